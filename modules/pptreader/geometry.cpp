@@ -1,5 +1,6 @@
 #include "modules/pptreader/geometry.h"
 
+#include "core/drawing/freeform_sites.h"
 #include "core/drawing/old_adjustments.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/vml_geometry.h"
@@ -123,32 +124,44 @@ std::vector<double> computedPlaces(const VynShapePropDataImpl &options)
     return results;
 }
 
+std::vector<QPoint> pointsOf(const QByteArray &data)
+{
+    Array array = arrayOf(data);
+    std::vector<QPoint> points;
+    for (int i = 0; i < array.count; ++i) {
+        const bool isLarge = array.elementSize == 8;
+        const int x = isLarge ? array.elements.i32() : array.elements.i16();
+        points.emplace_back(x, isLarge ? array.elements.i32() : array.elements.i16());
+    }
+    return points;
+}
+
 /// False for a shape without an outline of its own.
 bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
 {
-    Array vertices = arrayOf(options.data(Vertices));
-    std::vector<QPoint> points;
-    for (int i = 0; i < vertices.count; ++i) {
-        const bool isLarge = vertices.elementSize == 8;
-        const int x = isLarge ? vertices.elements.i32() : vertices.elements.i16();
-        points.emplace_back(x, isLarge ? vertices.elements.i32() : vertices.elements.i16());
-    }
+    std::vector<QPoint> points = pointsOf(options.data(Vertices)), sites = pointsOf(options.data(Sites));
     // Places that are computed are told by the numbers of their formulas.
     constexpr int Computed = int(0x80000000), Most = 0x10000;
     const std::vector<double> places = computedPlaces(options);
-    bool isKnown = points.size() > 1;
-    const auto resolve = [&](int &value) {
-        if (value >= Computed + Most)
-            return;
-        const auto number = size_t(int64_t(value) - Computed);
-        isKnown = isKnown && number < places.size();
-        value = isKnown ? qRound(places[number]) : 0;
+    const auto areKnown = [&places](std::vector<QPoint> &all) {
+        bool isKnown = true;
+        const auto resolve = [&](int &value) {
+            if (value >= Computed + Most)
+                return;
+            const auto number = size_t(int64_t(value) - Computed);
+            isKnown = isKnown && number < places.size();
+            value = isKnown ? qRound(places[number]) : 0;
+        };
+        for (QPoint &point : all) {
+            resolve(point.rx());
+            resolve(point.ry());
+        }
+        return isKnown;
     };
-    for (QPoint &point : points) {
-        resolve(point.rx());
-        resolve(point.ry());
-    }
-    if (!isKnown)
+    constexpr size_t MostSites = 100;
+    if (sites.size() > MostSites || !areKnown(sites))
+        sites.clear();
+    if (points.size() < 2 || !areKnown(points))
         return false;
     const auto edge = [&options](Option option, int usual) {
         constexpr int Farthest = 1 << 29; // so that widths are numbers, too
@@ -163,6 +176,8 @@ bool writeFreeform(Part &part, const VynShapePropDataImpl &options, int type)
     outline->setVertices(points.data(), int(points.size()));
     const std::vector<uint16_t> commands = readCommands(options, int(points.size()), type);
     outline->setPathCmds(commands.data(), int(commands.size()));
+    for (const QPoint &site : sites)
+        addConnectionSite(*outline, double(site.x()) - space.left(), double(site.y()) - space.top(), space.size());
     dml::WriteContext context { part.w };
     dml::writeGeometry(context, Geometry2D(std::move(outline)));
     return true;

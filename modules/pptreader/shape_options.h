@@ -46,7 +46,9 @@ enum Option : int {
     Vertices,
     Segments,
     FirstAdjustment,
+    Sites = 337, ///< where connectors dock
     Formulas = 342, ///< of places that aren't fixed
+    SitesKind = 344,
     FillType = 384,
     FillColor,
     FillOpacity,

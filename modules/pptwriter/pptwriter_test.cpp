@@ -493,6 +493,32 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
 }
 
+TEST_F(OldPrograms, findWhereLinesDock)
+{
+    for (const drawing::PresetShapeType form : { drawing::ShapeHexagon, drawing::ShapeActionButtonBlank }) {
+        const tv_stdptr<vynoldapi::Shape> shape = box(100, 150, 200, 100);
+        auto *held = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
+        held->setPresetGeometry(form);
+        tv_stdptr<vynoldapi::Shape> line;
+        tv_stdptr<oldapi::ZavConnectorFormat> ends;
+        ASSERT_EQ(S_OK, shapes->AddConnector(oldapi::ZavConnectorType(2), 0, 0, 10, 10, line.put()));
+        ASSERT_TRUE(SUCCEEDED(line->get_ConnectorFormat(ends.put())) && SUCCEEDED(ends->_BeginConnect(shape.get(), 3)));
+        const auto dock = [](const drawing::AbstractShape *shape, const drawing::AbstractShape *line) {
+            return shape->geometry2D().connectionSites(QSizeF(200, 100)).value(line->startConnection().site).point;
+        };
+        for (const bool isOld : { true, false }) {
+            QByteArray file;
+            VynShapeTree *page = reopened(isOld, [&file](const QByteArray &bytes) { file = bytes; });
+            ASSERT_TRUE(page);
+            const int32_t sitesOfButton[] = { 21600, 10800, 10800, 21600, 0, 10800, 10800, 0 };
+            EXPECT_EQ(form == drawing::ShapeActionButtonBlank, file.contains(QByteArray(reinterpret_cast<const char *>(sitesOfButton), sizeof sitesOfButton)));
+            const int last = page->childCount() - 1;
+            const QPointF before = dock(held, getCoreShapeOfApiShape(line.get())), after = dock(page->childAt(last - 1), page->childAt(last));
+            EXPECT_GT(1, (after - before).manhattanLength()) << drawing::presetShapeName(form).constData() << isOld;
+        }
+    }
+}
+
 TEST_F(OldPrograms, seeGroupsUnstretched)
 {
     const tv_stdptr<vynoldapi::Shape> bar = box(100, 150, 250, 40), square = box(300, 100, 100, 100);

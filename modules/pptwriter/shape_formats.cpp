@@ -218,9 +218,13 @@ int addForm(ShapeFormats &formats, const ContentNode &shape)
     const int type = shape.number(content::ShapeType);
     int adjustment = FirstAdjustment;
     shape.forEachNumber(content::AdjustValue, [&](int value) { formats.set(adjustment++, value); });
+    constexpr int PointSize = 8, CommandSize = 2, Complex = 4, OwnSites = 2;
+    if (const QByteArray sites = shape.bytes(content::PathSites); !sites.isEmpty()) {
+        formats.setData(Sites, arrayOf(sites.size() / PointSize, PointSize, sites));
+        formats.set(SitesKind, OwnSites);
+    }
     if (type)
         return type;
-    constexpr int PointSize = 8, CommandSize = 2, Complex = 4;
     const QByteArray points = shape.bytes(content::PathPoints), commands = shape.bytes(content::PathCommands);
     if (points.isEmpty() || commands.isEmpty())
         return OldFreeform;

@@ -207,6 +207,7 @@ enum Attribute : uint32_t {
     Formats = 0x09010015,
     PathPoints = 0x09010016, ///< two numbers each
     PathCommands = 0x09010017, ///< VmlPathCommand
+    PathSites = 0x09010027, ///< where connectors dock, two numbers each; also of forms that old files know
     PathWidth = 0x09010018,
     PathHeight = 0x09010019,
     PictureNumber = 0x0901001A,

@@ -567,14 +567,43 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
     list.addInt(PropFitShape, frame->autoFit() == TextAutoFit::ShapeToText);
 }
 
+static bool holdsLines(const AbstractShape *shape)
+{
+    ShapeTree *tree = shape->shapeTree();
+    const std::vector<AbstractShape *> lines = tree ? tree->connectors() : std::vector<AbstractShape *>();
+    return std::any_of(lines.begin(), lines.end(), [id = shape->id()](const AbstractShape *line) {
+        return (line->hasStartConnection() && line->startConnection().shapeId == id) || (line->hasEndConnection() && line->endConnection().shapeId == id);
+    });
+}
+
 /// Forms that old files know by number; others, and those whose adjustments they may not know, as an outline.
 void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldForm &told, KAttributes &list)
 {
     const Geometry2D geometry = shape->geometryFetcher();
     list.addInt(content::ShapeType, told.type);
+    const auto bytesOf = [](const auto &all) {
+        return QByteArray(reinterpret_cast<const char *>(all.data()), int(all.size() * sizeof all[0]));
+    };
+    // Other programs number the places where lines dock differently, unless the file says where they are.
+    const auto writeSites = [&](const QTransform &toPath) {
+        if (geometry.isNull() || !holdsLines(shape))
+            return;
+        std::vector<int32_t> sites;
+        for (const ConnectionSite &site : geometry.connectionSites(shownSize(shape))) {
+            const QPoint point = toPath.map(site.point).toPoint();
+            sites.insert(sites.end(), { point.x(), point.y() });
+        }
+        list.addBytes(content::PathSites, bytesOf(sites));
+    };
     if (told.type > OldFreeform) {
         for (const int value : told.adjustments)
             list.addInt(content::AdjustValue, value);
+        constexpr double Side = 21600;
+        // Others measure these in ways of their own, and number their sites as we do.
+        constexpr int RoundRectangle = 2, Cube = 16, Cylinder = 22;
+        const bool isAlike = told.type == RoundRectangle || told.type == Cube || told.type == Cylinder;
+        if (!told.size.isEmpty() && !isAlike)
+            writeSites(told.outline * QTransform::fromScale(Side / told.size.width(), Side / told.size.height()));
         return;
     }
     // Points are whole numbers, and in some groups a shape is only a few units long.
@@ -611,10 +640,8 @@ void KExportClient::writeGeometry(const VynIndividualShape *shape, const ToldFor
             commands.push_back(NoLine);
         commands.push_back(VmlEnd);
     }
-    const auto bytesOf = [](const auto &all) {
-        return QByteArray(reinterpret_cast<const char *>(all.data()), int(all.size() * sizeof all[0]));
-    };
     list.addBytes(content::PathPoints, bytesOf(points)).addBytes(content::PathCommands, bytesOf(commands));
+    writeSites(toPath);
     list.addInt(content::PathWidth, space.width()).addInt(content::PathHeight, space.height());
 }
 
