@@ -98,8 +98,10 @@ void setStroke(ink::Ink &ink, const Outline &line)
 
 class ShapeItem final : public FormatItem {
 public:
-    explicit ShapeItem(AbstractShape *shape)
+    /// takesFill: not the words beside the boxes of a diagram that is coloured as a whole.
+    explicit ShapeItem(AbstractShape *shape, bool takesFill = true)
         : m_shape(shape)
+        , m_takesFill(takesFill)
     {
     }
 
@@ -119,7 +121,7 @@ public:
             ::setFill(m_shape->mutableSvg(), fill);
             return changed(ChangeHint::Fill);
         }
-        if (fill.type() != FillNone && isDiagramLine(m_shape))
+        if (fill.type() != FillNone && (!m_takesFill || isDiagramLine(m_shape)))
             return S_OK;
         useBackground(fill.type() == FillBackground);
         return fills()->_setFill(m_shape, fill);
@@ -133,7 +135,7 @@ public:
             const bool isSo = !now.isNull() && show == (now.type() != FillNone);
             return isSo ? S_OK : setFill(show ? revealedFill(now, Fill(Color(Color::Accent1))) : hiddenFill(now));
         }
-        if (show && isDiagramLine(m_shape))
+        if (show && (!m_takesFill || isDiagramLine(m_shape)))
             return S_OK;
         useBackground(false);
         return fills()->_setFillVisible(m_shape, show);
@@ -188,9 +190,12 @@ public:
     }
     HRESULT setStyle(const ShapeStyle &style) override
     {
+        const bool isLine = isDiagramLine(m_shape);
+        if (!m_takesFill && !isLine)
+            return S_OK; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
-        isDiagramLine(m_shape) ? m_shape->setFill(Fill::No) : m_shape->removeFill();
+        isLine ? m_shape->setFill(Fill::No) : m_shape->removeFill();
         m_shape->removeOutline();
         m_shape->removeEffects();
         return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
@@ -234,6 +239,7 @@ private:
     }
 
     AbstractShape *m_shape;
+    const bool m_takesFill;
 };
 
 class FramesTarget final : public FormatTarget {
@@ -304,6 +310,21 @@ private:
             addOwners(shape, owners);
         return owners;
     }
+    /// Parts without a fill in whole diagrams that have filled ones.
+    QList<AbstractShape *> besideBoxes() const
+    {
+        QList<AbstractShape *> selected, beside;
+        _gatherShapes(m_range.get(), GatherAsSelected, selected);
+        for (AbstractShape *shape : qAsConst(selected)) {
+            QList<AbstractShape *> parts;
+            if (auto *diagram = shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr)
+                _gatherShapes(diagram, GatherLeaves, parts);
+            const auto bare = std::partition(parts.begin(), parts.end(), [](AbstractShape *part) { return shownFill(part).type() != FillNone; });
+            if (bare != parts.begin())
+                std::copy(bare, parts.end(), std::back_inserter(beside));
+        }
+        return beside;
+    }
     static void addOwners(AbstractShape *shape, QList<AbstractShape *> &owners)
     {
         const auto *group = dynamic_cast<const GroupShape *>(shape);
@@ -319,7 +340,7 @@ private:
     }
     HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &))
     {
-        const QList<AbstractShape *> shapes = shapesAt(reach);
+        const QList<AbstractShape *> shapes = shapesAt(reach), besideBoxes = this->besideBoxes();
         // Form controls are formatted only when nothing else is selected.
         const bool ordinary = std::any_of(
             shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->isControlShape(); });
@@ -336,7 +357,7 @@ private:
                 hr = (inside.get()->*way)(reach, visit);
             } else if (!shape->hasGraphicData() && !shape->isSlicerShape() && !(ordinary && shape->isControlShape())
                 && (!shape->isWebExtensionHostShape() || shape->isWebExtensionOsrHostShape())) {
-                ShapeItem item(shape);
+                ShapeItem item(shape, !besideBoxes.contains(shape));
                 hr = visit(item);
             }
             if (hr != S_OK)

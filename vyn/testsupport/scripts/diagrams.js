@@ -316,12 +316,14 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     same(look(), [-1, 0, -1], "style in a new layout");
 }
 {
-    // Colours for the whole are for its boxes: filled lines would be triangles between them
-    const art = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddSmartArt(look("organisation"), 50, 50, 600, 300);
-    const lines = () => [...art.GroupItems].filter(item => !item.Fill.Visible).length, count = lines();
-    for (const fill of [() => art.Fill.ForeColor.RGB = 0x0000FF, () => art.Fill.Visible = true, () => art.Fill.TwoColorGradient(1, 1)]) {
-        fill();
-        same([count > 0, lines()], [true, count], "lines after " + fill);
+    // Colours for the whole are for its boxes, not for lines and words beside them
+    for (const name of ["organisation", "bars"]) {
+        const art = Application.Presentations.Add().Slides.Add(1, 12).Shapes.AddSmartArt(look(name), 50, 50, 600, 300);
+        const bare = () => [...art.GroupItems].filter(item => !item.Fill.Visible).length, count = bare();
+        for (const fill of [() => art.Fill.ForeColor.RGB = 0x0000FF, () => art.Fill.Visible = true, () => art.Fill.TwoColorGradient(1, 1)]) {
+            fill();
+            same([count > 0, bare()], [true, count], "parts without a fill after " + fill);
+        }
     }
 }
 {
