@@ -177,7 +177,8 @@ private:
                 for (const MarkupElement &condition : part.children) {
                     const double delay = timeOf(condition, "delay", 0);
                     node->delay = std::isinf(delay) ? node->delay : delay;
-                    m_beginsWithOther |= !depth && condition.is("evt", "onBegin");
+                    // Some programs only say that there is no click to wait for.
+                    m_beginsWithOther |= !depth && (condition.is("evt", "onBegin") || (!condition.has("evt") && condition.has("delay") && !std::isinf(delay)));
                     if (const double moment = momentOf(condition); moment >= 0)
                         node->delay += moment - parentBegin;
                     else if (condition.is("evt", "end") && moment == ItsOwnEnd)

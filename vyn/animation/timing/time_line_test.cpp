@@ -182,6 +182,14 @@ TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
     EXPECT_FALSE(line.looks({ { 1, 0, 500 } }, { {}, {} })[1].isVisible);
 }
 
+TEST_F(TimeLineTest, firstStepsMayBeginByThemselves)
+{
+    const std::pair<const char *, bool> cases[] = { { "<p:cond delay=\"indefinite\"/>", false },
+        { "<p:cond delay=\"indefinite\"/><p:cond evt=\"onBegin\" delay=\"0\"/>", true }, { "<p:cond delay=\"0\"/>", true } };
+    for (const auto &[conditions, byItself] : cases)
+        EXPECT_EQ(byItself, read(click(appears("visible"), conditions)).beginsByItself()) << conditions;
+}
+
 TEST_F(TimeLineTest, colorsChange)
 {
     const SlideTimeLine line = read(click("<p:animClr clrSpc=\"rgb\">" + common("dur=\"1000\" fill=\"hold\"", "style.color")
