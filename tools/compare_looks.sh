@@ -11,7 +11,7 @@ cd looks
 paint() { # PROGRAM FOLDER
     local home
     home=$(mktemp -d)
-    QT_QPA_PLATFORM=offscreen HOME=$home XDG_RUNTIME_DIR=$home "$1" --script paint.js "$PWD/$2" "$PWD"/decks/* 2>"$2.log" || true
+    QT_QPA_PLATFORM=offscreen HOME=$home XDG_RUNTIME_DIR=$home "$1" --script paint.js "$PWD/$2" "$PWD"/decks/* >"$2.log" 2>&1 || true
     rm -rf "$home"
 }
 cat >paint.js <<'JS'

@@ -492,7 +492,7 @@ TEST_F(DeskTest, showsGoOnBesideDialogsOfTheEditor)
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
     const auto windows = QApplication::topLevelWidgets();
-    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *one) { return qobject_cast<KxVynShowWindowFullScreen *>(one); });
+    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *one) { return one->isVisible() && qobject_cast<KxVynShowWindowFullScreen *>(one); }); // others may be on their way out
     ASSERT_TRUE(progress && show != windows.end());
     const auto takesKeys = [&](QWidget *in) {
         const int before = progress->GetIndex();
