@@ -107,8 +107,8 @@ bool isSameValue(uint32_t id, ZVALUE a, ZVALUE b)
     return one && other && one->inner().type() == other->inner().type() && one->inner().color() == other->inner().color();
 }
 
-/// Words stay in their language where the other document has another usual one, and dates in theirs.
-void keepLanguages(KTextStreamBase *source, KTextStreamBase *copy)
+/// Letters keep what they had of one kind, such as their size, where it would be another in the copy.
+void keepLetters(uint32_t id, KTextStreamBase *source, KTextStreamBase *copy)
 {
     TxBeanGCPRange run;
     for (int at = 0; at < source->GetLength(); at = run.end()) {
@@ -116,29 +116,11 @@ void keepLanguages(KTextStreamBase *source, KTextStreamBase *copy)
         if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
             || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
             return;
-        const ZVALUE language = was->GetPropA(Chp::Language, nullptr);
-        if (int(language) <= 0 || language == is->GetPropA(Chp::Language, nullptr))
+        const ZVALUE value = was->GetPropA(id, nullptr);
+        if (int(value) <= 0 || value == is->GetPropA(id, nullptr))
             continue;
         zav::KPropertyBagRef own(getDefaultTextPropTable());
-        own.set(Chp::Language, language);
-        copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
-    }
-}
-
-/// Cells take sizes from masters. On slides of another size these are others, and whoever copies fits all to it.
-void keepSizes(KTextStreamBase *source, KTextStreamBase *copy)
-{
-    TxBeanGCPRange run;
-    for (int at = 0; at < source->GetLength(); at = run.end()) {
-        tv_stdptr<KTextFontBase> was, is;
-        if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
-            || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
-            return;
-        const ZVALUE size = was->GetPropA(Chp::FontSize, nullptr);
-        if (!size || size == is->GetPropA(Chp::FontSize, nullptr))
-            continue;
-        zav::KPropertyBagRef own(getDefaultTextPropTable());
-        own.set(Chp::FontSize, size);
+        own.set(id, value);
         copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
     }
 }
@@ -288,9 +270,9 @@ void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)
     if (old && own) {
         auto *text = dynamic_cast<KTextStreamBase *>(from->textstream()), *copied = dynamic_cast<KTextStreamBase *>(to->textstream());
         if (text && copied)
-            keepLanguages(text, copied);
+            keepLetters(Chp::Language, text, copied); // dates, too
         if (text && copied && dynamic_cast<VynObjTableTextFrame *>(to) && slideSize(old->getPresentation()) != slideSize(own->getPresentation()))
-            keepSizes(text, copied);
+            keepLetters(Chp::FontSize, text, copied); // those of cells come from masters, and whoever copies fits all to the slide
         keepPlainLook(PlainStyle(old->getPresentation()), to, PlainStyle(own->getPresentation()));
     }
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
