@@ -40,6 +40,9 @@ inline drawing::Angle angle(const xml::Reader &xml, uint64_t attribute, int miss
 int64_t fractionOut(double value);
 int64_t lengthOut(double emu);
 
+/// Stands before paragraphs without a bullet where other programs need one.
+constexpr QChar kInvisibleBullet(0x200B);
+
 /// "datetime1" to "datetime13"; what follows them is the short date of the reader's language.
 constexpr int kDateFormats = 13, kShortDate = 16;
 

@@ -266,8 +266,15 @@ Paragraph readParagraphProperties(ReadContext &c)
         case "buNone"_x: bag.set(Pap::ListType, TxNoList); break;
         case "buChar"_x: {
             const QString character = xml.string("char"_x);
+            if (character.isEmpty() || character == kInvisibleBullet) {
+                // Nobody sees it; those to come have their usual font.
+                bag.set(Pap::ListType, TxNoList);
+                bag.remove(Pap::OwnBulletFont);
+                bag.remove(Pap::BulletFont);
+                break;
+            }
             bag.set(Pap::OwnBulletChar, 1);
-            bag.set(Pap::BulletChar, character.isEmpty() ? 0x2022 : character[0].unicode());
+            bag.set(Pap::BulletChar, character[0].unicode());
             bag.set(Pap::ListType, TxBulletList);
             break;
         }

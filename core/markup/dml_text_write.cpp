@@ -147,7 +147,7 @@ void writeSpace(xml::Writer &out, const char *name, bool isTwips, int amount)
     out.end();
 }
 
-void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
+void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list, bool isInvisible)
 {
     xml::Writer &out = c.xml;
     if (const auto *color = paragraph.object<DlTextBulletColor>(Pap::BulletColor)) {
@@ -166,6 +166,11 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
         out.empty("a:buSzPts").attribute("val", std::clamp<int64_t>(-*size, 100, 400000));
     else if (size && *size)
         out.empty("a:buSzPct").attribute("val", std::clamp<int64_t>(*size, 25, 400) * 1000);
+    if (isInvisible) {
+        out.empty("a:buFontTx"); // fonts of signs show a box
+        out.empty("a:buChar").attribute("char", QString(kInvisibleBullet));
+        return;
+    }
     if (const auto *font = paragraph.object<DlTextBulletFont>(Pap::BulletFont)) {
         if (font->inner().useTextFont())
             out.empty("a:buFontTx");
@@ -197,8 +202,8 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
     out.empty("a:buChar").attribute("char", QString(QChar(character ? ushort(*character) : ushort(0x2022))));
 }
 
-void writeParagraphProperties(
-    WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults, const TxListEntry *list)
+void writeParagraphProperties(WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults,
+    const TxListEntry *list, bool hasInvisibleBullet = false)
 {
     const Own paragraph(bag);
     xml::Writer &out = c.xml;
@@ -235,7 +240,7 @@ void writeParagraphProperties(
         writeSpace(out, "a:spcBef", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
     if (const ZVALUE *space = paragraph[Pap::SpaceAfter])
         writeSpace(out, "a:spcAft", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
-    writeBullet(c, paragraph, list);
+    writeBullet(c, paragraph, list, hasInvisibleBullet);
     if (tabs && tabs->count >= 0) {
         out.start("a:tabLst");
         for (int i = 0; i < std::min<int>(tabs->count, 32); ++i) { // no more are allowed
@@ -266,23 +271,27 @@ QString fieldType(const Own &run, int kind)
 class TextWriter {
 public:
     /// usual: the colour of letters that say none, where it is to be written; else null.
-    TextWriter(WriteContext &c, const TxData &data, const Fill &usual)
+    TextWriter(WriteContext &c, KTextStreamBase &stream, const Fill &usual)
         : c(c)
-        , m_data(data)
+        , m_stream(stream)
+        , m_data(stream.data())
         , m_usual(usual)
     {
     }
 
     void write()
     {
-        for (const TxPara &paragraph : m_data.paras) {
+        for (int i = 0; i < m_data.paras.size(); ++i) {
+            const TxPara &paragraph = m_data.paras.at(i);
             const TxListEntry *list = nullptr;
             const Own own(paragraph.pap.get());
             if (const ZVALUE *id = own[Pap::ListId]; id && *id >= 0 && *id < m_data.lists.size())
                 list = &m_data.lists[int(*id)];
             c.xml.start("a:p");
-            if (!isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list);
+            const bool hasInvisibleBullet = wantsInvisibleBullet(i);
+            m_hasNumbers = m_hasNumbers || m_stream.GetRenderNumber(m_at) > 0;
+            if (hasInvisibleBullet || !isPropertyBagEmpty(paragraph.pap.get()))
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, hasInvisibleBullet);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -293,6 +302,23 @@ public:
     }
 
 private:
+    /// LibreOffice forgets the tab stops of paragraphs that have indents and no bullet, and counts numbers on behind
+    /// paragraphs without one.
+    bool wantsInvisibleBullet(int index)
+    {
+        zbase::tv_stdptr<KTextParaBase> para;
+        if (FAILED(m_stream.GetCurTextPara(index, para.put(), nullptr)) || para->GetListType(nullptr) != TxNoList)
+            return false;
+        int hasNoIndent = 0;
+        if (TxIndent::amount(int(para->GetPropA(Pap::FirstIndent, nullptr, &hasNoIndent))))
+            return false; // text stands elsewhere behind a bullet
+        const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+        if (!hasNoIndent && tabs && reinterpret_cast<const TxTabStops *>(tabs)->count > 0)
+            return true;
+        const int next = m_at + m_data.paras.at(index).length;
+        return m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1;
+    }
+
     /// What the paragraph says of its runs.
     static const KPropertyBag *defaultsOf(const Own &paragraph)
     {
@@ -402,9 +428,11 @@ private:
     }
 
     WriteContext &c;
+    KTextStreamBase &m_stream;
     const TxData &m_data;
     const Fill m_usual;
     int m_at = 0, m_span = 0, m_inSpan = 0;
+    bool m_hasNumbers = false;
 };
 
 }
@@ -506,7 +534,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
         c.xml.empty("a:bodyPr");
     else
         writeBodyProperties(c, "a:bodyPr", *frame);
-    const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
+    auto *stream = dynamic_cast<KTextStreamBase *>(frame->textstream());
     // Text that nobody typed yet will look as new shapes want it.
     zav::KStyleSheet *sheet = stream ? nullptr : frame->getTextFrameStyleSheet();
     if (stream && stream->data().boxStyles)
@@ -514,7 +542,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
-        TextWriter(c, stream->data(), colourOfBentText(frame, frame->textstream())).write();
+        TextWriter(c, *stream, colourOfBentText(frame, frame->textstream())).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

@@ -619,6 +619,50 @@ TEST(DeckWriter, bentTextSaysItsColour)
     EXPECT_EQ(1, saved.count("<a:solidFill>")) << saved.toStdString();
 }
 
+TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
+{
+    const QString tabs = QStringLiteral("<a:tabLst><a:tab pos=\"914400\" algn=\"r\"/></a:tabLst>"), number = QStringLiteral("<a:pPr><a:buAutoNum type=\"arabicPeriod\"/></a:pPr>");
+    const struct {
+        QString format;
+        bool isInvisible;
+    } cases[] = {
+        { "<a:pPr marL=\"0\" indent=\"0\"><a:buFont typeface=\"Wingdings\"/><a:buNone/>" + tabs + "</a:pPr>", true },
+        { "<a:pPr marL=\"0\" indent=\"0\"><a:buNone/></a:pPr>", false },
+        { "<a:pPr marL=\"12700\" indent=\"-12700\"><a:buNone/>" + tabs + "</a:pPr>", false }, // text would move
+        { "<a:pPr>" + tabs + "</a:pPr>", false },
+        { number, false },
+        { {}, false },
+        { {}, true }, // numbers begin anew behind it
+        { number, false },
+        { {}, false },
+    };
+    QString paragraphs;
+    for (const auto &one : cases)
+        paragraphs += "<a:p>" + one.format + "<a:r><a:t>words</a:t></a:r></a:p>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/>" + paragraphs + "</p:txBody></p:sp>"));
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = savedBytes(p);
+    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/s1.xml")).split(QStringLiteral("<a:p>"));
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    const auto *text = dynamic_cast<const KTextStreamBase *>(again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
+    ASSERT_TRUE(text && text->data().paras.size() == int(std::size(cases)));
+    for (int i = 0; i < int(std::size(cases)); ++i) {
+        EXPECT_EQ(cases[i].isInvisible, written.at(i + 1).contains("<a:buFontTx/><a:buChar char=\"\u200B\"/>")) << i;
+        const zav::KPropertyBagRef &own = text->data().paras.at(i).pap;
+        EXPECT_EQ(cases[i].format == number ? TxNumberList : TxNoList, int(own.value(Pap::ListType))) << i;
+        EXPECT_FALSE(cases[i].isInvisible && own.has(Pap::BulletFont)) << i << ": later bullets would have it";
+    }
+}
+
 TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
 {
     const auto footer = [](const char *text) {
