@@ -73,18 +73,54 @@ static QTransform wayTo(const SlideMoment::Shape &end, const SlideMoment::Shape 
     return t.translate(-own.center().x(), -own.center().y());
 }
 
-static void draw(QPainter *painter, const SlideMoment::Shape &look, double opacity, const QTransform &way = {})
+static QRectF areaOf(const QImage &picture, const QPointF &corner)
 {
-    if (opacity <= 0)
-        return;
+    return { corner, QSizeF(picture.size()) / picture.devicePixelRatio() };
+}
+
+static void drawPicture(QPainter *painter, const QImage &picture, const QPointF &corner)
+{
     // Large pictures would not keep up with the frames.
     constexpr int MostSmoothPixels = 400000;
+    painter->setRenderHint(QPainter::SmoothPixmapTransform,
+        painter->transform().type() > QTransform::TxTranslate && picture.width() * picture.height() < MostSmoothPixels);
+    painter->drawImage(areaOf(picture, corner), picture); // without an area, pixels larger than a unit would be drawn as one
+}
+
+/// All that is seen of it on the page, alone. area: of the page.
+static QImage drawnAlone(const SlideMoment::Shape &look, const QTransform &way, const QRect &area, double ratio)
+{
+    QImage image((QSizeF(area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(ratio);
+    image.fill(0);
+    QPainter alone(&image);
+    alone.translate(-area.topLeft());
+    alone.setTransform(way, true);
+    // What can be seen through is never there twice.
+    alone.setCompositionMode(QPainter::CompositionMode_Source);
+    drawPicture(&alone, look.wide, look.wideCorner);
+    drawPicture(&alone, look.picture, look.corner);
+    return image;
+}
+
+static QRect areaOn(const QSizeF &page, const SlideMoment::Shape &look, const QTransform &way)
+{
+    return (way.mapRect(areaOf(look.picture, look.corner) | areaOf(look.wide, look.wideCorner)) & QRectF(QPointF(), page)).toAlignedRect();
+}
+
+static void draw(QPainter *painter, const SlideMoment::Shape &look, const QSizeF &page, double opacity, const QTransform &way = {})
+{
+    const QRect area = areaOn(page, look, way);
+    if (opacity <= 0 || area.isEmpty())
+        return;
     painter->save();
     painter->setOpacity(painter->opacity() * opacity);
-    painter->setTransform(way, true);
-    painter->setRenderHint(QPainter::SmoothPixmapTransform,
-        way.type() > QTransform::TxTranslate && look.picture.width() * look.picture.height() < MostSmoothPixels);
-    painter->drawImage(look.corner, look.picture);
+    if (look.wide.isNull()) {
+        painter->setTransform(way, true);
+        drawPicture(painter, look.picture, look.corner);
+    } else {
+        painter->drawImage(area.topLeft(), drawnAlone(look, way, area, painter->device()->devicePixelRatioF()));
+    }
     painter->restore();
 }
 
@@ -93,29 +129,16 @@ void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSize
     const SlideMoment::Shape &from = m_from.objects[size_t(object.other)].look, &to = object.look;
     const QTransform there = wayTo(to, from, page, t), back = wayTo(from, to, page, 1 - t);
     if (object.isUnchanged)
-        return draw(painter, to, 1, back);
-    // What can be seen through is never there twice.
-    const auto area = [](const SlideMoment::Shape &look, const QTransform &way) {
-        return way.mapRect(QRectF(look.corner, QSizeF(look.picture.size()) / look.picture.devicePixelRatio()));
-    };
-    const QRect place = ((area(from, there) | area(to, back)) & QRectF(QPointF(), page)).toAlignedRect();
-    const double ratio = to.picture.devicePixelRatio();
-    const auto drawn = [&](const SlideMoment::Shape &look, const QTransform &way) {
-        QImage image((QSizeF(place.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
-        image.setDevicePixelRatio(ratio);
-        image.fill(0);
-        QPainter alone(&image);
-        alone.translate(-place.topLeft());
-        draw(&alone, look, 1, way);
-        return image;
-    };
+        return draw(painter, to, page, 1, back);
+    const QRect place = areaOn(page, from, there) | areaOn(page, to, back);
     if (place.isEmpty())
         return;
-    QImage both = drawn(from, there);
+    const double ratio = painter->device()->devicePixelRatioF();
+    QImage both = drawnAlone(from, there, place, ratio);
     QPainter mixed(&both);
     mixed.setCompositionMode(QPainter::CompositionMode_Source);
     mixed.setOpacity(t);
-    mixed.drawImage(QPoint(), drawn(to, back));
+    mixed.drawImage(QPoint(), drawnAlone(to, back, place, ratio));
     mixed.end();
     painter->drawImage(place.topLeft(), both);
 }
@@ -136,7 +159,7 @@ void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) c
     const bool isLeaving = t < 0.5;
     for (const Object &object : isLeaving ? m_from.objects : m_to.objects) {
         if (object.other < 0)
-            draw(painter, object.look, qAbs(2 * t - 1));
+            draw(painter, object.look, page.size(), qAbs(2 * t - 1));
         else
             drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page.size(), t);
     }

@@ -560,6 +560,37 @@ TEST_F(SlideSceneTest, morphKnowsWhatWasDrawnBeforeItsSlideWasCopied)
     EXPECT_EQ(from.picture({}).pixel(70, 240), morphed(morph, 0.5).pixel(70 + 150, 240)) << "it is half way there";
 }
 
+TEST_F(SlideSceneTest, morphShowsAllOfWhatIsLargerThanTheSlide)
+{
+    drawing::AbstractShape *box = addBox(slide(), 20, 200);
+    const QRgb color = [&] {
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        return SlideScene(&generator, slide(), size(), 1, true).picture({}).pixel(70, 240);
+    }();
+    const QRectF small(300, 220, 100, 80), large(-1400, -1000, 3500, 2500), strip(-200, 100, 5000, 300), moved(-3900, 100, 5000, 300), away(3000, 220, 400, 300);
+    const struct { QRectF from, to; double progress; } cases[] = {
+        { small, large, 0.2 }, { large, small, 0.8 }, { strip, moved, 0.5 }, { away, small, 0.9 },
+    };
+    for (const auto &c : cases) {
+        setPageRect(box, c.from);
+        tv_stdptr<ISlide> next;
+        ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+        setPageRect(next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1), c.to);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+        const QImage image = morphed(SlideMorph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({})), c.progress);
+        const double way = c.progress * c.progress * (3 - 2 * c.progress);
+        const auto between = [way](double a, double b) { return a + way * (b - a); };
+        const QRectF place(between(c.from.x(), c.to.x()), between(c.from.y(), c.to.y()), between(c.from.width(), c.to.width()), between(c.from.height(), c.to.height()));
+        constexpr int Line = 30; // gets wider with it
+        const QRect inside = place.toAlignedRect().adjusted(Line, Line, -Line, -Line) & image.rect();
+        ASSERT_FALSE(inside.isEmpty());
+        QImage plain(inside.size(), image.format());
+        plain.fill(color);
+        EXPECT_LT(difference(plain, image.copy(inside)), 10) << c.progress;
+    }
+}
+
 TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
 {
     drawing::AbstractShape *body = addBox(slide(), 20, 200), *other = addBox(slide(), 300, 200);
