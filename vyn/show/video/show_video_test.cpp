@@ -282,7 +282,7 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
     }
 }
 
-TEST(ShowVideo, filmsThatAreOverCoverNoOtherSlide)
+TEST(ShowVideo, filmsPlayWhileTheyAreSeen)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
@@ -322,6 +322,15 @@ TEST(ShowVideo, filmsThatAreOverCoverNoOtherSlide)
     EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
     show.requestFrame(10);
     media.step();
+    show.invalidate();
+    const QImage playing = show.getCurrentSurface().copy();
+    for (const QColor &cover : { QColor(Qt::black), QColor() }) {
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::Cover, { cover } }));
+        for (int i = 0; i < 10 && cover.isValid(); ++i)
+            media.step();
+    }
+    show.invalidate();
+    EXPECT_EQ(playing, show.getCurrentSurface()) << "nothing is missed behind a black screen";
     EXPECT_NE(empty, go(1)) << "it plays on";
     for (int i = 0; i < 10; ++i)
         media.step();
