@@ -147,13 +147,14 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     const unsigned title = deck->slides()->item(0)->getShapeTree()->childAt(0)->id();
     timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { title })).setDuration(3000);
     timing.store();
-    EXPECT_EQ(1000 + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "a click, what it moves, and a look at where that led";
+    const int click = 2000 / 3; // there is little to see before it
+    EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "a click, what it moves, and a look at where that led";
     KEzuOperation more(deck->slides()->item(0));
     KEzuEffect &endless = more.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { title }));
     endless.setStart(KEzuEffect::WithPrevious);
     endless.setRepeatCount(KEzuEffect::UntilSlideEnds);
     more.store();
-    EXPECT_EQ(1000 + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
+    EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
 }
 
 TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
