@@ -8,7 +8,9 @@
 
 #include <QPainter>
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
     : m_from(sideOf(from))
@@ -25,6 +27,39 @@ SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
         side.objects.push_back({ look, look.shape->getName(), text ? text->text().trimmed() : QString(), autoShapeTypeOf(look.shape) });
     }
     return side;
+}
+
+/// In units of the painter. Empty when there is nothing.
+static QRectF areaOfInk(const SlideMoment::Shape &look)
+{
+    QRect ink;
+    for (int y = 0; y < look.picture.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(look.picture.constScanLine(y)), *end = line + look.picture.width();
+        const auto isSeen = [](QRgb pixel) { return qAlpha(pixel) > 0; };
+        const QRgb *first = std::find_if(line, end, isSeen);
+        if (first != end)
+            ink |= QRect(QPoint(int(first - line), y), QPoint(int(std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base() - line) - 1, y));
+    }
+    const double ratio = look.picture.devicePixelRatio();
+    return { look.corner + QPointF(ink.topLeft()) / ratio, QSizeF(ink.size()) / ratio };
+}
+
+/// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.
+void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const
+{
+    if (from->rotation != 0 || to->rotation != 0 || !from->wide.isNull() || !to->wide.isNull())
+        return;
+    const QRectF before = areaOfInk(*from), after = areaOfInk(*to);
+    constexpr double Alike = 0.2;
+    // Lines that break elsewhere would be squeezed.
+    if (before.isEmpty() || after.isEmpty() || std::abs(std::log(after.width() / before.width() * before.height() / after.height())) > Alike)
+        return;
+    const QSizeF page = QSizeF(m_to.ground.size()) / m_to.ground.devicePixelRatio();
+    const auto onPage = [&page](const QRectF &area) {
+        return QRectF(area.x() / page.width(), area.y() / page.height(), area.width() / page.width(), area.height() / page.height());
+    };
+    from->place = onPage(before);
+    to->place = onPage(after);
 }
 
 void SlideMorph::match()
@@ -50,8 +85,12 @@ void SlideMorph::match()
     pair(saySame);
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name; });
-    for (Object &object : m_to.objects)
-        object.isUnchanged = object.other >= 0 && m_from.objects[size_t(object.other)].look.picture == object.look.picture;
+    for (Object &object : m_to.objects) {
+        Object *from = object.other >= 0 ? &m_from.objects[size_t(object.other)] : nullptr;
+        object.isUnchanged = from && from->look.picture == object.look.picture;
+        if (from && !object.isUnchanged && !object.text.isEmpty() && from->text == object.text)
+            moveByInk(&from->look, &object.look);
+    }
 }
 
 /// From where a shape is to where it has gone a part of the way to another one.

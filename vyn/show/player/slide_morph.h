@@ -24,6 +24,7 @@ private:
     };
     static Side sideOf(const SlideMoment &moment);
     void match();
+    void moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const;
     void drawMoving(QPainter *painter, const Object &object, const QSizeF &page, double t) const;
 
     Side m_from, m_to;

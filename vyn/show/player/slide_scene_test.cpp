@@ -609,6 +609,37 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
 }
 
+TEST_F(SlideSceneTest, morphTurnsSmallLettersIntoLargeOnes)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        createShapes(presentation, page->getShapeTree(), shapes.put());
+        tv_stdptr<vynoldapi::Shape> box;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 500, 100, box.put()));
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::Font> font;
+        box->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(zbase::tv_bstr(QStringLiteral("MMMM")).get());
+        text->get_Font(font.put());
+        font->put_Size(page == slide() ? 20 : 60);
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const auto widthOfText = [](const QImage &image) {
+        QRect ink;
+        for (int i = 0; i < image.width() * image.height(); ++i) {
+            if (qGray(image.pixel(i % image.width(), i / image.width())) < 200)
+                ink |= QRect(i % image.width(), i / image.width(), 1, 1);
+        }
+        return ink.width();
+    };
+    const QImage half = morphed(SlideMorph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({})), 0.5);
+    EXPECT_NEAR((widthOfText(from.picture({})) + widthOfText(to.picture({}))) / 2, widthOfText(half), 4) << "nobody reads it twice";
+}
+
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)
 {
     tv_stdptr<ISlide> next;
