@@ -85,7 +85,10 @@ void SlideMorph::match()
     pair(saySame);
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name; });
+    int highest = -1;
     for (Object &object : m_to.objects) {
+        m_changesOrder |= object.other >= 0 && object.other < highest;
+        highest = qMax(highest, object.other);
         Object *from = object.other >= 0 ? &m_from.objects[size_t(object.other)] : nullptr;
         object.isUnchanged = from && from->look.picture == object.look.picture;
         if (from && !object.isUnchanged && !object.text.isEmpty() && from->text == object.text)
@@ -182,25 +185,42 @@ void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSize
     painter->drawImage(place.topLeft(), both);
 }
 
+/// order: the side where things lie above each other as wanted.
+void SlideMorph::paintOrdered(QPainter *painter, const QSize &page, double t, const Side &order) const
+{
+    painter->fillRect(QRect(QPoint(), page), Qt::black);
+    painter->drawImage(QPoint(), m_from.ground);
+    painter->setOpacity(t);
+    painter->drawImage(QPoint(), m_to.ground);
+    painter->setOpacity(1);
+    // What fades away has gone in the middle, what comes begins there.
+    const bool isLeaving = &order == &m_from;
+    for (const Object &object : order.objects) {
+        if (object.other < 0)
+            draw(painter, object.look, page, isLeaving ? 1 - 2 * t : 2 * t - 1);
+        else
+            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page, t);
+    }
+}
+
 void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) const
 {
     const double t = progress * progress * (3 - 2 * progress);
     painter->save();
     painter->setClipRect(place, Qt::IntersectClip);
     painter->translate(place.topLeft());
-    const QRect page(QPoint(), place.size());
-    painter->fillRect(page, Qt::black);
-    painter->drawImage(QPoint(), m_from.ground);
-    painter->setOpacity(t);
-    painter->drawImage(QPoint(), m_to.ground);
-    painter->setOpacity(1);
-    // Things lie above each other as on the slide that is nearer. What fades away has gone in the middle, what comes begins there.
-    const bool isLeaving = t < 0.5;
-    for (const Object &object : isLeaving ? m_from.objects : m_to.objects) {
-        if (object.other < 0)
-            draw(painter, object.look, page.size(), qAbs(2 * t - 1));
-        else
-            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page.size(), t);
+    paintOrdered(painter, place.size(), t, t < 0.5 ? m_from : m_to);
+    // Nothing jumps before another thing.
+    constexpr double Before = 0.3, After = 0.7;
+    if (m_changesOrder && t > Before && t < After) {
+        const double ratio = painter->device()->devicePixelRatioF();
+        QImage other((QSizeF(place.size()) * ratio).toSize(), QImage::Format_RGB32);
+        other.setDevicePixelRatio(ratio);
+        QPainter alone(&other);
+        paintOrdered(&alone, place.size(), t, t < 0.5 ? m_to : m_from);
+        alone.end();
+        painter->setOpacity((t < 0.5 ? t - Before : After - t) / (After - Before));
+        painter->drawImage(QPoint(), other);
     }
     painter->restore();
 }

@@ -26,6 +26,8 @@ private:
     void match();
     void moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const;
     void drawMoving(QPainter *painter, const Object &object, const QSizeF &page, double t) const;
+    void paintOrdered(QPainter *painter, const QSize &page, double t, const Side &order) const;
 
     Side m_from, m_to;
+    bool m_changesOrder = false; ///< things lie above each other otherwise
 };

@@ -609,6 +609,27 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
 }
 
+TEST_F(SlideSceneTest, morphLetsNothingJumpBeforeAnotherThing)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        for (const bool isUpper : { false, true }) {
+            const bool isRed = isUpper == (page == slide());
+            drawing::AbstractShape *box = addBox(page, isRed ? 100 : 140, 200);
+            box->setNameValue(isRed ? QStringLiteral("Red") : QStringLiteral("Blue"));
+            box->setFill(drawing::Fill(drawing::Color::fromRgb(isRed ? 0xFF0000 : 0x0000FF)));
+        }
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const SlideMorph morph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({}));
+    EXPECT_GT(difference(morphed(morph, 0), morphed(morph, 1)), 200);
+    constexpr int Steps = 40;
+    for (int i = 0; i < Steps; ++i)
+        EXPECT_LT(difference(morphed(morph, double(i) / Steps), morphed(morph, (i + 1.0) / Steps)), 40) << i;
+}
+
 TEST_F(SlideSceneTest, morphTurnsSmallLettersIntoLargeOnes)
 {
     tv_stdptr<ISlide> next;
