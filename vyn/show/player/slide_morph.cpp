@@ -1,6 +1,8 @@
 #include "vyn/show/player/slide_morph.h"
 
 #include "core/drawing/blip.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -62,6 +64,30 @@ void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) con
     to->place = onPage(after);
 }
 
+/// Pictures that show another part of themselves move it, and their frame over it.
+void SlideMorph::moveByPicture(Object *from, Object *to) const
+{
+    const QSizeF page = QSizeF(m_to.ground.size()) / m_to.ground.devicePixelRatio();
+    const auto wholeOf = [&page](const SlideMoment::Shape &look) {
+        const drawing::PictureCrop crop(look.shape);
+        const QRectF frame(look.place.x() * page.width(), look.place.y() * page.height(), look.place.width() * page.width(), look.place.height() * page.height());
+        const QRectF ink = areaOfInk(look);
+        constexpr double Near = 2;
+        // Lines, shadows and other forms than a rectangle would be cut.
+        const bool isPlain = formOf(look.shape).type() == drawing::ShapeRect && look.rotation == 0 && look.wide.isNull() && !look.shape->horizontalFlipped() && !look.shape->verticalFlipped() && !crop.frame.isEmpty()
+            && std::abs(ink.width() - frame.width()) < Near && std::abs(ink.height() - frame.height()) < Near;
+        const double x = look.place.width() / crop.frame.width(), y = look.place.height() / crop.frame.height();
+        return isPlain ? QRectF(look.place.x() + (crop.picture.x() - crop.frame.x()) * x, look.place.y() + (crop.picture.y() - crop.frame.y()) * y,
+                             crop.picture.width() * x, crop.picture.height() * y)
+                       : QRectF();
+    };
+    const QRectF before = wholeOf(from->look), after = wholeOf(to->look);
+    if (before.isEmpty() || after.isEmpty())
+        return;
+    from->frame = std::exchange(from->look.place, before);
+    to->frame = std::exchange(to->look.place, after);
+}
+
 void SlideMorph::match()
 {
     const auto pair = [this](auto &&areSame) {
@@ -93,6 +119,9 @@ void SlideMorph::match()
         object.isUnchanged = from && from->look.picture == object.look.picture;
         if (from && !object.isUnchanged && !object.text.isEmpty() && from->text == object.text)
             moveByInk(&from->look, &object.look);
+        const IKBlipAtom *picture = from ? from->look.shape->picID() : nullptr;
+        if (picture && !object.isUnchanged && drawing::isSameBlip(picture, object.look.shape->picID()))
+            moveByPicture(from, &object);
     }
 }
 
@@ -172,15 +201,29 @@ void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSize
     const QTransform there = wayTo(to, from, page, t), back = wayTo(from, to, page, 1 - t);
     if (object.isUnchanged)
         return draw(painter, to, page, 1, back);
-    const QRect place = areaOn(page, from, there) | areaOn(page, to, back);
+    const QRectF &before = m_from.objects[size_t(object.other)].frame, &after = object.frame;
+    const auto between = [t](double a, double b) { return a + t * (b - a); };
+    const QRectF frame(between(before.x(), after.x()) * page.width(), between(before.y(), after.y()) * page.height(),
+        between(before.width(), after.width()) * page.width(), between(before.height(), after.height()) * page.height());
+    QRect place = areaOn(page, from, there) | areaOn(page, to, back);
+    if (!frame.isEmpty())
+        place &= frame.toAlignedRect();
     if (place.isEmpty())
         return;
     const double ratio = painter->device()->devicePixelRatioF();
-    QImage both = drawnAlone(from, there, place, ratio);
+    const QImage old = drawnAlone(from, there, place, ratio), coming = drawnAlone(to, back, place, ratio);
+    QImage both = old;
     QPainter mixed(&both);
     mixed.setCompositionMode(QPainter::CompositionMode_Source);
     mixed.setOpacity(t);
-    mixed.drawImage(QPoint(), drawnAlone(to, back, place, ratio));
+    mixed.drawImage(QPoint(), coming);
+    if (!frame.isEmpty()) {
+        // Each has parts that the other lacks.
+        mixed.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+        mixed.setOpacity(1);
+        mixed.drawImage(QPoint(), old);
+        mixed.drawImage(QPoint(), coming);
+    }
     mixed.end();
     painter->drawImage(place.topLeft(), both);
 }

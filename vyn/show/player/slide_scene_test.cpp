@@ -7,9 +7,11 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/picture_crop.h"
 #include "core/edit/grouping.h"
 #include "core/drawing/scene_3d.h"
 #include "core/markup/dml.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -607,6 +609,36 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     EXPECT_EQ(from.picture(from.allSteps()).pixel(70, 205), half.pixel(70, 205)) << "the body stays";
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 240), half.pixel(350, 290)) << "the arm is half way there";
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
+}
+
+TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
+{
+    // Four colours; the second slide shows the last of them alone, as large as the whole before.
+    QImage colors(2, 2, QImage::Format_RGB32);
+    for (int i = 0; i < 4; ++i)
+        colors.setPixelColor(i % 2, i / 2, QColor::fromHsv(90 * i, 255, 255));
+    const QString path = program.file("colors.png");
+    ASSERT_TRUE(colors.scaled(200, 200).save(path));
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 100, 100, 200, 200, made.put()));
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    drawing::AbstractShape *picture = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
+    drawing::PictureCrop crop(picture);
+    crop.picture = { crop.frame.topLeft() - QPointF(crop.frame.width(), crop.frame.height()), 2 * crop.frame.size() };
+    KTransToolGuard step(&presentation->undo(), u"crop");
+    ASSERT_EQ(S_OK, crop.store(picture));
+    step.done = 1;
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    for (const bool isBack : { false, true }) {
+        const SlideMoment whole = from.apart(&generator)->moment({}), part = to.apart(&generator)->moment({});
+        const QImage half = morphed(isBack ? SlideMorph(part, whole) : SlideMorph(whole, part), 0.5);
+        // The middle of the picture has gone half the way to the corner.
+        const QPoint places[] = { { 120, 120 }, { 200, 120 }, { 120, 200 }, { 200, 200 } };
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(colors.pixelColor(i % 2, i / 2), half.pixelColor(places[i])) << i;
+    }
 }
 
 TEST_F(SlideSceneTest, morphLetsNothingJumpBeforeAnotherThing)
