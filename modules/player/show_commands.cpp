@@ -131,6 +131,12 @@ void KShowView::uncover()
     m_cover = QColor();
 }
 
+void KShowView::restUnseen()
+{
+    m_pictures->setResting(m_paused || m_cover.isValid());
+    m_media->setResting(m_isUnseen ? ShowMedia::Everything : m_cover.isValid() ? ShowMedia::OfSlides : ShowMedia::Nothing);
+}
+
 void KShowView::cover(const QColor &color)
 {
     const bool isOn = color.isValid() && m_cover != color;
@@ -139,6 +145,7 @@ void KShowView::cover(const QColor &color)
         m_cover = color;
         hideMediaBar();
     }
+    restUnseen();
     note(ShowInput::Cover, { m_cover });
     InvalidateRect(nullptr);
     if (m_order)

@@ -569,13 +569,15 @@ HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
             SetClientSize(int(a), int(b));
         return S_OK;
     case NobodyLooks:
-        m_media->setResting(true);
+        m_isUnseen = true;
+        restUnseen();
         m_sounds.setResting(true);
         if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
             m_rests = true;
         return S_OK;
     case SomebodyLooks: {
-        m_media->setResting(false);
+        m_isUnseen = false;
+        restUnseen();
         m_sounds.setResting(false);
         if (std::exchange(m_rests, false))
             run(ShowCommand::Resume);

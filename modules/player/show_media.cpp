@@ -15,6 +15,7 @@ public:
         : slide(slide)
         , medium(medium)
         , slides(use.slides)
+        , isMusic(use.slides > 1 && shape->media()->mediaKind() != MediaVideo)
         , m_bookmarks(mediaBookmarks(shape->media()))
     {
         constexpr int Percent = 100;
@@ -50,17 +51,15 @@ public:
         }
     }
 
-    void rest()
+    void setResting(Resting resting)
     {
-        if (graph->GetState() != IKMediaGraph::Playing)
-            return;
-        m_goesOn = true;
-        graph->Pause();
-    }
-    void wake()
-    {
-        if (std::exchange(m_goesOn, false))
+        const bool rests = resting == Everything || (resting == OfSlides && !isMusic);
+        if (rests && graph->GetState() == IKMediaGraph::Playing) {
+            m_goesOn = true;
+            graph->Pause();
+        } else if (!rests && std::exchange(m_goesOn, false)) {
             graph->Resume();
+        }
     }
 
     MediumLook look() const
@@ -82,6 +81,7 @@ public:
     zbase::tv_stdptr<ISlideBase> slide;
     unsigned medium;
     const int slides; ///< on which it is heard
+    const bool isMusic; ///< beside the slides
     zbase::tv_stdptr<IKMediaGraph> graph;
 
 private:
@@ -113,16 +113,15 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
         graphOf(slide, medium, use, folder);
     if (Player *player = find(slide, medium)) {
         player->run(command);
-        if (m_rests)
-            player->rest();
+        player->setResting(m_resting);
     }
 }
 
-void ShowMedia::setResting(bool rests)
+void ShowMedia::setResting(Resting resting)
 {
-    m_rests = rests;
+    m_resting = resting;
     for (const auto &player : m_players)
-        rests ? player->rest() : player->wake();
+        player->setResting(resting);
 }
 
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)

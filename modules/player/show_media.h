@@ -26,8 +26,9 @@ public:
     void leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince);
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
-    /// Silent while nobody sees the show.
-    void setResting(bool rests);
+    /// What stands still for a while. Music that goes on for several slides isn't of one of them.
+    enum Resting { Nothing, OfSlides, Everything };
+    void setResting(Resting resting);
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
     /// Those whose films play now.
     std::vector<ISlideBase *> slidesWithFilms() const;
@@ -43,6 +44,6 @@ private:
     Player *find(ISlideBase *slide, unsigned medium) const;
     std::function<void()> m_changed;
     FilmedMedia *const m_film; ///< null in a real show
-    bool m_rests = false;
+    Resting m_resting = Nothing;
     std::vector<std::unique_ptr<Player>> m_players;
 };

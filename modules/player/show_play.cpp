@@ -124,6 +124,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         }
         m_media->leaveSlide([this](ISlideBase *slide) { return slidesSince(slide); });
     }
+    restUnseen();
     m_scene = coming;
     m_lentTime = lentTime();
     tellMedia();
@@ -178,7 +179,7 @@ void KShowView::goOn()
     if (m_transition)
         return;
     stopClock();
-    if (m_scene && !m_paused && (isMoving() || !m_cues.empty()))
+    if (m_scene && !m_paused && isPlaying())
         startClock(FrameTime);
     else
         settle();
@@ -214,7 +215,7 @@ void KShowView::playStep(int sequence, int step)
     for (SlideCue &cue : m_scene->timeLine().cues(sequence, step))
         m_cues.push_back({ std::move(cue), sequence });
     // A clock that nothing needs would ring for the slide's own time, and take it away.
-    if (isMoving() || !m_cues.empty())
+    if (isPlaying())
         startClock(FrameTime);
     else
         settle();
@@ -321,7 +322,7 @@ void KShowView::pass(int milliseconds)
         InvalidateRect(&slide);
         return;
     }
-    if (!isMoving() && m_cues.empty()) {
+    if (!isPlaying()) {
         const bool isOver = !isRehearsal() && m_passed >= m_length;
         return isOver ? moveOn() : settle();
     }
@@ -337,7 +338,7 @@ void KShowView::pass(int milliseconds)
         runMedia(cue.shape, cue.command);
     }
     InvalidateRect(&slide);
-    if (!isMoving() && m_cues.empty())
+    if (!isPlaying())
         return settle();
     // What never ends is seen long enough.
     constexpr double LongestInPreview = 5000;

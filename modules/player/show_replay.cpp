@@ -173,6 +173,7 @@ HRESULT KShowView::Repeat(const ShowInput &input)
     case ShowInput::Cover:
         uncover();
         m_cover = values.value(0).value<QColor>();
+        restUnseen();
         goOn();
         break;
     case ShowInput::Light:

@@ -547,7 +547,7 @@ HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
 void KShowView::setPaused(bool paused)
 {
     m_paused = paused;
-    m_pictures->setResting(paused);
+    restUnseen();
     const auto window = m_show->object<vynoldapi::SlideShowWindow>();
     if (window && isRehearsal())
         window->GetRehearsalToolBar()->SetState(paused ? IKRehearsalToolBar::Paused : IKRehearsalToolBar::Running);

@@ -139,6 +139,8 @@ private:
     void playStep(int sequence, int step);
     bool takeBackStep();
     bool isMoving() const;
+    /// Effects go on with time. Behind a black screen they wait.
+    bool isPlaying() const { return !m_cover.isValid() && (isMoving() || !m_cues.empty()); }
     /// Nothing moves any more; the slide stays for its time.
     void settle();
     /// Moves what moves, else settles.
@@ -194,6 +196,7 @@ private:
     int *valueOf(uint32_t command);
     void cover(const QColor &color);
     void uncover();
+    void restUnseen();
     /// What pens draw on now.
     InkSheet sheet() const;
     /// Drawn on the slide in earlier shows, as far as it may be erased.
@@ -301,7 +304,8 @@ private:
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;
-    bool m_rests = false; ///< nobody sees it
+    bool m_isUnseen = false; ///< other windows hide it
+    bool m_rests = false; ///< until somebody sees it
 
     std::optional<ShowMonitor> m_monitor; ///< only of a real show
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one

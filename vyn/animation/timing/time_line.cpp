@@ -82,8 +82,9 @@ double SlideTimeLine::duration(int sequence, int step) const
 std::vector<double> SlideTimeLine::spreadOver(double time) const
 {
     const int count = stepCount();
-    const double share = time / (count - m_beginsByItself + 1);
-    std::vector<double> moments { m_beginsByItself || !count ? 0 : share };
+    // Before the first click there is the least to look at.
+    const double before = m_beginsByItself || !count ? 0 : 0.5, share = time / (qMax(count, 1) + before);
+    std::vector<double> moments { before * share };
     for (int step = 0; step < count; ++step)
         moments.push_back(moments.back() + qMax(settledAfter(0, step), share));
     return moments;

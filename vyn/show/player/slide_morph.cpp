@@ -1,6 +1,8 @@
 #include "vyn/show/player/slide_morph.h"
 
 #include "core/drawing/blip.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -8,7 +10,9 @@
 
 #include <QPainter>
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
     : m_from(sideOf(from))
@@ -25,6 +29,63 @@ SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
         side.objects.push_back({ look, look.shape->getName(), text ? text->text().trimmed() : QString(), autoShapeTypeOf(look.shape) });
     }
     return side;
+}
+
+/// In units of the painter. Empty when there is nothing.
+static QRectF areaOfInk(const SlideMoment::Shape &look)
+{
+    QRect ink;
+    for (int y = 0; y < look.picture.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(look.picture.constScanLine(y)), *end = line + look.picture.width();
+        const auto isSeen = [](QRgb pixel) { return qAlpha(pixel) > 0; };
+        const QRgb *first = std::find_if(line, end, isSeen);
+        if (first != end)
+            ink |= QRect(QPoint(int(first - line), y), QPoint(int(std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base() - line) - 1, y));
+    }
+    const double ratio = look.picture.devicePixelRatio();
+    return { look.corner + QPointF(ink.topLeft()) / ratio, QSizeF(ink.size()) / ratio };
+}
+
+/// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.
+void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const
+{
+    if (from->rotation != 0 || to->rotation != 0 || !from->wide.isNull() || !to->wide.isNull())
+        return;
+    const QRectF before = areaOfInk(*from), after = areaOfInk(*to);
+    constexpr double Alike = 0.2;
+    // Lines that break elsewhere would be squeezed.
+    if (before.isEmpty() || after.isEmpty() || std::abs(std::log(after.width() / before.width() * before.height() / after.height())) > Alike)
+        return;
+    const QSizeF page = QSizeF(m_to.ground.size()) / m_to.ground.devicePixelRatio();
+    const auto onPage = [&page](const QRectF &area) {
+        return QRectF(area.x() / page.width(), area.y() / page.height(), area.width() / page.width(), area.height() / page.height());
+    };
+    from->place = onPage(before);
+    to->place = onPage(after);
+}
+
+/// Pictures that show another part of themselves move it, and their frame over it.
+void SlideMorph::moveByPicture(Object *from, Object *to) const
+{
+    const QSizeF page = QSizeF(m_to.ground.size()) / m_to.ground.devicePixelRatio();
+    const auto wholeOf = [&page](const SlideMoment::Shape &look) {
+        const drawing::PictureCrop crop(look.shape);
+        const QRectF frame(look.place.x() * page.width(), look.place.y() * page.height(), look.place.width() * page.width(), look.place.height() * page.height());
+        const QRectF ink = areaOfInk(look);
+        constexpr double Near = 2;
+        // Lines, shadows and other forms than a rectangle would be cut.
+        const bool isPlain = formOf(look.shape).type() == drawing::ShapeRect && look.rotation == 0 && look.wide.isNull() && !look.shape->horizontalFlipped() && !look.shape->verticalFlipped() && !crop.frame.isEmpty()
+            && std::abs(ink.width() - frame.width()) < Near && std::abs(ink.height() - frame.height()) < Near;
+        const double x = look.place.width() / crop.frame.width(), y = look.place.height() / crop.frame.height();
+        return isPlain ? QRectF(look.place.x() + (crop.picture.x() - crop.frame.x()) * x, look.place.y() + (crop.picture.y() - crop.frame.y()) * y,
+                             crop.picture.width() * x, crop.picture.height() * y)
+                       : QRectF();
+    };
+    const QRectF before = wholeOf(from->look), after = wholeOf(to->look);
+    if (before.isEmpty() || after.isEmpty())
+        return;
+    from->frame = std::exchange(from->look.place, before);
+    to->frame = std::exchange(to->look.place, after);
 }
 
 void SlideMorph::match()
@@ -50,8 +111,18 @@ void SlideMorph::match()
     pair(saySame);
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name && a.look.shape->id() == b.look.shape->id(); });
     pair([](const Object &a, const Object &b) { return a.kind == b.kind && a.name == b.name; });
-    for (Object &object : m_to.objects)
-        object.isUnchanged = object.other >= 0 && m_from.objects[size_t(object.other)].look.picture == object.look.picture;
+    int highest = -1;
+    for (Object &object : m_to.objects) {
+        m_changesOrder |= object.other >= 0 && object.other < highest;
+        highest = qMax(highest, object.other);
+        Object *from = object.other >= 0 ? &m_from.objects[size_t(object.other)] : nullptr;
+        object.isUnchanged = from && from->look.picture == object.look.picture;
+        if (from && !object.isUnchanged && !object.text.isEmpty() && from->text == object.text)
+            moveByInk(&from->look, &object.look);
+        const IKBlipAtom *picture = from ? from->look.shape->picID() : nullptr;
+        if (picture && !object.isUnchanged && drawing::isSameBlip(picture, object.look.shape->picID()))
+            moveByPicture(from, &object);
+    }
 }
 
 /// From where a shape is to where it has gone a part of the way to another one.
@@ -73,18 +144,54 @@ static QTransform wayTo(const SlideMoment::Shape &end, const SlideMoment::Shape 
     return t.translate(-own.center().x(), -own.center().y());
 }
 
-static void draw(QPainter *painter, const SlideMoment::Shape &look, double opacity, const QTransform &way = {})
+static QRectF areaOf(const QImage &picture, const QPointF &corner)
 {
-    if (opacity <= 0)
-        return;
+    return { corner, QSizeF(picture.size()) / picture.devicePixelRatio() };
+}
+
+static void drawPicture(QPainter *painter, const QImage &picture, const QPointF &corner)
+{
     // Large pictures would not keep up with the frames.
     constexpr int MostSmoothPixels = 400000;
+    painter->setRenderHint(QPainter::SmoothPixmapTransform,
+        painter->transform().type() > QTransform::TxTranslate && picture.width() * picture.height() < MostSmoothPixels);
+    painter->drawImage(areaOf(picture, corner), picture); // without an area, pixels larger than a unit would be drawn as one
+}
+
+/// All that is seen of it on the page, alone. area: of the page.
+static QImage drawnAlone(const SlideMoment::Shape &look, const QTransform &way, const QRect &area, double ratio)
+{
+    QImage image((QSizeF(area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(ratio);
+    image.fill(0);
+    QPainter alone(&image);
+    alone.translate(-area.topLeft());
+    alone.setTransform(way, true);
+    // What can be seen through is never there twice.
+    alone.setCompositionMode(QPainter::CompositionMode_Source);
+    drawPicture(&alone, look.wide, look.wideCorner);
+    drawPicture(&alone, look.picture, look.corner);
+    return image;
+}
+
+static QRect areaOn(const QSizeF &page, const SlideMoment::Shape &look, const QTransform &way)
+{
+    return (way.mapRect(areaOf(look.picture, look.corner) | areaOf(look.wide, look.wideCorner)) & QRectF(QPointF(), page)).toAlignedRect();
+}
+
+static void draw(QPainter *painter, const SlideMoment::Shape &look, const QSizeF &page, double opacity, const QTransform &way = {})
+{
+    const QRect area = areaOn(page, look, way);
+    if (opacity <= 0 || area.isEmpty())
+        return;
     painter->save();
     painter->setOpacity(painter->opacity() * opacity);
-    painter->setTransform(way, true);
-    painter->setRenderHint(QPainter::SmoothPixmapTransform,
-        way.type() > QTransform::TxTranslate && look.picture.width() * look.picture.height() < MostSmoothPixels);
-    painter->drawImage(look.corner, look.picture);
+    if (look.wide.isNull()) {
+        painter->setTransform(way, true);
+        drawPicture(painter, look.picture, look.corner);
+    } else {
+        painter->drawImage(area.topLeft(), drawnAlone(look, way, area, painter->device()->devicePixelRatioF()));
+    }
     painter->restore();
 }
 
@@ -93,31 +200,50 @@ void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSize
     const SlideMoment::Shape &from = m_from.objects[size_t(object.other)].look, &to = object.look;
     const QTransform there = wayTo(to, from, page, t), back = wayTo(from, to, page, 1 - t);
     if (object.isUnchanged)
-        return draw(painter, to, 1, back);
-    // What can be seen through is never there twice.
-    const auto area = [](const SlideMoment::Shape &look, const QTransform &way) {
-        return way.mapRect(QRectF(look.corner, QSizeF(look.picture.size()) / look.picture.devicePixelRatio()));
-    };
-    const QRect place = ((area(from, there) | area(to, back)) & QRectF(QPointF(), page)).toAlignedRect();
-    const double ratio = to.picture.devicePixelRatio();
-    const auto drawn = [&](const SlideMoment::Shape &look, const QTransform &way) {
-        QImage image((QSizeF(place.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
-        image.setDevicePixelRatio(ratio);
-        image.fill(0);
-        QPainter alone(&image);
-        alone.translate(-place.topLeft());
-        draw(&alone, look, 1, way);
-        return image;
-    };
+        return draw(painter, to, page, 1, back);
+    const QRectF &before = m_from.objects[size_t(object.other)].frame, &after = object.frame;
+    const auto between = [t](double a, double b) { return a + t * (b - a); };
+    const QRectF frame(between(before.x(), after.x()) * page.width(), between(before.y(), after.y()) * page.height(),
+        between(before.width(), after.width()) * page.width(), between(before.height(), after.height()) * page.height());
+    QRect place = areaOn(page, from, there) | areaOn(page, to, back);
+    if (!frame.isEmpty())
+        place &= frame.toAlignedRect();
     if (place.isEmpty())
         return;
-    QImage both = drawn(from, there);
+    const double ratio = painter->device()->devicePixelRatioF();
+    const QImage old = drawnAlone(from, there, place, ratio), coming = drawnAlone(to, back, place, ratio);
+    QImage both = old;
     QPainter mixed(&both);
     mixed.setCompositionMode(QPainter::CompositionMode_Source);
     mixed.setOpacity(t);
-    mixed.drawImage(QPoint(), drawn(to, back));
+    mixed.drawImage(QPoint(), coming);
+    if (!frame.isEmpty()) {
+        // Each has parts that the other lacks.
+        mixed.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+        mixed.setOpacity(1);
+        mixed.drawImage(QPoint(), old);
+        mixed.drawImage(QPoint(), coming);
+    }
     mixed.end();
     painter->drawImage(place.topLeft(), both);
+}
+
+/// order: the side where things lie above each other as wanted.
+void SlideMorph::paintOrdered(QPainter *painter, const QSize &page, double t, const Side &order) const
+{
+    painter->fillRect(QRect(QPoint(), page), Qt::black);
+    painter->drawImage(QPoint(), m_from.ground);
+    painter->setOpacity(t);
+    painter->drawImage(QPoint(), m_to.ground);
+    painter->setOpacity(1);
+    // What fades away has gone in the middle, what comes begins there.
+    const bool isLeaving = &order == &m_from;
+    for (const Object &object : order.objects) {
+        if (object.other < 0)
+            draw(painter, object.look, page, isLeaving ? 1 - 2 * t : 2 * t - 1);
+        else
+            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page, t);
+    }
 }
 
 void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) const
@@ -126,19 +252,18 @@ void SlideMorph::paint(QPainter *painter, const QRect &place, double progress) c
     painter->save();
     painter->setClipRect(place, Qt::IntersectClip);
     painter->translate(place.topLeft());
-    const QRect page(QPoint(), place.size());
-    painter->fillRect(page, Qt::black);
-    painter->drawImage(QPoint(), m_from.ground);
-    painter->setOpacity(t);
-    painter->drawImage(QPoint(), m_to.ground);
-    painter->setOpacity(1);
-    // Things lie above each other as on the slide that is nearer. What fades away has gone in the middle, what comes begins there.
-    const bool isLeaving = t < 0.5;
-    for (const Object &object : isLeaving ? m_from.objects : m_to.objects) {
-        if (object.other < 0)
-            draw(painter, object.look, qAbs(2 * t - 1));
-        else
-            drawMoving(painter, isLeaving ? m_to.objects[size_t(object.other)] : object, page.size(), t);
+    paintOrdered(painter, place.size(), t, t < 0.5 ? m_from : m_to);
+    // Nothing jumps before another thing.
+    constexpr double Before = 0.3, After = 0.7;
+    if (m_changesOrder && t > Before && t < After) {
+        const double ratio = painter->device()->devicePixelRatioF();
+        QImage other((QSizeF(place.size()) * ratio).toSize(), QImage::Format_RGB32);
+        other.setDevicePixelRatio(ratio);
+        QPainter alone(&other);
+        paintOrdered(&alone, place.size(), t, t < 0.5 ? m_to : m_from);
+        alone.end();
+        painter->setOpacity((t < 0.5 ? t - Before : After - t) / (After - Before));
+        painter->drawImage(QPoint(), other);
     }
     painter->restore();
 }

@@ -17,6 +17,7 @@ private:
         int kind; ///< of shape
         int other = -1; ///< the same thing on the other slide
         bool isUnchanged = false; ///< but for its place
+        QRectF frame {}; ///< of a picture whose place is that of all of it, in parts of the slide
     };
     struct Side {
         QImage ground;
@@ -24,7 +25,11 @@ private:
     };
     static Side sideOf(const SlideMoment &moment);
     void match();
+    void moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const;
+    void moveByPicture(Object *from, Object *to) const;
     void drawMoving(QPainter *painter, const Object &object, const QSizeF &page, double t) const;
+    void paintOrdered(QPainter *painter, const QSize &page, double t, const Side &order) const;
 
     Side m_from, m_to;
+    bool m_changesOrder = false; ///< things lie above each other otherwise
 };

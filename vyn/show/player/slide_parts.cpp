@@ -354,7 +354,7 @@ private:
         };
         const auto pixels = [](const QSize &size) { return double(size.width()) * size.height(); };
         for (const int pages : { 6, 3, 1 }) {
-            if (const QRect area = within(pages); pixels(area.size()) <= MostPages * pixels(m_pixels))
+            if (const QRect area = within(pages); pixels(area.size()) <= qMax(MostPartPixels, MostPages * pixels(m_pixels)))
                 return area;
         }
         return within(0.5);

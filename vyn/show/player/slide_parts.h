@@ -50,6 +50,9 @@ struct SlidePart {
     CountedNumber number {};
 };
 
+/// Of one part: no more memory than this for what reaches far beyond the slide, or than eight slides take.
+constexpr double MostPartPixels = 16e6;
+
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
 /// places: out, where the objects lie, as parts of the slide. only: the objects that are wanted; empty: everything.
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,

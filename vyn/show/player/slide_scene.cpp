@@ -48,6 +48,8 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
     takeOtherParts(generator);
+    if (division == EachShape)
+        takeWideParts(generator);
 }
 
 SlideScene::~SlideScene() = default;
@@ -145,6 +147,28 @@ void SlideScene::takeOtherParts(SlideImgGenerator *generator)
     if (std::find(grown.begin(), grown.end(), true) == grown.end())
         return;
     m_largeParts = takeSlideApart(generator, m_slide.get(), m_pixels * LargeScale, m_ratio * LargeScale, m_objects, &places, grown);
+}
+
+/// How far beyond the slide things are sharp when they begin to move, in parts of the slide.
+constexpr double SharpBeyond = 0.5;
+
+void SlideScene::takeWideParts(SlideImgGenerator *generator)
+{
+    const QRectF sharp = QRectF(0, 0, 1, 1).adjusted(-SharpBeyond, -SharpBeyond, SharpBeyond, SharpBeyond);
+    std::vector<bool> wide;
+    double largest = 0; // pixels, however it is turned
+    for (const QRectF &place : m_places) {
+        wide.push_back(!place.isEmpty() && !sharp.contains(place));
+        if (wide.back())
+            largest = qMax(largest, std::pow(place.width() * m_pixels.width(), 2) + std::pow(place.height() * m_pixels.height(), 2));
+    }
+    if (largest <= 0)
+        return;
+    // Nobody sees more while it moves.
+    constexpr double Enough = 0.5;
+    m_wideScale = qMin(Enough, std::sqrt(0.9 * MostPartPixels / largest)); // some for its edge
+    std::vector<QRectF> places;
+    m_wideParts = takeSlideApart(generator, m_slide.get(), m_pixels * m_wideScale, m_ratio * m_wideScale, m_objects, &places, wide);
 }
 
 const SlidePart *SlideScene::largePart(const SlidePart &part) const
@@ -312,30 +336,32 @@ ObjectLook SlideScene::lookOf(size_t object, const std::vector<ObjectLook> &look
     return look;
 }
 
-std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media) const
+std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media, bool areWide) const
 {
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    const double ratio = areWide ? m_ratio * m_wideScale : m_ratio;
     std::vector<PartNow> parts;
-    for (const SlidePart &part : m_parts) {
+    for (const SlidePart &part : areWide ? m_wideParts : m_parts) {
         const MediumLook medium = part.medium.shape && media ? media(part.medium.shape) : MediumLook();
         if (part.medium.shape && !isSeen(m_timeLine->mediaUse(part.medium.shape), medium))
             continue;
         const size_t object = size_t(part.object);
         PartNow now { part, part.object >= 0 ? lookOf(object, looks) : ObjectLook(),
-            part.object >= 0 ? m_places[object] : QRectF(0, 0, 1, 1), m_ratio };
+            part.object >= 0 ? m_places[object] : QRectF(0, 0, 1, 1), ratio };
         if (!now.look.isVisible || now.look.opacity <= 0)
             continue;
         if (const SlidePart *lettered = now.look.font.isEmpty() ? nullptr : partIn(now.look.font, part)) {
             now.part = *lettered;
+            now.ratio = m_ratio;
         } else if (!medium.picture.isNull() && !part.medium.shell.isNull()) {
-            now.part.image = withPicture(part.medium, medium.picture, m_ratio);
+            now.part.image = withPicture(part.medium, medium.picture, ratio);
         } else if (now.look.counted < 1 && !part.number.text.isNull()) {
-            now.part = countedPart(part, now.look.counted, QSizeF(m_pixels) / m_ratio, m_ratio);
+            now.part = countedPart(part, now.look.counted, QSizeF(m_pixels) / m_ratio, ratio);
         } else if (const SlidePart *large = part.object >= 0 && isLarge(now.look) ? largePart(part) : nullptr) {
             now.part = *large;
             now.ratio = m_ratio * LargeScale;
         }
-        if (media && !part.movingPictures.empty())
+        if (media && !areWide && !part.movingPictures.empty())
             now.part.image = movedImage(now.part, now.ratio > m_ratio ? LargeScale : 1, media);
         parts.push_back(std::move(now));
     }
@@ -367,11 +393,13 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
     if (fullScreenMedium(media))
         return { picture(played, media) };
     const QSizeF page = QSizeF(m_pixels) / m_ratio;
-    // What stands beside the slide may move onto it.
-    const QRectF around(-page.width() / 2, -page.height() / 2, 2 * page.width(), 2 * page.height());
-    const auto painted = [&](const QRect &area, const std::vector<PartNow> &parts) {
-        QImage image((QSizeF(area.size()) * m_ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
-        image.setDevicePixelRatio(m_ratio);
+    const QRectF around = QRectF(QPointF(), page).adjusted(-SharpBeyond * page.width(), -SharpBeyond * page.height(),
+        SharpBeyond * page.width(), SharpBeyond * page.height());
+    const auto painted = [&](const QRect &area, const std::vector<PartNow> &parts, double ratio) {
+        if (area.isEmpty())
+            return QImage();
+        QImage image((QSizeF(area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        image.setDevicePixelRatio(ratio);
         image.fill(0);
         QPainter painter(&image);
         painter.translate(-area.topLeft());
@@ -379,23 +407,32 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
             paintAnimatedPart(&painter, now.part, now.look, now.place, page, now.ratio);
         return image;
     };
+    const auto boundsOf = [&](const std::vector<PartNow> &parts) {
+        QRectF bounds;
+        for (const PartNow &now : parts)
+            bounds |= areaOfAnimatedPart(now.part, now.look, now.place, page, now.ratio);
+        return bounds;
+    };
+    const auto shapeOf = [this](const PartNow &now) -> const AbstractShape * {
+        const AnimatedObject object = now.part.object >= 0 ? m_objects[size_t(now.part.object)] : AnimatedObject();
+        return object.pagesAbove ? nullptr : shapeOfSlide(m_slide.get(), object.shape);
+    };
     std::vector<PartNow> ground;
     std::vector<std::pair<const AbstractShape *, std::vector<PartNow>>> shapes;
     for (PartNow &now : partsNow(played, media)) {
-        const AnimatedObject object = now.part.object >= 0 ? m_objects[size_t(now.part.object)] : AnimatedObject();
-        const AbstractShape *shape = object.pagesAbove ? nullptr : shapeOfSlide(m_slide.get(), object.shape);
+        const AbstractShape *shape = shapeOf(now);
         if (shape && (shapes.empty() || shapes.back().first != shape))
             shapes.push_back({ shape, {} });
         (shape ? shapes.back().second : ground).push_back(std::move(now));
     }
-    SlideMoment moment { painted(QRectF(QPointF(), page).toAlignedRect(), ground), {} };
+    std::map<const AbstractShape *, std::vector<PartNow>> wide;
+    for (PartNow &now : partsNow(played, media, true))
+        wide[shapeOf(now)].push_back(std::move(now));
+    SlideMoment moment { painted(QRectF(QPointF(), page).toAlignedRect(), ground, m_ratio), {} };
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
     for (const auto &[shape, parts] : shapes) {
-        QRectF bounds;
-        for (const PartNow &now : parts)
-            bounds |= areaOfAnimatedPart(now.part, now.look, now.place, page, now.ratio);
-        const QRect area = (bounds & around).toAlignedRect();
-        if (area.isEmpty())
+        const QRect area = (boundsOf(parts) & around).toAlignedRect(), all = boundsOf(wide[shape]).toAlignedRect();
+        if (area.isEmpty() && all.isEmpty())
             continue;
         const auto whole = std::find_if(m_objects.begin(), m_objects.end(),
             [id = shape->id()](const AnimatedObject &object) { return object.isOfShape(id, 0) && object.isWhole() && object.whole < 0; });
@@ -404,7 +441,11 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
         QRectF place = m_places[object];
         place.setSize({ place.width() * std::abs(look.scaleX), place.height() * std::abs(look.scaleY) });
         place.moveCenter(m_places[object].center() + look.shift);
-        moment.shapes.push_back({ shape, painted(area, parts), area.topLeft(), place, rotationOf(shape) + look.rotation });
+        moment.shapes.push_back({ shape, painted(area, parts, m_ratio), area.topLeft(), place, rotationOf(shape) + look.rotation });
+        if (!all.isEmpty()) {
+            moment.shapes.back().wide = painted(all, wide[shape], m_ratio * m_wideScale);
+            moment.shapes.back().wideCorner = all.topLeft();
+        }
     }
     return moment;
 }

@@ -25,6 +25,8 @@ struct SlideMoment {
         QPointF corner; ///< of the picture, in units of the painter
         QRectF place; ///< of the shape without its rotation, in parts of the slide
         double rotation; ///< degrees, clockwise
+        QImage wide {}; ///< less sharp, with what the picture lacks far beyond the slide; null: nothing
+        QPointF wideCorner {};
     };
     QImage ground {}; ///< null: the dark
     std::vector<Shape> shapes {}; ///< that are seen, the lowest first
@@ -85,9 +87,10 @@ private:
         QRectF place; ///< of its object, in parts of the slide
         double ratio; ///< its pixels for each unit of the painter
     };
-    std::vector<PartNow> partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media) const;
+    std::vector<PartNow> partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media, bool areWide = false) const;
     QRectF placeOf(const SlidePart &part) const;
     void takeOtherParts(SlideImgGenerator *generator);
+    void takeWideParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;
     /// The picture of the part, scale times as large, with what moves in it.
     QImage movedImage(const SlidePart &part, int scale, const MediumLooks &media) const;
@@ -101,6 +104,8 @@ private:
     std::vector<std::pair<int, const drawing::AbstractShape *>> m_movers {}; ///< objects whose groups are taken apart
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
+    std::vector<SlidePart> m_wideParts {}; ///< of what reaches far beyond the slide, smaller, so that all of it can move onto it
+    double m_wideScale = 1;
     std::map<QString, std::vector<SlidePart>> m_fontParts {}; ///< of texts that get another font
     struct MovedImage {
         std::vector<qint64> frames;

@@ -7,9 +7,11 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/picture_crop.h"
 #include "core/edit/grouping.h"
 #include "core/drawing/scene_3d.h"
 #include "core/markup/dml.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -560,6 +562,37 @@ TEST_F(SlideSceneTest, morphKnowsWhatWasDrawnBeforeItsSlideWasCopied)
     EXPECT_EQ(from.picture({}).pixel(70, 240), morphed(morph, 0.5).pixel(70 + 150, 240)) << "it is half way there";
 }
 
+TEST_F(SlideSceneTest, morphShowsAllOfWhatIsLargerThanTheSlide)
+{
+    drawing::AbstractShape *box = addBox(slide(), 20, 200);
+    const QRgb color = [&] {
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        return SlideScene(&generator, slide(), size(), 1, true).picture({}).pixel(70, 240);
+    }();
+    const QRectF small(300, 220, 100, 80), large(-1400, -1000, 3500, 2500), strip(-200, 100, 5000, 300), moved(-3900, 100, 5000, 300), away(3000, 220, 400, 300);
+    const struct { QRectF from, to; double progress; } cases[] = {
+        { small, large, 0.2 }, { large, small, 0.8 }, { strip, moved, 0.5 }, { away, small, 0.9 },
+    };
+    for (const auto &c : cases) {
+        setPageRect(box, c.from);
+        tv_stdptr<ISlide> next;
+        ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+        setPageRect(next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1), c.to);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+        const QImage image = morphed(SlideMorph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({})), c.progress);
+        const double way = c.progress * c.progress * (3 - 2 * c.progress);
+        const auto between = [way](double a, double b) { return a + way * (b - a); };
+        const QRectF place(between(c.from.x(), c.to.x()), between(c.from.y(), c.to.y()), between(c.from.width(), c.to.width()), between(c.from.height(), c.to.height()));
+        constexpr int Line = 30; // gets wider with it
+        const QRect inside = place.toAlignedRect().adjusted(Line, Line, -Line, -Line) & image.rect();
+        ASSERT_FALSE(inside.isEmpty());
+        QImage plain(inside.size(), image.format());
+        plain.fill(color);
+        EXPECT_LT(difference(plain, image.copy(inside)), 10) << c.progress;
+    }
+}
+
 TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
 {
     drawing::AbstractShape *body = addBox(slide(), 20, 200), *other = addBox(slide(), 300, 200);
@@ -576,6 +609,88 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     EXPECT_EQ(from.picture(from.allSteps()).pixel(70, 205), half.pixel(70, 205)) << "the body stays";
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 240), half.pixel(350, 290)) << "the arm is half way there";
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
+}
+
+TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
+{
+    // Four colours; the second slide shows the last of them alone, as large as the whole before.
+    QImage colors(2, 2, QImage::Format_RGB32);
+    for (int i = 0; i < 4; ++i)
+        colors.setPixelColor(i % 2, i / 2, QColor::fromHsv(90 * i, 255, 255));
+    const QString path = program.file("colors.png");
+    ASSERT_TRUE(colors.scaled(200, 200).save(path));
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 100, 100, 200, 200, made.put()));
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    drawing::AbstractShape *picture = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
+    drawing::PictureCrop crop(picture);
+    crop.picture = { crop.frame.topLeft() - QPointF(crop.frame.width(), crop.frame.height()), 2 * crop.frame.size() };
+    KTransToolGuard step(&presentation->undo(), u"crop");
+    ASSERT_EQ(S_OK, crop.store(picture));
+    step.done = 1;
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    for (const bool isBack : { false, true }) {
+        const SlideMoment whole = from.apart(&generator)->moment({}), part = to.apart(&generator)->moment({});
+        const QImage half = morphed(isBack ? SlideMorph(part, whole) : SlideMorph(whole, part), 0.5);
+        // The middle of the picture has gone half the way to the corner.
+        const QPoint places[] = { { 120, 120 }, { 200, 120 }, { 120, 200 }, { 200, 200 } };
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(colors.pixelColor(i % 2, i / 2), half.pixelColor(places[i])) << i;
+    }
+}
+
+TEST_F(SlideSceneTest, morphLetsNothingJumpBeforeAnotherThing)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        for (const bool isUpper : { false, true }) {
+            const bool isRed = isUpper == (page == slide());
+            drawing::AbstractShape *box = addBox(page, isRed ? 100 : 140, 200);
+            box->setNameValue(isRed ? QStringLiteral("Red") : QStringLiteral("Blue"));
+            box->setFill(drawing::Fill(drawing::Color::fromRgb(isRed ? 0xFF0000 : 0x0000FF)));
+        }
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const SlideMorph morph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({}));
+    EXPECT_GT(difference(morphed(morph, 0), morphed(morph, 1)), 200);
+    constexpr int Steps = 40;
+    for (int i = 0; i < Steps; ++i)
+        EXPECT_LT(difference(morphed(morph, double(i) / Steps), morphed(morph, (i + 1.0) / Steps)), 40) << i;
+}
+
+TEST_F(SlideSceneTest, morphTurnsSmallLettersIntoLargeOnes)
+{
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide()), static_cast<ISlideBase *>(next.get()) }) {
+        createShapes(presentation, page->getShapeTree(), shapes.put());
+        tv_stdptr<vynoldapi::Shape> box;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 500, 100, box.put()));
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::Font> font;
+        box->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(zbase::tv_bstr(QStringLiteral("MMMM")).get());
+        text->get_Font(font.put());
+        font->put_Size(page == slide() ? 20 : 60);
+    }
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const auto widthOfText = [](const QImage &image) {
+        QRect ink;
+        for (int i = 0; i < image.width() * image.height(); ++i) {
+            if (qGray(image.pixel(i % image.width(), i / image.width())) < 200)
+                ink |= QRect(i % image.width(), i / image.width(), 1, 1);
+        }
+        return ink.width();
+    };
+    const QImage half = morphed(SlideMorph(from.apart(&generator)->moment({}), to.apart(&generator)->moment({})), 0.5);
+    EXPECT_NEAR((widthOfText(from.picture({})) + widthOfText(to.picture({}))) / 2, widthOfText(half), 4) << "nobody reads it twice";
 }
 
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)

@@ -147,13 +147,14 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     const unsigned title = deck->slides()->item(0)->getShapeTree()->childAt(0)->id();
     timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { title })).setDuration(3000);
     timing.store();
-    EXPECT_EQ(1000 + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "a click, what it moves, and a look at where that led";
+    const int click = 2000 / 3; // there is little to see before it
+    EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "a click, what it moves, and a look at where that led";
     KEzuOperation more(deck->slides()->item(0));
     KEzuEffect &endless = more.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 10), { title }));
     endless.setStart(KEzuEffect::WithPrevious);
     endless.setRepeatCount(KEzuEffect::UntilSlideEnds);
     more.store();
-    EXPECT_EQ(1000 + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
+    EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
 }
 
 TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
@@ -282,7 +283,7 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
     }
 }
 
-TEST(ShowVideo, filmsThatAreOverCoverNoOtherSlide)
+TEST(ShowVideo, filmsPlayWhileTheyAreSeen)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
@@ -322,6 +323,15 @@ TEST(ShowVideo, filmsThatAreOverCoverNoOtherSlide)
     EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
     show.requestFrame(10);
     media.step();
+    show.invalidate();
+    const QImage playing = show.getCurrentSurface().copy();
+    for (const QColor &cover : { QColor(Qt::black), QColor() }) {
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::Cover, { cover } }));
+        for (int i = 0; i < 10 && cover.isValid(); ++i)
+            media.step();
+    }
+    show.invalidate();
+    EXPECT_EQ(playing, show.getCurrentSurface()) << "nothing is missed behind a black screen";
     EXPECT_NE(empty, go(1)) << "it plays on";
     for (int i = 0; i < 10; ++i)
         media.step();
