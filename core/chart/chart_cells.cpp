@@ -141,9 +141,9 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
     QStringList values;
     QStringList formats;
     for (const Cell *cell : cells) {
-        // Words among numbers count as nothing, but leave no gap. Errors do: people write #N/A where a line shall have no point.
-        const bool isWord = cell->kind == Cell::Text && !cell->isError();
-        values.append(cell->kind == Cell::Empty ? QString() : isWord ? QStringLiteral("0") : cell->value());
+        // Words among numbers leave a gap: "n/a" is no reading of 0.
+        const bool isAmount = cell->kind == Cell::Number || cell->isError();
+        values.append(isAmount ? cell->value() : QString());
         if (cell->kind == Cell::Number && !formats.contains(formatOf(*cell)))
             formats.append(formatOf(*cell));
     }

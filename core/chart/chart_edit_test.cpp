@@ -44,6 +44,16 @@ TEST(ChartEdit, everyKindIsMadeKnownAgainAndShown)
     }
 }
 
+TEST(ChartEdit, legendsOfStockChartsShowTheSignOfTheClose)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x50000), book);
+    std::map<int, int> signs;
+    for (const SceneItem &item : makeScene(read(root->toMarkup()), { 8000, 6000 }).items)
+        signs[item.of.series] += item.of.part == Part::LegendEntry;
+    EXPECT_GT(signs[2], signs[0]) << "highs and lows are the ends of lines";
+}
+
 TEST(ChartEdit, axesOfTimesHaveRoundStepsUntilSomebodyChoosesOne)
 {
     Workbook book;
@@ -108,7 +118,7 @@ TEST(ChartEdit, followsItsCells)
     Source source = read(root->toMarkup());
     EXPECT_EQ(77, source.groups[0].series[0].values[0]);
     EXPECT_TRUE(std::isnan(source.groups[0].series[0].values[2])) << "no point";
-    EXPECT_EQ(0, source.groups[0].series[0].values[3]);
+    EXPECT_TRUE(std::isnan(source.groups[0].series[0].values[3])) << "nobody read a 0";
     EXPECT_EQ(QStringLiteral("North"), source.groups[0].series[0].name);
     EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
     EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));

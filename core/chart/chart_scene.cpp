@@ -507,7 +507,7 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
         QPainterPath line(QPointF(box.left(), middle));
         line.lineTo(box.left() + width, middle);
         add(line, kNoFill + lineOf(series));
-        if (group.markers)
+        if (group.markers || (group.kind == Group::Stock && !series.marker.form.isEmpty()))
             markers(series, { { -1, QPointF(box.left() + width / 2, middle) } });
         return;
     }

@@ -935,7 +935,7 @@ private:
                 lines.append(words(text).arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
         };
         tell("These cells keep their old figures, as their formulas can't be worked out here: %1", m_model->outdated());
-        tell("These cells hold no numbers, so the chart shows them as 0: %1", m_model->notNumbers());
+        tell("These cells hold no numbers, so the chart has gaps there: %1", m_model->notNumbers());
         m_notice->setText(lines.join(QLatin1Char('\n')));
         m_notice->setVisible(!lines.isEmpty());
     }
