@@ -599,3 +599,23 @@ TEST_F(Tables, rowsFollowTheFontsOfTheirTheme)
     setThemeParts(slide, { nullptr, &fonts });
     EXPECT_GT(height(), before);
 }
+
+TEST_F(Tables, rowsGrowForTurnedWords)
+{
+    constexpr int Narrow = Size / 2, Wide = 2 * Size;
+    const auto height = [this](const char *words, int width, int rowHeight) {
+        make(1, 1);
+        setColsWidth(table, 0, 1, width);
+        setRowsHeight(table, 0, 1, rowHeight);
+        const QString text = QLatin1String(words);
+        table->cellAt(0, 0)->textFrame()->setVerticalType(drawing::TextVerticalType::Turned270);
+        table->cellAt(0, 0)->textFrame()->ensureTextStream()->InsertTextEx(0, 0, wstr(text), text.size(), nullptr, 0);
+        paintSlide(slide, { 100, 75 });
+        return table->rowPositions().back();
+    };
+    const int word = height("Wednesday", Narrow, Size / 4);
+    EXPECT_GT(word, 4 * Size / 4 / int(EmuPerTwip));
+    EXPECT_GT(height("Wednesday Wednesday Wednesday", Narrow, Size / 4), 2 * word) << "one line";
+    EXPECT_NEAR(height("Wednesday Wednesday Wednesday", Wide, Size / 4), word, word / 10) << "lines beside each other, words whole";
+    EXPECT_EQ(height("Wednesday", Narrow, 4 * Size), std::lround(4 * Size / EmuPerTwip)) << "room enough";
+}
