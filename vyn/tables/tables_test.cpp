@@ -2,7 +2,9 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
+#include "core/text/text_format.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -598,4 +600,67 @@ TEST_F(Tables, rowsFollowTheFontsOfTheirTheme)
     fonts.setMinorFont(wide);
     setThemeParts(slide, { nullptr, &fonts });
     EXPECT_GT(height(), before);
+}
+
+TEST_F(Tables, rowsGrowForTurnedWords)
+{
+    constexpr int Narrow = Size / 2, Wide = 2 * Size;
+    const auto height = [this](const char *words, int width, int rowHeight) {
+        make(1, 1);
+        setColsWidth(table, 0, 1, width);
+        setRowsHeight(table, 0, 1, rowHeight);
+        const QString text = QLatin1String(words);
+        table->cellAt(0, 0)->textFrame()->setVerticalType(drawing::TextVerticalType::Turned270);
+        table->cellAt(0, 0)->textFrame()->ensureTextStream()->InsertTextEx(0, 0, wstr(text), text.size(), nullptr, 0);
+        paintSlide(slide, { 100, 75 });
+        return table->rowPositions().back();
+    };
+    const int word = height("Wednesday", Narrow, Size / 4);
+    EXPECT_GT(word, 4 * Size / 4 / int(EmuPerTwip));
+    EXPECT_GT(height("Wednesday Wednesday Wednesday", Narrow, Size / 4), 2 * word) << "one line";
+    EXPECT_NEAR(height("Wednesday Wednesday Wednesday", Wide, Size / 4), word, word / 10) << "lines beside each other, words whole";
+    EXPECT_EQ(height("Wednesday", Narrow, 4 * Size), std::lround(4 * Size / EmuPerTwip)) << "room enough";
+}
+
+TEST_F(Tables, anotherStyleKeepsWhatColoursTell)
+{
+    using drawing::Color;
+    const drawing::Fill yellow(Color::fromRgb(0xFFE699)), white(Color::fromRgb(0xFFFFFF)), red(Color::fromRgb(0xC00000));
+    const auto letters = [this](int row, int column) { return TextTarget({ wholeText(table->cellAt(row, column)->textFrame()) }); };
+    const auto color = [&](int row, int column) { return letters(row, column).first().font()->GetTextFill(); };
+    const auto paint = [&](int row, int column, const drawing::Fill &fill) {
+        letters(row, column).changeRuns([&](IKTextFont *font, const TextPiece &) { return static_cast<KTextFontBase *>(font)->SetTextFill(fill); });
+    };
+    const TableStylePtr light = TableStyleManager::find(TableStyleManager::Default), dark = TableStyleManager::find("{D113A9D2-9D6B-4929-AA2D-F23B5EE8CBE7}");
+    make(5, 5);
+    table->setOptions(UseFirstRow | UseBandRow);
+    applyStyle(table, light);
+    const drawing::Fill dim = color(1, 1);
+    table->cellAt(1, 1)->setFill(yellow);
+    table->cellAt(2, 2)->setFill(red);
+    paint(2, 2, white);
+    paint(3, 3, red);
+    paint(0, 3, red);
+    letters(4, 4).changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetBold(1); });
+    applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
+    EXPECT_EQ(table->cellAt(1, 1)->fill(), yellow);
+    EXPECT_EQ(color(1, 1), dim) << "can be read as before";
+    EXPECT_EQ(table->cellAt(2, 2)->fill(), red);
+    EXPECT_EQ(color(2, 2), white);
+    EXPECT_EQ(color(3, 3), red);
+    EXPECT_NE(color(0, 3), red) << "headings are design";
+    EXPECT_NE(color(1, 2), dim);
+    int isBold = 0;
+    letters(4, 4).first().font()->GetBold(&isBold);
+    EXPECT_TRUE(isBold);
+
+    applyStyle(table, light);
+    EXPECT_FALSE(table->cellAt(1, 1)->hasFill());
+    EXPECT_EQ(color(3, 3), dim);
+    // Some programs write what a style looks like into each cell.
+    for (CellModel *cell : table->cellsIn(table->wholeRange()))
+        cell->setFill(table->getIdxOfCell(1, 0) > cell->getIndex() ? red : yellow);
+    applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
+    for (const CellModel *cell : table->cellsIn(table->wholeRange()))
+        EXPECT_FALSE(cell->hasFill());
 }

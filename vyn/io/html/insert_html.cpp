@@ -16,6 +16,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/telling_colors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -348,70 +349,26 @@ static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
     writeTableCell(to, from, keepsLetters ? HtmlLook::OfTarget : HtmlLook::Emphasised);
 }
 
-/// Whether rows have several colours. Bands of a design are grey or tints of one.
-static bool haveHuesApart(const std::vector<QColor> &rows)
-{
-    constexpr int Grey = 16, Apart = 12;
-    int first = -1;
-    return std::any_of(rows.begin(), rows.end(), [&first](const QColor &color) {
-        const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
-        if (most - least < Grey)
-            return false;
-        first = first < 0 ? color.hsvHue() : first;
-        const int way = std::abs(color.hsvHue() - first);
-        return std::min(way, 360 - way) > Apart;
-    });
-}
-
-/// A new table has a design, too: only grounds that tell something stay. Designed rows have one colour each, all the same one or
-/// two in turn, and headings their own, above and before the rows.
+/// A new table has a design, too: only grounds that tell something stay.
 static void forgetDesignedGrounds(KHtmlTableGrid *table)
 {
-    using Ground = std::pair<QRgb, int>;
-    const auto groundOf = [](const KHtmlTableCell &cell) {
-        return Ground(cell.style.background.isValid() ? cell.style.background.rgba() : 0, cell.style.pattern);
-    };
-    const auto isName = [table](const KHtmlTableCell &cell) { return !cell.area.firstCol && cell.area.firstRow && table->columns > 3; };
-    std::vector<std::map<Ground, int>> grounds(size_t(table->rows));
-    std::map<Ground, int> names;
+    std::vector<objtable::CellGround> grounds;
     std::set<std::pair<bool, QRgb>> letters[2]; // of the first two rows
     for (const KHtmlTableCell &cell : table->cells) {
-        ++(isName(cell) ? names : grounds[size_t(cell.area.firstRow)])[groundOf(cell)];
+        grounds.push_back({ cell.area, { cell.style.background.isValid() ? cell.style.background.rgba() : 0, cell.style.pattern } });
         for (const HtmlParagraph &paragraph : cell.paragraphs) {
             for (const HtmlRun &run : paragraph.runs) {
-                if (cell.area.firstRow < 2 && !isName(cell))
+                if (cell.area.firstRow < 2 && !objtable::isName(cell.area, table->columns))
                     letters[cell.area.firstRow].emplace(run.font.bold > 0, run.font.color.rgb());
             }
         }
     }
-    std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
-    for (size_t row = 0; row < grounds.size(); ++row) {
-        const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });
-        for (const auto &[ground, cells] : grounds[row]) {
-            if (2 * cells > count)
-                common[row] = ground;
-        }
-    }
-    const size_t turn = table->rows < 5 ? 1 : 2; // with fewer rows nothing comes again
-    bool isDesigned = table->rows > 1;
-    for (size_t row = 1; row < common.size(); ++row)
-        isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
-    // Rows of several colours say what they belong to. Among them only letters of its own make the first one a heading.
     const bool hasOwnLetters = std::none_of(letters[0].begin(), letters[0].end(), [&](const auto &look) { return letters[1].count(look) > 0; });
-    std::vector<QColor> colors;
-    for (size_t row = hasOwnLetters; row < common.size(); ++row)
-        colors.emplace_back(common[row] ? common[row]->first : 0);
-    const bool doRowsTell = haveHuesApart(colors);
-    isDesigned &= !doRowsTell;
-
-    for (KHtmlTableCell &cell : table->cells) {
-        const size_t row = size_t(cell.area.firstRow);
-        const auto hasGround = [ground = groundOf(cell)](const auto &cells) { return cells.count(ground) > 0; };
-        const bool isHeading = !row && (hasOwnLetters || !doRowsTell) && table->rows > 1 && table->columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
-        const bool isAlike = common[row] == groundOf(cell) || (isName(cell) && names.size() == 1);
-        if (isAlike && (isDesigned || isHeading)) {
-            cell.style.background = QColor();
-            cell.style.pattern = 0;
+    const std::vector<bool> isDesign = objtable::findDesign(grounds, table->rows, table->columns, hasOwnLetters);
+    for (size_t i = 0; i < isDesign.size(); ++i) {
+        if (isDesign[i]) {
+            table->cells[i].style.background = QColor();
+            table->cells[i].style.pattern = 0;
         }
     }
 }
@@ -431,13 +388,10 @@ static bool forgetDesignedLetters(KHtmlTableGrid *table, bool hasHeadings)
             }
         }
     };
-    std::map<QRgb, int> letters;
-    forEachRun([&](const HtmlRun &run, bool isHeading) { letters[run.font.color.rgb()] += isHeading ? 0 : run.text.size(); });
-    const auto usual = std::max_element(letters.begin(), letters.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
+    objtable::LetterColors letters;
+    forEachRun([&](const HtmlRun &run, bool isHeading) { letters.count(run.font.color, isHeading ? 0 : run.text.size()); });
     forEachRun([&](HtmlRun &run, bool isHeading) {
-        constexpr int Vivid = 64;
-        const auto [least, most] = std::minmax({ run.font.color.red(), run.font.color.green(), run.font.color.blue() });
-        if (isHeading || run.font.color.rgb() == usual->first || most - least < Vivid)
+        if (isHeading || !letters.doesTell(run.font.color))
             run.font.color = QColor();
         isAnyLeft |= run.font.color.isValid();
     });

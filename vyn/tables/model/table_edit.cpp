@@ -1,16 +1,19 @@
 #include "vyn/tables/model/table_edit.h"
 
+#include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_target.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/telling_colors.h"
 #include "vyn/tables/styles/table_properties.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 namespace objtable {
 
@@ -610,25 +613,72 @@ void setColsWidth(TableGraphic *table, int first, int end, int width)
         resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
 }
 
-void applyStyle(TableGraphic *table, const TableStylePtr &style)
+/// Cells with a ground that somebody gave them to say something.
+static std::set<const AbstractModel *> tellingCells(const TableGraphic *table, const drawing::SchemeColorInterpreter &colors)
+{
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    std::vector<CellGround> grounds;
+    for (const CellModel *cell : cells) {
+        const drawing::FillFetcher fill(colors, cell->fill());
+        grounds.push_back({ areaOf(table, cell), fill.isVisible() ? std::pair(fill.fillColor().rgba(), int(fill.type())) : std::pair(QRgb(0), 0) });
+    }
+    const std::vector<bool> isDesign = findDesign(grounds, table->getRowCount(), table->getColCount(), table->uses(UseFirstRow));
+    std::set<const AbstractModel *> telling;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (!isDesign[i] && grounds[i].look.first)
+            telling.insert(cells[i]);
+    }
+    return telling;
+}
+
+void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
 {
     const TableChange change(table);
+    const bool doStay = looks == OwnLooks::StayWhereTheyTell;
+    const drawing::SchemeColorInterpreter colors = table->frame()->colorScheme();
+    const std::set<const AbstractModel *> telling = doStay ? tellingCells(table, colors) : std::set<const AbstractModel *>();
+    std::vector<TextPiece> pieces;
+    for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+        pieces.push_back(wholeText(text));
+    const TextTarget texts(std::move(pieces));
+    const auto ownColor = [&colors](KTextFontBase *font) {
+        return font->GetPropSelf(Chp::TextColor) ? drawing::FillFetcher(colors, font->GetTextFill()).fillColor() : QColor();
+    };
+    const auto isHeading = [table](const AbstractModel *cell) {
+        return table->uses(UseFirstRow) && !areaOf(table, static_cast<const CellModel *>(cell)).firstRow;
+    };
+    LetterColors letters;
+    texts.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        const AbstractModel *cell = run.frame()->getParent();
+        if (!telling.count(cell) && !isHeading(cell))
+            letters.count(ownColor(static_cast<KTextFontBase *>(font)), run.length());
+        return S_OK;
+    });
+    texts.changeRuns([&](IKTextFont *face, const TextPiece &run) {
+        auto *font = static_cast<KTextFontBase *>(face);
+        const AbstractModel *cell = run.frame()->getParent();
+        QList<uint32_t> gone { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
+        for (const uint32_t emphasis : { Chp::Bold, Chp::Italic }) {
+            if (!doStay || !font->GetPropSelf(emphasis))
+                gone.append(emphasis);
+        }
+        if (telling.count(cell))
+            font->SetTextFill(font->GetTextFill()); // the new style's may not be seen on that ground
+        else if (!doStay || isHeading(cell) || !letters.doesTell(ownColor(font)))
+            gone.append(Chp::TextColor);
+        return font->ClearProps(gone);
+    });
+
     if (style)
         table->setStyle(style->id);
     // Also those that merged cells cover: their outer lines show.
     for (int i = 0; i < table->getChildCount(); ++i) {
         auto *cell = static_cast<CellModel *>(table->getChild(i));
-        cell->setFill({});
+        if (!telling.count(cell))
+            cell->setFill({});
         for (int line = NoLine + 1; line < CellPartEnd; ++line)
             cell->setLine(CellPart(line), {});
     }
-    std::vector<TextPiece> texts;
-    for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
-        texts.push_back(wholeText(text));
-    TextTarget(std::move(texts)).changeRuns([](IKTextFont *font, const TextPiece &) {
-        return static_cast<KTextFontBase *>(font)->ClearProps(
-            { Chp::Bold, Chp::Italic, Chp::TextColor, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol });
-    });
 }
 
 void distributeRows(TableGraphic *table, int first, int end)

@@ -37,8 +37,13 @@ KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &
 
 /// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
 void scaleTable(TableGraphic *table, const QSizeF &size);
-/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
-void applyStyle(TableGraphic *table, const TableStylePtr &style);
+/// What became of cells by hand.
+enum class OwnLooks {
+    Go,
+    StayWhereTheyTell ///< colours that tell something, bold and italic words
+};
+/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own would hide it.
+void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks = OwnLooks::Go);
 
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeCols(TableGraphic *table, int first, int end);

@@ -13,6 +13,8 @@
 #include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/view/table_painter.h"
 
+#include <QTextBoundaryFinder>
+
 #include <cmath>
 
 using drawing::AbstractTextframeVisual;
@@ -26,7 +28,45 @@ TableGraphic *TableVisual::table() const
 
 // -------------------------------------------------------------------------------------------------------------- layout
 
-/// How high a cell has to be for its text at that width; 0 when the text doesn't ask.
+/// Somewhere a line ends where no word does.
+static bool hasBrokenWords(const ZavRenderCache &text)
+{
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs()) {
+        QTextBoundaryFinder ends(QTextBoundaryFinder::Line, paragraph.layout->source().text);
+        for (const TxParagraph::Line &line : paragraph.layout->lines()) {
+            ends.setPosition(line.start);
+            if (line.start > 0 && !ends.isAtBoundary())
+                return true;
+        }
+    }
+    return false;
+}
+
+static const ZavRenderCache *linesIn(AbstractTextframeVisual *text, const QSizeF &cell)
+{
+    text->setGeometry(QRectF(QPointF(), cell));
+    return text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
+}
+
+/// Turned lines are as long as the cell is high. The least height at which whole words lie beside each other in its width.
+static double turnedHeight(AbstractTextframeVisual *text, int width, const QSizeF &inset)
+{
+    constexpr double Unbroken = 200000, Step = EmuPerPoint / EmuPerTwip;
+    const ZavRenderCache *lines = linesIn(text, QSizeF(width, Unbroken));
+    if (!lines)
+        return 0;
+    const double room = width - inset.width() + 1;
+    const bool doesFit = lines->height() <= room;
+    double height = std::ceil(lines->naturalWidth()) + 1 + inset.height();
+    for (double least = inset.height(); doesFit && height - least > Step;) {
+        const double tried = (least + height) / 2;
+        const ZavRenderCache *now = linesIn(text, QSizeF(width, tried));
+        (now->height() <= room && !hasBrokenWords(*now) ? height : least) = tried;
+    }
+    return height;
+}
+
+/// How high a cell has to be for its text at that width.
 static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 {
     if (const int known = cell->knownHeight(width); known >= 0)
@@ -35,17 +75,16 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
     auto *text = frame ? dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(context)) : nullptr;
     if (!text)
         return 0;
-    int height = 0;
-    if (text->verticalType() == drawing::TextVerticalType::Horizontal) {
-        text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
-        const ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
-        const QMargins inset = text->textInset();
-        if (lines)
-            height = int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / EmuPerTwip));
-    }
-    cell->setKnownHeight(width, height);
+    const QMargins margins = text->textInset();
+    const QSizeF inset = QSizeF(margins.left() + margins.right(), margins.top() + margins.bottom()) / EmuPerTwip;
+    double height = 0;
+    if (text->verticalType() != drawing::TextVerticalType::Horizontal)
+        height = turnedHeight(text, width, inset);
+    else if (const ZavRenderCache *lines = linesIn(text, QSizeF(width, text->geometry().height())))
+        height = lines->height() + inset.height();
+    cell->setKnownHeight(width, int(std::ceil(height)));
     cell->getVisual(context)->markGeometryDirty(); // the cell may be higher than its text
-    return height;
+    return int(std::ceil(height));
 }
 
 void TableVisual::makeSureToFitText() const

@@ -203,10 +203,10 @@ void KxZavTableStyleItem::drawContent(QPainter *painter, const QRect &rect, View
 }
 
 /// Effects of the table's own would hide those of the style.
-void applyWholeStyle(TableGraphic *table, const TableStylePtr &style)
+void applyWholeStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
 {
     table->setEffects({});
-    applyStyle(table, style);
+    applyStyle(table, style, looks);
 }
 
 const NamedText kStyleStep { "Table Style" };
@@ -260,7 +260,7 @@ protected:
         for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>()) {
             if (item->options != KxZavTableStyleItem::OfTable)
                 table->setOptions(item->options | (table->options() & RightToLeft));
-            applyWholeStyle(table, item->style);
+            applyWholeStyle(table, item->style, OwnLooks::StayWhereTheyTell);
         }
     }
 
@@ -296,7 +296,7 @@ public:
     void update() override { setEnabled(!tables::selected().empty()); }
     void onTriggered() override
     {
-        tables::changeLook("Clear Table Style", [](TableGraphic *table) { applyWholeStyle(table, TableStyleManager::find(TableStyleManager::Plain)); });
+        tables::changeLook("Clear Table Style", [](TableGraphic *table) { applyWholeStyle(table, TableStyleManager::find(TableStyleManager::Plain), OwnLooks::Go); });
     }
 };
 

@@ -1,0 +1,74 @@
+#include "vyn/tables/model/telling_colors.h"
+
+#include <numeric>
+#include <optional>
+
+namespace objtable {
+
+/// Whether rows have several colours. Bands of a design are grey or tints of one.
+static bool haveHuesApart(const std::vector<QColor> &rows)
+{
+    constexpr int Grey = 16, Apart = 12;
+    int first = -1;
+    return std::any_of(rows.begin(), rows.end(), [&first](const QColor &color) {
+        const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
+        if (most - least < Grey)
+            return false;
+        first = first < 0 ? color.hsvHue() : first;
+        const int way = std::abs(color.hsvHue() - first);
+        return std::min(way, 360 - way) > Apart;
+    });
+}
+
+bool isName(const KObjTableCellRange &cell, int columns)
+{
+    return !cell.firstCol && cell.firstRow && columns > 3;
+}
+
+std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, bool hasHeading)
+{
+    using Ground = std::pair<QRgb, int>;
+    std::vector<std::map<Ground, int>> grounds;
+    grounds.resize(size_t(rows));
+    std::map<Ground, int> names;
+    for (const CellGround &cell : cells)
+        ++(isName(cell.area, columns) ? names : grounds[size_t(cell.area.firstRow)])[cell.look];
+    std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
+    for (size_t row = 0; row < grounds.size(); ++row) {
+        const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });
+        for (const auto &[ground, alike] : grounds[row]) {
+            if (2 * alike > count)
+                common[row] = ground;
+        }
+    }
+    const size_t turn = rows < 5 ? 1 : 2; // with fewer rows nothing comes again
+    bool isDesigned = rows > 1;
+    for (size_t row = 1; row < common.size(); ++row)
+        isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
+    // Rows of several colours say what they belong to. Among them only letters of its own make the first one a heading.
+    std::vector<QColor> colors;
+    for (size_t row = hasHeading; row < common.size(); ++row)
+        colors.emplace_back(common[row] ? common[row]->first : 0);
+    const bool doRowsTell = haveHuesApart(colors);
+    isDesigned &= !doRowsTell;
+
+    std::vector<bool> isDesign;
+    for (const CellGround &cell : cells) {
+        const size_t row = size_t(cell.area.firstRow);
+        const auto hasGround = [&cell](const auto &some) { return some.count(cell.look) > 0; };
+        const bool isHeading = !row && (hasHeading || !doRowsTell) && rows > 1 && columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
+        const bool isAlike = common[row] == cell.look || (isName(cell.area, columns) && names.size() == 1);
+        isDesign.push_back(isAlike && (isDesigned || isHeading));
+    }
+    return isDesign;
+}
+
+bool LetterColors::doesTell(const QColor &color) const
+{
+    constexpr int Vivid = 64;
+    const auto usual = std::max_element(m_letters.begin(), m_letters.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
+    const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
+    return most - least >= Vivid && (usual == m_letters.end() || color.rgb() != usual->first);
+}
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+// Colours that tell something, such as shifts, or losses among figures. All others are a table's design, which another replaces.
+#include "vyn/tables/model/cell_range.h"
+
+#include <QColor>
+
+#include <map>
+#include <vector>
+
+namespace objtable {
+
+/// What a cell has of its own.
+struct CellGround {
+    KObjTableCellRange area;
+    std::pair<QRgb, int> look; ///< colour and pattern; both 0: none
+};
+
+/// Wide tables name their rows in the first column.
+bool isName(const KObjTableCellRange &cell, int columns);
+
+/// For each cell whether its ground is design. Designed rows have one colour each, all the same one or two in turn, and headings
+/// their own, above and before the rows. hasHeading: the letters of the first row say that it is one.
+std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, bool hasHeading);
+
+class LetterColors {
+public:
+    void count(const QColor &color, int letters) { m_letters[color.rgb()] += letters; }
+    /// It stands out from what most letters have.
+    bool doesTell(const QColor &color) const;
+
+private:
+    std::map<QRgb, int> m_letters;
+};
+
+}
