@@ -37,10 +37,15 @@ struct End {
     QRectF box;
 };
 
+Geometry2D formOf(const AbstractShape &shape)
+{
+    return shape.hasGeometry2D() ? shape.geometry2D() : Geometry2D(shape.geometryType());
+}
+
 ConnectionSite siteOf(const AbstractShape &shape, int index)
 {
     const QSizeF size = placeOf(shape).size();
-    const Geometry2D geometry = shape.hasGeometry2D() ? shape.geometry2D() : Geometry2D(shape.geometryType());
+    const Geometry2D geometry = formOf(shape);
     const QVector<ConnectionSite> sites = geometry.connectionSites(size);
     if (index >= 0 && index < sites.size()) {
         ConnectionSite site = sites[index];
@@ -391,14 +396,16 @@ KConnectionSiteKeeper::~KConnectionSiteKeeper()
 }
 
 /// On the page: a new form may have another box.
-QVector<QPointF> KConnectionSiteKeeper::sites() const
+static QVector<QPointF> sitesOnPage(const AbstractShape &shape)
 {
-    const QTransform toPage = ownToParent(*m_shape) * parentToPage(*m_shape);
+    const QTransform toPage = ownToParent(shape) * parentToPage(shape);
     QVector<QPointF> points;
-    for (const ConnectionSite &site : m_shape->geometry2D().connectionSites(placeOf(*m_shape).size()))
+    for (const ConnectionSite &site : formOf(shape).connectionSites(placeOf(shape).size()))
         points.append(toPage.map(site.point));
     return points;
 }
+
+QVector<QPointF> KConnectionSiteKeeper::sites() const { return sitesOnPage(*m_shape); }
 
 /// The index of the nearest place, and how far that is.
 static std::pair<int, double> nearestTo(const QPointF &point, const QVector<QPointF> &places)
@@ -412,29 +419,58 @@ static std::pair<int, double> nearestTo(const QPointF &point, const QVector<QPoi
     return best;
 }
 
-int KConnectionSiteKeeper::siteFor(const QPointF &end) const
+constexpr double Near = EmuPerPoint;
+
+/// Freeforms get one where their outline runs. -1: there is none.
+static int siteAt(AbstractShape &shape, const QVector<QPointF> &places, const QPointF &end)
 {
-    constexpr double Near = EmuPerPoint;
-    const QVector<QPointF> places = sites();
     const auto [best, distance] = nearestTo(end, places);
-    Geometry2D geometry = m_shape->geometry2D();
-    if (distance < Near || geometry.type() != ShapeCustom)
+    Geometry2D geometry = formOf(shape);
+    if (best >= 0 && distance < Near)
         return best;
-    const QPointF own = (ownToParent(*m_shape) * parentToPage(*m_shape)).inverted().map(end);
-    const QSizeF size = placeOf(*m_shape).size();
+    if (geometry.type() != ShapeCustom)
+        return -1;
+    const QPointF own = (ownToParent(shape) * parentToPage(shape)).inverted().map(end);
+    const QSizeF size = placeOf(shape).size();
     QPainterPathStroker outline;
     outline.setWidth(2 * Near / EmuPerTwip);
     for (const PainterPathItem &item : geometry.paths(size, {}, 1 / EmuPerTwip)) {
         if (!outline.createStroke(item.path).contains(own / EmuPerTwip))
             continue;
         addConnectionSite(static_cast<CustomGeometry2D &>(*geometry.data()), own.x(), own.y(), size);
-        m_shape->setGeometry2D(geometry);
+        shape.setGeometry2D(geometry);
         return places.size();
     }
+    return -1;
+}
+
+int KConnectionSiteKeeper::siteFor(const QPointF &end) const
+{
+    const QVector<QPointF> places = sites();
+    const int there = siteAt(*m_shape, places, end), best = nearestTo(end, places).first;
+    if (there >= 0 || formOf(*m_shape).type() != ShapeCustom)
+        return there >= 0 ? there : best;
     // People have dragged its point away.
     QVector<QPointF> moved;
     std::copy_if(places.begin(), places.end(), std::back_inserter(moved), [this](const QPointF &place) { return nearestTo(place, m_before).second >= Near; });
     return moved.isEmpty() ? best : places.indexOf(moved[nearestTo(end, moved).first]);
+}
+
+int siteWhereLineEnds(const AbstractShape &connector, bool isStart, AbstractShape &shape, int told)
+{
+    const QSizeF size = placeOf(connector).size(), box = placeOf(shape).size();
+    if (connector.geometryType() == ShapeCustom || box.isEmpty())
+        return told;
+    const QPointF end = (ownToParent(connector) * parentToPage(connector)).map(isStart ? QPointF() : QPointF(size.width(), size.height()));
+    const QVector<QPointF> places = sitesOnPage(shape);
+    if (told >= 0 && told < places.size() && QLineF(places[told], end).length() < Near)
+        return told;
+    // Away from the shape it is a line that nobody took along.
+    const QPointF own = (ownToParent(shape) * parentToPage(shape)).inverted().map(end);
+    if (!QRectF(QPointF(), box).adjusted(-Near, -Near, Near, Near).contains(own))
+        return told;
+    const int there = siteAt(shape, places, end);
+    return there >= 0 ? there : places.isEmpty() ? told : nearestTo(end, places).first;
 }
 
 HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)

@@ -16,6 +16,10 @@ bool isDockedConnector(const drawing::AbstractShape *shape);
 /// Both its ends follow shapes, so that it has no size of its own.
 bool hangsBetweenShapes(const drawing::AbstractShape *shape);
 
+/// Programs number the sites of many forms differently, and not all say where these are: the one at which the line ends, if it ends at
+/// the shape. Freeforms may get a new one. told: its number in the file.
+int siteWhereLineEnds(const drawing::AbstractShape &connector, bool isStart, drawing::AbstractShape &shape, int told);
+
 /// Both ends of one connector, for changing them.
 class ConnectionData {
 public:

@@ -1,4 +1,5 @@
 // Shapes, pictures, connectors, groups and graphic frames.
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
@@ -429,9 +430,10 @@ void ShapeReader::connect(ShapeTree *tree)
 {
     for (const Connection &connection : m_connections) {
         const unsigned id = m_ids.value(connection.shapeId);
-        if (!id || !tree->find(id))
+        AbstractShape *shape = id ? tree->find(id) : nullptr;
+        if (!shape)
             continue;
-        const ConnectionInfo info { id, connection.site };
+        const ConnectionInfo info { id, siteWhereLineEnds(*connection.connector, connection.isStart, *shape, connection.site) };
         if (connection.isStart)
             connection.connector->setStartConnection(info);
         else

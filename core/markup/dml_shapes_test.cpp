@@ -439,6 +439,36 @@ TEST(DmlShapes, connectorsFindShapesWhoseIdsChanged)
     EXPECT_NE(drawing.tree->childAt(1)->id(), drawing.tree->childAt(3)->id());
 }
 
+TEST(DmlShapes, linesDockWhereTheyEnd)
+{
+    const QString preset = "<a:prstGeom prst=\"%1\"><a:avLst/></a:prstGeom>";
+    const QString triangle = "<a:custGeom><a:pathLst><a:path w=\"10\" h=\"10\"><a:moveTo><a:pt x=\"0\" y=\"0\"/></a:moveTo><a:lnTo><a:pt x=\"10\" y=\"0\"/></a:lnTo>"
+                             "<a:lnTo><a:pt x=\"0\" y=\"10\"/></a:lnTo><a:close/></a:path></a:pathLst></a:custGeom>";
+    constexpr int Side = 900000, Half = Side / 2;
+    const struct {
+        QString form;
+        int told, x, y, site;
+    } cases[] = {
+        { preset.arg("rect"), 3, Side, Half, 3 },
+        { preset.arg("rect"), 1, Side, Half, 3 }, // numbered by another program
+        { preset.arg("rect"), 1, Side - 50000, Half, 3 },
+        { preset.arg("rect"), 1, Side * 2, Half, 1 }, // the shape went without it
+        { preset.arg("ellipse"), 2, Half, Side, 4 },
+        { triangle, 7, Half, 0, 0 }, // it gets one there
+    };
+    const QString slide = "<p:sld xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">"
+        "<p:cSld><p:spTree><p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+        "<a:ext cx=\"900000\" cy=\"900000\"/></a:xfrm>%1</p:spPr></p:sp><p:cxnSp><p:nvCxnSpPr><p:cNvPr id=\"3\" name=\"\"/><p:cNvCxnSpPr><a:endCxn id=\"2\" idx=\"%2\"/>"
+        "</p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"%3\" cy=\"%4\"/></a:xfrm><a:prstGeom prst=\"line\"><a:avLst/></a:prstGeom>"
+        "</p:spPr></p:cxnSp></p:spTree></p:cSld></p:sld>";
+    for (const auto &c : cases) {
+        Drawing drawing;
+        drawing.read(slide.arg(c.form).arg(c.told).arg(c.x).arg(c.y).toUtf8());
+        ASSERT_EQ(2, drawing.tree->childCount());
+        EXPECT_EQ(c.site, drawing.tree->childAt(1)->endConnection().site) << c.form.toStdString() << c.told;
+    }
+}
+
 TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
 {
     for (const QString &path : sampleDecks()) {

@@ -44,12 +44,14 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/header_footer.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -771,6 +773,27 @@ TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
             ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(words.size() - fromEnd), font.put(), nullptr));
             EXPECT_EQ(fromEnd == 4 ? "" : "http://a/", linkOf(font.get()).toStdString()) << fromEnd;
         }
+    }
+}
+
+TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(form.get())->textFrame()->ensureTextStream()), 0, "<a href='http://a/'>one</a>"), 0);
+    const auto firstLink = [](KVPresentation *deck) {
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        deck->coreDocument()->hyperlinkManager(links.put());
+        links->GetItem(0, link.put());
+        return link;
+    };
+    const tv_stdptr<IKHyperlink> link = firstLink(presentation);
+    ASSERT_TRUE(link);
+    link->SetAddress(u"");
+    link->SetSubAddress(u"900,0,258,Soils, 50 %");
+    for (const bool isOld : { true, false }) {
+        ASSERT_TRUE(reopened(isOld) && firstLink(again));
+        EXPECT_EQ("Soils, 50 %", markOfPlace(again->coreDocument(), toQString(firstLink(again)->GetSubAddress())).mark) << isOld;
     }
 }
 

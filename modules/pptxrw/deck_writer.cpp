@@ -203,11 +203,18 @@ void DeckWriter::nameParts()
     if (m_shapesPage)
         m_package.reserve(QLatin1String(kShapesPart));
     std::vector<PageNames::Page> places(pages.size());
+    // Some programs take a link's slide by the number in its name, and end when there aren't so many.
+    int slideNumber = 0;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        const QString name = pages[i]->getCategory() == CategorySlide ? QString::fromLatin1(kindOf(pages[i]).part).arg(++slideNumber) : QString();
+        if (!name.isEmpty() && m_package.reserve(name))
+            places[i].part = name;
+    }
     for (size_t i = 0; i < pages.size(); ++i) { // what came from a file goes first: it may keep its name and number
         const auto &origin = pages[i]->getSlideLayer()->origin();
         if (!origin)
             continue;
-        if (m_package.reserve(origin->part))
+        if (places[i].part.isEmpty() && m_package.reserve(origin->part))
             places[i].part = origin->part;
         QSet<uint32_t> &ids = pages[i]->getCategory() == CategorySlide ? slideIds : masterIds;
         if (origin->id && !ids.contains(origin->id)) {

@@ -52,7 +52,7 @@ QByteArray smallDeck()
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
         "<p:sldIdLst><p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst>"
         "<p:sldSz cx=\"9144000\" cy=\"6858123\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
-        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" }, { "slide", "ppt/s2.xml" },
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/slides/slide1.xml" }, { "slide", "ppt/slides/slide2.xml" },
             { "vbaProject", "ppt/macros.bin" }, { "unheardOf", "ppt/odd/thing.bin" } });
     file.add("ppt/master.xml", "slideMaster",
         page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
@@ -60,11 +60,11 @@ QByteArray smallDeck()
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")),
         { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/s1.xml", "slide",
+    file.add("ppt/slides/slide1.xml", "slide",
         page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")
                 + box(3, {}, "<a:hlinkClick r:id=\"rId4\" action=\"ppaction://hlinkpres?slideindex=3&amp;slidetitle=Why, and how\"/>"), kTiming),
-        { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/s2.xml" }, { "unheardOf", "ppt/odd/other.bin" }, { "hyperlink", "other.pptx" } });
-    file.add("ppt/s2.xml", "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
+        { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/slides/slide2.xml" }, { "unheardOf", "ppt/odd/other.bin" }, { "hyperlink", "other.pptx" } });
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
     file.addPlain("sign.bin", "signed");
     file.addPlain("ppt/macros.bin", "macros");
     file.addPlain("ppt/odd/thing.bin", "thing", { { "more", "ppt/odd/deep.bin" } });
@@ -104,7 +104,7 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     const auto before = opc::Package::fromBytes(original), after = opc::Package::fromBytes(saved);
     ASSERT_TRUE(after);
     for (const char *part : { "sign.bin", "ppt/macros.bin", "ppt/odd/thing.bin", "ppt/odd/deep.bin", "ppt/odd/other.bin",
-             "ppt/s1.xml", "ppt/s2.xml", "ppt/layout.xml", "ppt/master.xml" }) {
+             "ppt/slides/slide1.xml", "ppt/slides/slide2.xml", "ppt/layout.xml", "ppt/master.xml" }) {
         EXPECT_EQ(before->read(part), after->read(part)) << part;
         EXPECT_EQ(before->contentType(part), after->contentType(part)) << part;
     }
@@ -139,12 +139,12 @@ static QByteArray newerDeck()
     file.add("ppt/main.xml", "presentation.main",
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>"
         "<p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
-        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" },
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/slides/slide1.xml" },
             { "http://schemas.microsoft.com/office/2018/10/relationships/authors", "ppt/authors.xml" } });
     file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", box(2, {}) + chart, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
                                                                     "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
         { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
     file.addPlain("ppt/falls.xml", "<chart/>");
@@ -182,11 +182,11 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     };
     change([&] { chart->setOffset({ 700, 800 }), chart->setDescription("\"Falls\" > 3"); });
     auto saved = opc::Package::fromBytes(savedBytes(p));
-    QByteArray page = saved->read("ppt/s1.xml");
+    QByteArray page = saved->read("ppt/slides/slide1.xml");
     EXPECT_EQ(2, page.count("<a:off x=\"700\" y=\"800\"/>")) << page.toStdString();
     EXPECT_EQ(2, page.count("descr=\"&quot;Falls&quot;"));
-    EXPECT_EQ("<chart/>", related(*saved, "ppt/s1.xml", "chartEx"));
-    EXPECT_TRUE(related(*saved, "ppt/s1.xml", "comments").contains("<reply "));
+    EXPECT_EQ("<chart/>", related(*saved, "ppt/slides/slide1.xml", "chartEx"));
+    EXPECT_TRUE(related(*saved, "ppt/slides/slide1.xml", "comments").contains("<reply "));
 
     // A changed thread keeps what others said and think of it.
     change([&] {
@@ -204,11 +204,11 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     });
     const QByteArray bytes = savedBytes(p);
     saved = opc::Package::fromBytes(bytes);
-    page = saved->read("ppt/s1.xml");
+    page = saved->read("ppt/slides/slide1.xml");
     EXPECT_EQ(1, page.count("commentRel"));
     EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
-    EXPECT_EQ(1u, saved->relationships("ppt/s1.xml").all("comments").size());
-    const QByteArray thread = related(*saved, "ppt/s1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
+    EXPECT_EQ(1u, saved->relationships("ppt/slides/slide1.xml").all("comments").size());
+    const QByteArray thread = related(*saved, "ppt/slides/slide1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
     for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"" })
         EXPECT_TRUE(thread.contains(part)) << part << thread.toStdString();
     EXPECT_TRUE(authors.contains("\"Ann\"") && authors.contains("\"Bo\"")) << authors.toStdString();
@@ -219,7 +219,7 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
         again->slides()->item(i)->getComments(threads.put());
         EXPECT_EQ("Ann:Who? Ann:So Bo:New", said(threads.get()));
     }
-    EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/s1.xml", "comments"));
+    EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/slides/slide1.xml", "comments"));
 }
 
 TEST(DeckWriter, namesNobodyWhoIsGone)
@@ -376,6 +376,7 @@ TEST(DeckWriter, linksInDiagramsFindTheirSlide)
         const opc::Relationship *link = saved->relationships(data->target).first("slide");
         ASSERT_TRUE(link) << isChanged;
         EXPECT_EQ(slides[1]->target, link->target) << isChanged;
+        EXPECT_EQ("ppt/slides/slide2.xml", link->target) << "others take the number for its place";
     }
 }
 
@@ -473,8 +474,8 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
         SmallFile file;
         file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
         file.add("ppt/main.xml", "presentation.main",
-            "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/s1.xml" } });
-        file.add("ppt/s1.xml", "slide", page("sld", QString::fromLatin1(object).arg(pictureId).toLatin1()), { { "oleObject", "ppt/o.bin" } });
+            "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+        file.add("ppt/slides/slide1.xml", "slide", page("sld", QString::fromLatin1(object).arg(pictureId).toLatin1()), { { "oleObject", "ppt/o.bin" } });
         file.addPlain("ppt/o.bin", "object");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
@@ -484,7 +485,7 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
             ASSERT_TRUE(copyShapeTo(slide, slide->getShapeTree()->childAt(copies)));
 
         const auto saved = opc::Package::fromBytes(savedBytes(p));
-        xml::Reader reader(saved->read("ppt/s1.xml"));
+        xml::Reader reader(saved->read("ppt/slides/slide1.xml"));
         ASSERT_TRUE(reader.readRoot());
         const auto ids = reader.valuesOf(xml::nameCode("cNvPr"), xml::nameCode("id"));
         EXPECT_EQ(7u, ids.size()) << "the page, three objects and their pictures";
@@ -512,8 +513,8 @@ TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main",
-        "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", object), { { "oleObject", "ppt/o.bin" }, { "vmlDrawing", "ppt/old.vml" } });
+        "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", object), { { "oleObject", "ppt/o.bin" }, { "vmlDrawing", "ppt/old.vml" } });
     file.addPlain("ppt/o.bin", "object");
     file.add("ppt/old.vml", "vml", "<xml xmlns:v=\"v\" xmlns:o=\"o\"><v:shape id=\"_x1\"><v:imagedata o:relid=\"rId1\"/></v:shape></xml>", { { "image", "ppt/i.png" } });
     file.addPlain("ppt/i.png", png);
@@ -527,8 +528,8 @@ TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
             isMoved ? shape->setOffset({ 123456, 0 }) : shape->getParent()->removeChild(shape);
         }
         const auto saved = opc::Package::fromBytes(savedBytes(p));
-        EXPECT_FALSE(saved->relationships("ppt/s1.xml").first("vmlDrawing"));
-        EXPECT_EQ(isMoved ? 2 : 0, saved->read("ppt/s1.xml").count("<a:off x=\"123456\"")) << "the frame and its picture";
+        EXPECT_FALSE(saved->relationships("ppt/slides/slide1.xml").first("vmlDrawing"));
+        EXPECT_EQ(isMoved ? 2 : 0, saved->read("ppt/slides/slide1.xml").count("<a:off x=\"123456\"")) << "the frame and its picture";
     }
 }
 
@@ -558,8 +559,8 @@ TEST(DeckWriter, coloursThatOnlyOtherProgramsFollowStay)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide",
+        { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide",
         page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:pPr>"
                 + QString(defaults) + "</a:pPr><a:r><a:t>white</a:t></a:r></a:p></p:txBody></p:sp>"));
     TestPresentation p;
@@ -568,7 +569,7 @@ TEST(DeckWriter, coloursThatOnlyOtherProgramsFollowStay)
         const TransactionLockGuard unrecorded(p.document.get(), true);
         p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
     }
-    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/s1.xml");
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide1.xml");
     EXPECT_TRUE(saved.contains("x=\"700\"") && saved.contains(defaults)) << saved.toStdString();
 }
 
@@ -577,8 +578,8 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", ""));
+        { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", ""));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     {
@@ -588,7 +589,7 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
         ASSERT_EQ(S_OK, setThemeParts(slide, { &night }));
     }
     const QByteArray saved = savedBytes(p);
-    EXPECT_TRUE(opc::Package::fromBytes(saved)->read("ppt/s1.xml").contains("<a:overrideClrMapping "));
+    EXPECT_TRUE(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml").contains("<a:overrideClrMapping "));
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, saved));
     ISlide *slide = again->slides()->item(0);
@@ -602,12 +603,12 @@ TEST(DeckWriter, bentTextSaysItsColour)
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
         "<p:defaultTextStyle><a:lvl1pPr><a:defRPr><a:solidFill><a:schemeClr val=\"tx1\"/></a:solidFill></a:defRPr></a:lvl1pPr></p:defaultTextStyle></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
+        { { "slide", "ppt/slides/slide1.xml" } });
     const auto shape = [](const char *body) {
         return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr>%1</a:bodyPr>"
                               "<a:p><a:r><a:t>words</a:t></a:r></a:p></p:txBody></p:sp>").arg(QLatin1String(body));
     };
-    file.add("ppt/s1.xml", "slide", page("sld", shape("<a:prstTxWarp prst=\"textArchUp\"/>") + shape("")));
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", shape("<a:prstTxWarp prst=\"textArchUp\"/>") + shape("")));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     {
@@ -615,7 +616,7 @@ TEST(DeckWriter, bentTextSaysItsColour)
         for (int i = 0; i < 2; ++i)
             p->slides()->item(0)->getShapeTree()->childAt(i)->setOffset({ 700, 800 });
     }
-    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/s1.xml");
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide1.xml");
     EXPECT_EQ(1, saved.count("<a:solidFill>")) << saved.toStdString();
 }
 
@@ -674,12 +675,12 @@ TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
     file.add("ppt/main.xml", "presentation.main",
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
         "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst></p:presentation>",
-        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" }, { "slide", "ppt/s2.xml" } });
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/slides/slide1.xml" }, { "slide", "ppt/slides/slide2.xml" } });
     file.add("ppt/master.xml", "slideMaster", page("sldMaster", footer("all"), "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", footer("all")), { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", footer("all") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
-    file.add("ppt/s2.xml", "slide", page("sld", footer("one") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", footer("all") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", footer("one") + box(3, {})), { { "slideLayout", "ppt/layout.xml" } });
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     {
@@ -688,8 +689,8 @@ TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
             p->slides()->item(i)->getShapeTree()->childAt(1)->setOffset({ 700, 800 });
     }
     const auto saved = opc::Package::fromBytes(savedBytes(p));
-    EXPECT_FALSE(saved->read("ppt/s1.xml").contains("a:lvl1pPr"));
-    EXPECT_TRUE(saved->read("ppt/s2.xml").contains("<a:lvl1pPr/>")) << "without it they take language and looks from the layout";
+    EXPECT_FALSE(saved->read("ppt/slides/slide1.xml").contains("a:lvl1pPr"));
+    EXPECT_TRUE(saved->read("ppt/slides/slide2.xml").contains("<a:lvl1pPr/>")) << "without it they take language and looks from the layout";
 }
 
 TEST(DeckWriter, presentationsBringTheirFontsAlong)
@@ -700,8 +701,8 @@ TEST(DeckWriter, presentationsBringTheirFontsAlong)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide",
+        { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide",
         page("sld",
             "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:r>"
             "<a:rPr lang=\"en-US\"><a:latin typeface=\"Carlito\"/></a:rPr><a:t>abba</a:t></a:r></a:p></p:txBody></p:sp>"));

@@ -176,7 +176,7 @@ TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
 
 TEST(PageImport, aSectionKeepsItsLinksInAFileOfItsOwn)
 {
-    Deck whole({ "a", "b", "c" }), part({ "x" });
+    Deck whole({ "a", "b", "c" }), part({ "x" }), handedOn;
     linkTo(whole, whole.slide(1)->getShapeTree()->childAt(0), whole.slide(2));
     linkTo(whole, whole.slide(0)->getShapeTree()->childAt(0), whole.slide(1));
     const auto leadsTo = [&](int from) { return whole.slideAt(linkOf(whole.slide(from)->getShapeTree()->childAt(0))); };
@@ -184,7 +184,8 @@ TEST(PageImport, aSectionKeepsItsLinksInAFileOfItsOwn)
     ASSERT_EQ(S_OK, copySlides(whole, { 1 }, part, 1, false));
     ASSERT_EQ(S_OK, deleteSlide(whole.slide(1)));
     EXPECT_EQ(nullptr, leadsTo(0));
-    ASSERT_EQ(S_OK, copySlides(part, { 1 }, whole, 1, false));
+    ASSERT_EQ(S_OK, readBytes(handedOn, savedBytes(part)));
+    ASSERT_EQ(S_OK, copySlides(handedOn, { 1 }, whole, 1, false));
     EXPECT_EQ("a b c", whole.titles());
     EXPECT_EQ(whole.slide(1), leadsTo(0));
     EXPECT_EQ(whole.slide(2), leadsTo(1));

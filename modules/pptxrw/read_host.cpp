@@ -298,12 +298,10 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QUrlQuery query(action.section(QLatin1Char('?'), 1));
     const QString target = way ? way->target : QString();
 
-    const QString invalid = c.xml.string("invalidUrl"_x), meant = invalid.mid(int(strlen(kAwaitedSlide)));
-    const QString awaited = !invalid.startsWith(QLatin1String(kAwaitedSlide)) ? QString()
-        : placeHere(m_presentation, { meant.section(QLatin1Char(','), 0, 0).toInt(), QUrl::fromPercentEncoding(meant.section(QLatin1Char(','), 1).toLatin1()) });
+    const QString awaited = placeHere(m_presentation, markOfAddress(target));
 
     int kind = ActionHyperlink;
-    QString address = way && way->external ? target : QString(), place;
+    QString address = way && way->external && awaited.isEmpty() ? target : QString(), place;
     if (verb == QLatin1String("hlinkshowjump")) {
         const QString jump = query.queryItemValue(QStringLiteral("jump"));
         kind = ActionNone;
@@ -351,9 +349,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         kind = ActionNone;
     }
     withRawParts(c, recordOf(setting), [&] {
-        keepAttributes(c, "hlink", { "action", "tgtFrame", "history" });
-        if (awaited.isEmpty())
-            keepAttributes(c, "hlink", { "invalidUrl" });
+        keepAttributes(c, "hlink", { "action", "invalidUrl", "tgtFrame", "history" });
     });
     setting->SetAction(kind);
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));

@@ -26,8 +26,6 @@ constexpr const char *kSlideSizes[] = { "", "screen4x3", "letter", "A4", "35mm",
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
 
-/// Before the mark of a slide that a link waits for. Other programs take it for an address that leads nowhere.
-constexpr char kAwaitedSlide[] = "slide:";
 /// The published way to say that a link has the colour of its text, and what that leaves out of a link's own look.
 constexpr char kLinkColorExtension[] = "{A12FA001-AC4F-418D-AE19-62706E023703}";
 constexpr char kLinkColorSpace[] = "http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor";

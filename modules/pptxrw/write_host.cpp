@@ -256,7 +256,6 @@ static void writeLinkExtensions(dml::WriteContext &c, IKHyperlink *link)
 struct WrittenAction {
     QString id, verb;
     bool isThere = true;
-    QString awaited {}; ///< the slide that will come in, by its mark
 };
 
 /// What lies beside the presentation is written as people typed it, but for what no address may have.
@@ -286,11 +285,12 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
         if (!slide.isEmpty())
             return { c.relate("slide", slide), QStringLiteral("hlinksldjump") };
         const SlideMark meant = markOfPlace(presentation, place);
-        const QString mark = QString::fromLatin1(QUrl::toPercentEncoding(meant.mark));
         if (pages.source && number)
             return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&place=").arg(meant.number).arg(pages.source->identity())
-                    + QString::fromLatin1(QUrl::toPercentEncoding(place)) + QLatin1String("&title=") + mark };
-        return { {}, QStringLiteral("noaction"), !mark.isEmpty(), QString::number(meant.number) + QLatin1Char(',') + mark };
+                    + QString::fromLatin1(QUrl::toPercentEncoding(place) + "&title=" + QUrl::toPercentEncoding(meant.mark)) };
+        if (meant.mark.isEmpty())
+            return { {}, {}, false };
+        return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };
     }
     const QUrl url(address);
     const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
@@ -372,8 +372,6 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 c.xml.attribute("highlightClick", true);
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
-            if (!action.awaited.isEmpty())
-                c.xml.attribute("invalidUrl", QLatin1String(kAwaitedSlide) + action.awaited);
             writeAttributes(c, "hlink", { "action" });
             if (hasSound) {
                 const QString part = writeMediaPart(c, sound.get());

@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/view/guides/guide_lines.h"
 
@@ -324,14 +325,17 @@ void writeHyperlinks(KContentWriter &out, const KVynExportEnv &env)
     for (size_t i = 0; i < env.hyperlinks().size(); ++i) {
         IKHyperlink *link = env.hyperlinks()[i].get();
         KAttributes list;
-        list.addInt(content::Index, int(i)).addString(content::LinkAddress, toQString(link->GetAddress()));
-        QString place = toQString(link->GetSubAddress());
-        const int number = toQString(link->GetAddress()).isEmpty() ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
+        QString address = toQString(link->GetAddress()), place = toQString(link->GetSubAddress());
+        const int number = address.isEmpty() ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
         ISlide *slide = number > 0 ? slideOfNumber(env.presentation(), number) : nullptr;
-        if (number > 0 && !slide) // others take it for the first slide
+        if (number > 0 && !slide) { // others take it for the first slide
+            const SlideMark awaited = markOfPlace(env.presentation(), place);
+            address = awaited.mark.isEmpty() ? QString() : awaitedAddress(awaited);
             place.clear();
-        else if (slide && place.section(QLatin1Char(','), 1, 1) == QLatin1String("0")) // others know slides by their titles
+        } else if (slide && place.section(QLatin1Char(','), 1, 1) == QLatin1String("0")) { // others know slides by their titles
             place = QStringLiteral("%1,0,").arg(number) + getSlideTitleText(slide);
+        }
+        list.addInt(content::Index, int(i)).addString(content::LinkAddress, address);
         list.addString(content::LinkPlace, place).addString(content::LinkText, toQString(link->GetTextToDisplay()));
         out.element(content::Hyperlink, list.addString(content::LinkTip, toQString(link->GetScreenTip())));
     }

@@ -13,6 +13,7 @@
 
 #include <QHash>
 #include <QSet>
+#include <QUrl>
 
 #include <algorithm>
 #include <functional>
@@ -48,6 +49,19 @@ SlideMark markOfPlace(IPresentation *presentation, const QString &place)
     if (ISlide *slide = slideOfNumber(presentation, numberIn(place)))
         return { numberIn(place), markOfSlide(slide) };
     return isWaiting(place) ? SlideMark { place.section(QLatin1Char(','), 2, 2).toInt(), place.section(QLatin1Char(','), 3) } : SlideMark();
+}
+
+static const QLatin1String kAwaitedSlide("slide:");
+
+QString awaitedAddress(const SlideMark &slide)
+{
+    return kAwaitedSlide + QString::number(slide.number) + QLatin1Char(',') + QString::fromLatin1(QUrl::toPercentEncoding(slide.mark));
+}
+
+SlideMark markOfAddress(const QString &address)
+{
+    const QString slide = address.startsWith(kAwaitedSlide) ? address.mid(kAwaitedSlide.size()) : QString();
+    return { slide.section(QLatin1Char(','), 0, 0).toInt(), QUrl::fromPercentEncoding(slide.section(QLatin1Char(','), 1).toLatin1()) };
 }
 
 static std::vector<ISlide *> slidesLike(IPresentation *presentation, const QString &mark)

@@ -16,6 +16,10 @@ struct SlideMark {
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
+/// "slide:258,Title": how files name it where it isn't. Programs that don't know this keep it as an address that leads nowhere.
+QString awaitedAddress(const SlideMark &slide);
+/// Without a mark for any other address.
+SlideMark markOfAddress(const QString &address);
 /// Where a link to this slide of another presentation leads here: to the slide that both share, else to the only one like it, else it
 /// waits. Empty without a mark.
 QString placeHere(IPresentation *presentation, const SlideMark &slide);
