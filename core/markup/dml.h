@@ -16,6 +16,7 @@ struct IKDrawingDataMgr;
 struct IKFontTable;
 struct ITheme;
 class KPlaceholderFilter;
+class KTextFontBase;
 namespace zav {
 class KStyleSheet;
 }
@@ -83,7 +84,8 @@ struct WriteContext {
     const char *area = "";
     bool withPictures = false; ///< objects bring theirs, as the page may lack the old drawing that showed them
     bool isInCell = false; ///< table cells say themselves how their text is arranged
-    bool hasPlainMath = false; ///< for programs that know no equations: as letters in a line
+    bool isPlain = false; ///< for programs that know less: equations as letters in a line, letters of one colour
+    const drawing::EffectList *groupEffects = nullptr; ///< that each shape has by itself in the plain form of a group
     std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
     const drawing::AbstractShape *loose = nullptr; ///< written without the groups around it, to look as it does in them
 
@@ -194,6 +196,8 @@ void setDiagramUpdater(DiagramUpdater updater);
 void setDiagramDrawer(DiagramDrawer drawer);
 
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
+/// How the first letter looks. Null unless the text is bent.
+zbase::tv_stdptr<KTextFontBase> bentLetters(drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);
 /// The sheet may be null. withFirst: the first level stands there though it says nothing.
 void writeListStyle(WriteContext &, const char *name, const zav::KStyleSheet *, bool withFirst = false);

@@ -500,7 +500,7 @@ void writeMath(WriteContext &c, const TxData &data, int start, int end, WriteRun
     MathWriter writer(c, data, writeRun);
     const List tree = parse(data.text, start, end,
         [&](int position) { return ownText(writer.bagAt(position), Chp::MathStructure); });
-    if (c.hasPlainMath) {
+    if (c.isPlain) {
         // One that is still to be typed says so only where it can be.
         if (ownText(writer.bagAt(start), Chp::FieldFormat) != kPlaceholder)
             writePlain(c, data, tree, writeRun);

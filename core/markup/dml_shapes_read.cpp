@@ -366,6 +366,8 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 /// changes more than its place and name, the original is written back.
 void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
 {
+    if (alternate.left(alternate.indexOf('>', alternate.indexOf("Requires="))).contains("\"whole\"")) // our own plain form is made anew
+        return;
     zav::RawParts raw = shape->rawParts();
     ReadContext inner = c;
     inner.raw = &raw;

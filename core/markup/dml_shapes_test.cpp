@@ -387,6 +387,42 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
     EXPECT_EQ(1, written.count("Type here.")) << "programs without equations have nobody who could";
 }
 
+/// They show no groups with effects, letters of several colours black, and outlines and effects of bent letters only where
+/// their shape has them.
+TEST(DmlShapes, programsThatKnowLessGetDecorationsTheyCanShow)
+{
+    const QByteArray glow = "<a:effectLst><a:glow rad=\"63500\"><a:srgbClr val=\"FFC000\"/></a:glow></a:effectLst>",
+                     line = "<a:ln w=\"12700\"><a:solidFill><a:srgbClr val=\"112233\"/></a:solidFill></a:ln>",
+                     gradient = "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/>"
+                                "</a:gs></a:gsLst><a:lin ang=\"5400000\" scaled=\"0\"/></a:gradFill>";
+    const auto shape = [](const QByteArray &text) {
+        return "<p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+               "<a:ext cx=\"900000\" cy=\"900000\"/></a:xfrm><a:prstGeom prst=\"star5\"/></p:spPr>" + text + "</p:sp>";
+    };
+    const struct { QByteArray markup; std::vector<QByteArray> plain; QByteArray unseen; } cases[] = {
+        { "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"2\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr>" + glow + "</p:grpSpPr>"
+                + shape("") + "</p:grpSp>",
+            { glow + "</p:spPr>" }, glow + "</p:grpSpPr>" },
+        { shape("<p:txBody><a:bodyPr><a:prstTxWarp prst=\"textArchUp\"/></a:bodyPr><a:p><a:r><a:rPr>" + line + gradient + glow
+              + "</a:rPr><a:t>Fair</a:t></a:r></a:p></p:txBody>"),
+            { line + glow + "</p:spPr>", "<a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>" }, "gradFill" },
+    };
+    for (const auto &c : cases) {
+        Drawing drawing, again;
+        drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+                     "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main'><p:cSld><p:spTree>" + c.markup + "</p:spTree></p:cSld></p:sld>");
+        const QByteArray written = drawing.write();
+        const int at = written.indexOf("<mc:Fallback>");
+        ASSERT_GT(at, 0) << written.toStdString();
+        for (const QByteArray &one : c.plain)
+            EXPECT_TRUE(written.mid(at).contains(one)) << one.toStdString() << "\n" << written.toStdString();
+        EXPECT_TRUE(written.left(at).contains(c.unseen)) << written.toStdString();
+        EXPECT_FALSE(written.mid(at).contains(c.unseen)) << written.toStdString();
+        again.read(written);
+        EXPECT_EQ(written, again.write());
+    }
+}
+
 /// A few kilobytes must not become millions of cells or functions.
 TEST(DmlShapes, absurdEquationsAreCut)
 {

@@ -14,6 +14,7 @@
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 
@@ -147,6 +148,33 @@ ShapeLook lookOf(const WriteContext &c, AbstractShape *shape)
     return look;
 }
 
+bool isSeen(const Fill &fill)
+{
+    return !fill.isNull() && fill.type() != FillNone;
+}
+
+/// Some programs show no groups with effects, and take the line and effects of bent letters from their shape.
+bool hasPlainLook(AbstractShape *shape)
+{
+    if (shape->isGroupShape())
+        return !shape->hasSmartArt() && shape->data().effects.hasVisibleEffect();
+    const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr;
+    return letters && (letters->GetTextFill().type() != FillSolid || isSeen(letters->GetTextOutline().fill())
+        || letters->GetTextEffects().hasVisibleEffect() || isSeen(shape->outline().fill()));
+}
+
+void makePlain(const WriteContext &c, AbstractShape *shape, ShapeLook &look)
+{
+    if (const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr) {
+        look.outline = letters->GetTextOutline();
+        if (!isSeen(look.outline.fill()))
+            look.outline.setFill(Fill::No);
+        look.effects = letters->GetTextEffects();
+    }
+    if (c.groupEffects && !look.effects.hasVisibleEffect())
+        look.effects = *c.groupEffects;
+}
+
 void writeGroup(WriteContext &c, const char *name, GroupShape *group)
 {
     c.xml.start(name);
@@ -156,12 +184,17 @@ void writeGroup(WriteContext &c, const char *name, GroupShape *group)
     look.geometry = {};
     look.outline = {};
     look.shape3D = {};
+    const EffectList *const outer = c.groupEffects;
+    const EffectList own = std::exchange(look.effects, c.isPlain ? EffectList() : look.effects);
+    if (c.isPlain && own.hasVisibleEffect())
+        c.groupEffects = &own;
     writeShapeLook(c, "p:grpSpPr", look);
     for (int i = 0; i < group->childCount(); ++i) {
         // Controls of a page have a list of their own. In a group nothing is left of them but their pictures.
         if (!group->ownLayer() || !group->childAt(i)->isControlShape())
             writeShape(c, group->childAt(i));
     }
+    c.groupEffects = outer;
     writeKept(c, "grpSp");
     c.xml.end();
 }
@@ -206,7 +239,6 @@ bool hasMath(const AbstractModel *model)
 /// Nothing else is seen of the shape.
 bool isEquation(const AbstractShape *shape)
 {
-    const auto isSeen = [](const Fill &fill) { return !fill.isNull() && fill.type() != FillNone; };
     if (!shape->isTextBox() || isSeen(shape->fill()) || isSeen(shape->outline().fill()))
         return false;
     const AbstractTextFrame *frame = shape->textFrame();
@@ -312,6 +344,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
         c.xml.attribute("useBgFill", shape->isBackgroundFillUsed());
     writeNonVisual(c, elements, shape);
     ShapeLook look = lookOf(c, shape);
+    if (c.isPlain)
+        makePlain(c, shape, look);
     if (isPicture) {
         c.area = "pic/";
         writePictureFill(c, "p:blipFill", withDrawnColors(shape->picture(), shape->colorScheme()));
@@ -469,19 +503,20 @@ void writeShape(WriteContext &c, AbstractShape *shape)
     const bool isWritten = !original.isEmpty();
     if (isWritten)
         c.xml.raw(original);
-    if (!isWritten && !c.hasPlainMath && !shape->isGroupShape() && hasMath(shape)) {
+    const bool hasEquation = !isWritten && !c.isPlain && !shape->isGroupShape() && hasMath(shape);
+    if (hasEquation || (!isWritten && !c.isPlain && c.package && hasPlainLook(shape))) {
         // Some programs go by the usual name of this namespace, and lose whatever a shape has beside one equation.
-        const bool isAlone = isEquation(shape);
+        const bool isAlone = hasEquation && isEquation(shape);
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
-            .attribute(isAlone ? "xmlns:a14" : "xmlns:maths", "http://schemas.microsoft.com/office/drawing/2010/main");
-        c.xml.start("mc:Choice").attribute("Requires", isAlone ? "a14" : "maths");
+            .attribute(isAlone ? "xmlns:a14" : "xmlns:whole", "http://schemas.microsoft.com/office/drawing/2010/main");
+        c.xml.start("mc:Choice").attribute("Requires", isAlone ? "a14" : "whole");
         writeOwn(c, shape);
         c.xml.end();
         c.xml.start("mc:Fallback");
-        c.hasPlainMath = true;
+        c.isPlain = true;
         writeOwn(c, shape);
-        c.hasPlainMath = false;
+        c.isPlain = false;
         c.xml.end();
         c.xml.end();
     } else if (!isWritten && shape->hasInk() && c.package) {

@@ -94,6 +94,15 @@ void writeRunAttributes(xml::Writer &out, const Own &run)
         out.attribute("baseline", int64_t(*position) * 1000);
 }
 
+/// Some programs paint letters of several colours black.
+Fill plainFill(const Fill &fill)
+{
+    const GradientStops stops = fill.stops();
+    if (fill.type() == FillGradient && !stops.isEmpty())
+        return Fill(stops[stops.size() / 2].color);
+    return fill.type() == FillPattern ? Fill(fill.color()) : fill;
+}
+
 void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
 {
     const Own run(bag);
@@ -107,7 +116,7 @@ void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
     if (linkFill)
         writeFill(c, *linkFill);
     else if (const auto *fill = run.object<DlFill>(Chp::TextColor))
-        writeFill(c, fill->inner());
+        writeFill(c, c.isPlain ? plainFill(fill->inner()) : fill->inner());
     if (const ZVALUE *isEmbossed = run[Chp::Emboss]; isEmbossed && *isEmbossed)
         writeEmbossing(out);
     else if (const auto *effects = run.object<DlEffectList>(Chp::Effects))
@@ -517,12 +526,12 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     out.end();
 }
 
-/// Some programs take the colour of bent text from its letters alone.
-static Fill colourOfBentText(AbstractTextFrame *frame, AbstractTextStream *stream)
+zbase::tv_stdptr<KTextFontBase> bentLetters(AbstractTextFrame *frame)
 {
     zbase::tv_stdptr<KTextFontBase> font;
-    const bool isBent = frame->testTxWarpGeometry() && isTextWarp(frame->frameData().warp) && stream;
-    return isBent && SUCCEEDED(stream->GetCurTextFont(0, font.put(), nullptr)) ? font->GetTextFill() : Fill();
+    if (frame->testTxWarpGeometry() && isTextWarp(frame->frameData().warp) && frame->textstream())
+        frame->textstream()->GetCurTextFont(0, font.put(), nullptr);
+    return font;
 }
 
 void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
@@ -542,7 +551,9 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
-        TextWriter(c, *stream, colourOfBentText(frame, frame->textstream())).write();
+        // Some programs take the colour of bent text from its letters alone.
+        const auto letters = bentLetters(frame);
+        TextWriter(c, *stream, letters ? letters->GetTextFill() : Fill()).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

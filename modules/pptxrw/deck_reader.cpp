@@ -98,7 +98,7 @@ void DeckReader::eachPart(xml::Reader &list, const QString &owner,
     for (xml::Children entry(list); entry.next();) {
         const opc::Relationship *way
             = m_package ? m_package->relationships(owner).find(list.relation("id"_x)) : nullptr;
-        if (way && !way->external)
+        if (way && !way->external && originalDesign(*m_package, way->target) == way->target)
             read(way->target, unsigned(list.integer("id"_x)));
     }
 }
@@ -348,7 +348,7 @@ HRESULT DeckReader::readLayout(
 
 void DeckReader::readSlide(const QString &part, unsigned id)
 {
-    ISlideBase *layout = m_layouts.value(related(part, "slideLayout"));
+    ISlideBase *layout = m_layouts.value(originalDesign(*m_package, related(part, "slideLayout")));
     if (!layout) // of a damaged file: better another look than none
         layout = m_presentation->slideLayouts()->item(m_presentation->designs()->masterItem(0), 0);
     tv_stdptr<ISlide> slide;

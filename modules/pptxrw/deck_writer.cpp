@@ -12,6 +12,7 @@
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
@@ -246,6 +247,63 @@ void DeckWriter::nameParts()
         }
         m_names.insert(pages[i], places[i]);
     }
+    if (m_isWhole)
+        copyDesigns(masterIds);
+}
+
+PageNames::Page DeckWriter::placeOfCopy(ISlideBase *page, size_t number, QSet<uint32_t> &ids)
+{
+    uint32_t id = kFirstMasterId;
+    while (ids.contains(id))
+        ++id;
+    ids.insert(id);
+    const QString original = m_names.find(page)->part, part = kCopyForTheme.arg(original.left(original.lastIndexOf(QLatin1Char('.')))).arg(number);
+    m_package.reserve(part);
+    return { part, id };
+}
+
+void DeckWriter::copyDesigns(QSet<uint32_t> &ids)
+{
+    for (ISlide *slide : m_slides) {
+        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+        auto *master = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+        xml::Writer out;
+        dml::WriteContext c { out }; // only compared
+        c.fonts = m_fonts.get();
+        if (!master || !PageWriter(slide).writeThemeOverride(c))
+            continue;
+        const QByteArray theme = out.finish();
+        auto copy = std::find_if(m_copies.begin(), m_copies.end(),
+            [&](const DesignCopy &known) { return known.design.master == master && known.markup == theme; });
+        if (copy == m_copies.end()) {
+            const PageNames::Page place = placeOfCopy(master, m_copies.size() + 1, ids);
+            copy = m_copies.insert(copy, { { master, {} }, slide->getThemeOverride(), theme, { place } });
+        }
+        std::vector<ISlideLayout *> &layouts = copy->design.layouts;
+        const size_t index = size_t(std::find(layouts.begin(), layouts.end(), layout) - layouts.begin());
+        if (index == layouts.size()) {
+            layouts.push_back(layout);
+            copy->places.push_back(placeOfCopy(layout, size_t(copy - m_copies.begin()) + 1, ids));
+        }
+        m_copiedLayouts.insert(slide, copy->places[index + 1].part);
+    }
+}
+
+/// Meanwhile the copy's parts stand for the original's.
+void DeckWriter::writeCopy(const DesignCopy &copy)
+{
+    const PageNames names = m_names;
+    const std::vector<Design> designs = std::exchange(m_designs, { copy.design });
+    m_copiedTheme = copy.theme;
+    m_names.insert(copy.design.master, copy.places[0]);
+    for (size_t i = 0; i < copy.design.layouts.size(); ++i)
+        m_names.insert(copy.design.layouts[i], copy.places[i + 1]);
+    writePage(copy.design.master);
+    for (ISlideLayout *layout : copy.design.layouts)
+        writePage(layout);
+    m_copiedTheme = nullptr;
+    m_designs = designs;
+    m_names = names;
 }
 
 void DeckWriter::writeDefaultText(dml::WriteContext &c)
@@ -327,17 +385,20 @@ void DeckWriter::writePresentation(const char *mainType)
         out.attribute("saveSubsetFonts", true);
     writeAttributes(c, "presentation");
 
-    const auto writeList = [&](const char *list, const char *entry, const std::vector<ISlideBase *> &pages) {
+    const auto writeEntry = [&](const char *entry, ISlideBase *page, const PageNames::Page &place) {
+        out.empty(entry);
+        if (place.id)
+            out.attribute("id", int64_t(place.id));
+        out.attribute("r:id", c.relate(kindOf(page).relation, place.part));
+    };
+    const auto writeList = [&](const char *list, const char *entry, const std::vector<ISlideBase *> &pages, const std::vector<DesignCopy> &copies = {}) {
         if (pages.empty())
             return;
         out.start(list);
-        for (ISlideBase *page : pages) {
-            const PageNames::Page *place = m_names.find(page);
-            out.empty(entry);
-            if (place->id)
-                out.attribute("id", int64_t(place->id));
-            out.attribute("r:id", c.relate(kindOf(page).relation, place->part));
-        }
+        for (ISlideBase *page : pages)
+            writeEntry(entry, page, *m_names.find(page));
+        for (const DesignCopy &copy : copies)
+            writeEntry(entry, copy.design.master, copy.places[0]);
         out.end();
     };
     std::vector<ISlideBase *> masters, notesMasters, handoutMasters;
@@ -347,7 +408,7 @@ void DeckWriter::writePresentation(const char *mainType)
         notesMasters.push_back(master);
     if (IHandoutMaster *master = m_presentation->handoutMaster(); master && m_names.find(master))
         handoutMasters.push_back(master);
-    writeList("p:sldMasterIdLst", "p:sldMasterId", masters);
+    writeList("p:sldMasterIdLst", "p:sldMasterId", masters, m_copies);
     writeList("p:notesMasterIdLst", "p:notesMasterId", notesMasters);
     writeList("p:handoutMasterIdLst", "p:handoutMasterId", handoutMasters);
     writeList("p:sldIdLst", "p:sldId", { m_slides.begin(), m_slides.end() });
@@ -392,6 +453,8 @@ void DeckWriter::writePresentation(const char *mainType)
         for (ISlideLayout *layout : design.layouts)
             writePage(layout);
     }
+    for (const DesignCopy &copy : m_copies)
+        writeCopy(copy);
     if (m_shapesPage)
         writeShapesPage();
     for (ISlide *slide : m_slides) {
@@ -461,7 +524,7 @@ std::vector<std::pair<const char *, QString>> DeckWriter::ownParts(ISlideBase *p
     switch (page->getCategory()) {
     case CategorySlide: {
         auto *slide = static_cast<ISlide *>(page);
-        return { { "slideLayout", partOf(page->getFollowedSlide()) }, { "notesSlide", partOf(slide->getNotesPage()) },
+        return { { "slideLayout", m_copiedLayouts.value(page, partOf(page->getFollowedSlide())) }, { "notesSlide", partOf(slide->getNotesPage()) },
             { m_threads ? kThreads : "comments", writeComments(slide) } };
     }
     case CategoryLayout:
@@ -612,6 +675,12 @@ QString DeckWriter::writeTheme(IMasterBase *master)
     tv_stdptr<ITheme> theme;
     if (FAILED(master->getTheme(theme.put())) || !theme)
         CreateDefaultTheme(theme.put());
+    if (tv_stdptr<ITheme> changed; m_copiedTheme && SUCCEEDED(theme->Clone(changed.put()))) {
+        const ThemeBaseStyles *before = theme->baseStyles();
+        changed->setBaseStyles(withParts(before, before ? before->formatScheme() : nullptr,
+            { m_copiedTheme->colorScheme(), m_copiedTheme->fontScheme(), m_copiedTheme->formatScheme() }));
+        theme = changed;
+    }
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
     const PageOrigin *origin = own ? own->origin.get() : nullptr;
     const QString part = origin && !m_package.has(origin->part)

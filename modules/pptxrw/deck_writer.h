@@ -55,7 +55,18 @@ private:
         std::vector<ISlideLayout *> layouts;
     };
 
+    /// A copy of a master with some of its layouts, for slides that have a theme of their own.
+    struct DesignCopy {
+        Design design;
+        const drawing::ThemeBaseStyles *theme; ///< what the slides have in place of the master's
+        QByteArray markup; ///< of the theme
+        std::vector<PageNames::Page> places; ///< of the master and each layout
+    };
+
     void nameParts();
+    PageNames::Page placeOfCopy(ISlideBase *page, size_t number, QSet<uint32_t> &ids);
+    void copyDesigns(QSet<uint32_t> &ids);
+    void writeCopy(const DesignCopy &copy);
     void name(ISlideBase *page, uint32_t firstId = 0);
 
     /// The part that leads to all others. It gets its relationships at the end.
@@ -95,6 +106,9 @@ private:
     KPresentation *m_presentation;
     opc::PackageWriter &m_package;
     std::vector<Design> m_designs;
+    std::vector<DesignCopy> m_copies;
+    QHash<ISlideBase *, QString> m_copiedLayouts; ///< parts, by the slides that follow them
+    const drawing::ThemeBaseStyles *m_copiedTheme = nullptr; ///< while such a copy is written
     std::vector<ISlide *> m_slides;
     ISlideBase *m_shapesPage = nullptr;
     std::vector<drawing::AbstractShape *> m_shapes;

@@ -585,13 +585,25 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         ISlide *slide = p->slides()->item(0);
-        const drawing::ThemeColorScheme night(*slide->getThemeAgent()->colorScheme());
+        drawing::ThemeColorScheme night(*slide->getThemeAgent()->colorScheme());
+        night.setColor(drawing::Color::Accent1, drawing::Color::fromRgb(0x123456));
         ASSERT_EQ(S_OK, setThemeParts(slide, { &night }));
     }
     const QByteArray saved = savedBytes(p);
-    EXPECT_TRUE(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml").contains("<a:overrideClrMapping "));
+    const auto package = opc::Package::fromBytes(saved);
+    EXPECT_TRUE(package->read("ppt/slides/slide1.xml").contains("<a:overrideClrMapping "));
+    // Some know only the themes of masters.
+    QString part = QStringLiteral("ppt/slides/slide1.xml");
+    for (const char *next : { "slideLayout", "slideMaster", "theme" }) {
+        const opc::Relationship *way = package->relationships(part).first(next);
+        ASSERT_TRUE(way) << next;
+        part = way->target;
+    }
+    EXPECT_TRUE(package->read(part).contains("123456"));
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, saved));
+    EXPECT_FALSE(again->designs()->masterItem(1)) << "for us it is no other design";
+    EXPECT_EQ(again->designs()->masterItem(0), again->slides()->item(0)->getFollowedSlide()->getFollowedSlide());
     ISlide *slide = again->slides()->item(0);
     EXPECT_TRUE(slide->getThemeOverride());
     EXPECT_FALSE(slide->getSchemeColorMapping()) << "it still follows its master into the dark";

@@ -139,6 +139,13 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     }
 }
 
+QString originalDesign(const opc::Package &package, const QString &part)
+{
+    static const QRegularExpression copy(QStringLiteral("-own\\d+\\.xml$"));
+    const QString original = QString(part).replace(copy, QStringLiteral(".xml"));
+    return package.has(original) ? original : part;
+}
+
 bool isStandard(const opc::Relationship &way, const char *type)
 {
     return opc::Relationships::isType(way, type)

@@ -51,4 +51,10 @@ template <size_t N> void keepOtherParts(dml::ReadContext &c, const char *const (
 /// Of the published format, as opposed to a later type of the same name.
 bool isStandard(const opc::Relationship &, const char *type);
 
+/// Some programs know only the themes of masters. For them, slides with a theme of their own follow copies of their layout and
+/// its master, whose parts are named by this pattern after the original and a number.
+const QString kCopyForTheme = QStringLiteral("%1-own%2.xml");
+/// The original of such a copy; else the part itself.
+QString originalDesign(const opc::Package &, const QString &part);
+
 }

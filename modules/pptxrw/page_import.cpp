@@ -8,6 +8,7 @@
 #include "core/drawing/theme.h"
 #include "core/store/data_layer.h"
 #include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -145,7 +146,7 @@ QString PageImport::masterPartOf(const QString &layoutPart) const
 QString PageImport::layoutPartOf(const QString &slidePart) const
 {
     const opc::Relationship *way = m_package->relationships(slidePart).first("slideLayout");
-    return way ? way->target : QString();
+    return way ? originalDesign(*m_package, way->target) : QString();
 }
 
 // --- Designs

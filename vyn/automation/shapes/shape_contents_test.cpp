@@ -6,6 +6,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_types.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/api/interfaces/formats.h"
@@ -239,6 +240,19 @@ TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)
     applyPlaceholderToShape(photo, other);
     EXPECT_TRUE(photo->picture().sourceRectangle().isNull()) << "only its frame had cut it";
     EXPECT_NEAR(2, photo->extents().width() / photo->extents().height(), 0.01);
+}
+
+TEST_F(ShapeContentsTest, WhatLiesBelowWordsOfTheDesignStaysThereOnSlidesOfAnotherForm)
+{
+    VynIndividualShape *subtitle = slidePlaceholders(slide()).back();
+    subtitle->removeTransform2D();
+    setPageRect(subtitle->follow(), { 100, 350, 400, 60 });
+    subtitle->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Doors", 5, nullptr, 0);
+    const tv_stdptr<Shape> below = box(100, 420, 400, 20), beside = box(600, 420, 50, 20);
+    const auto top = [](Shape *shape) { return pageRectOf(static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape))).top(); };
+    resizeSlides(presentation->coreDocument(), { 8100, 14400 }, ScaleSlideMode::EnsureFit);
+    EXPECT_GT(top(below.get()), pageRectOf(subtitle).top() + 5);
+    EXPECT_NEAR(top(below.get()), top(beside.get()), 0.01) << "drawings stay whole";
 }
 
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)

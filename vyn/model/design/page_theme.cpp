@@ -16,7 +16,7 @@ using drawing::ThemeBaseStyles;
 using drawing::ThemeFormatScheme;
 using zbase::tv_stdptr;
 
-static ThemeBaseStyles *withParts(const ThemeBaseStyles *before, const ThemeFormatScheme *shown, const ThemeParts &parts)
+ThemeBaseStyles *withParts(const ThemeBaseStyles *before, const ThemeFormatScheme *shown, const ThemeParts &parts)
 {
     auto *styles = before ? new ThemeBaseStyles(*before) : new ThemeBaseStyles;
     if (parts.colors)

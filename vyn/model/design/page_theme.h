@@ -3,6 +3,7 @@
 #include "core/base/types.h"
 
 namespace drawing {
+class ThemeBaseStyles;
 class ThemeColorScheme;
 class ThemeFontScheme;
 class ThemeFormatScheme;
@@ -19,6 +20,8 @@ struct ThemeParts {
     const drawing::ThemeHyperlinkScheme *links = nullptr;
 };
 
+/// A copy of what a theme had before, which may be null, with these parts. `shown` has backgrounds for effects without any.
+drawing::ThemeBaseStyles *withParts(const drawing::ThemeBaseStyles *before, const drawing::ThemeFormatScheme *shown, const ThemeParts &parts);
 /// A master changes its theme; a slide or layout gets its own.
 HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts);
 /// The page has the colours, else the fonts, of what it follows again.

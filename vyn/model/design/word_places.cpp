@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
 
@@ -61,8 +62,13 @@ WordPlaces::WordPlaces(ISlideBase *slide)
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
-        if (place && !isHeaderFooterType(shape->placeholderType()) && !placeOfWords(shape).isEmpty())
-            m_before.push_back({ shape, *place, touching(shape) });
+        const QRectF words = place && !isHeaderFooterType(shape->placeholderType()) ? placeOfWords(shape) : QRectF();
+        if (words.isEmpty())
+            continue;
+        Shapes below;
+        std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(below),
+            [&words](AbstractShape *other) { return drawing::placeOf(*other).top() >= words.bottom(); });
+        m_before.push_back({ shape, *place, touching(shape), below });
     }
 }
 
@@ -83,5 +89,24 @@ void WordPlaces::keepFree() const
             continue;
         words.shape->setTransform2D(words.place);
         fitText(words.shape);
+    }
+}
+
+void WordPlaces::keepBelow() const
+{
+    const VisualsForNow measured(m_slide->getSlideLayer());
+    const double end = slideSize(m_slide->getPresentation()).height() * EmuPerTwip;
+    for (const Words &words : m_before) {
+        const QRectF place = placeOfWords(words.shape);
+        double way = 0, room = end;
+        for (AbstractShape *shape : words.below) {
+            const QRectF now = drawing::placeOf(*shape);
+            if (now.left() < place.right() && place.left() < now.right())
+                way = std::max(way, place.bottom() - now.top());
+            room = std::min(room, end - now.bottom());
+        }
+        way = std::min(way, room);
+        for (AbstractShape *shape : way > 0 ? words.below : Shapes())
+            shape->setOffset(shape->offset() + QPointF(0, way));
     }
 }

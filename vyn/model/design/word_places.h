@@ -13,14 +13,17 @@ class AbstractShape;
 /// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
 bool isPlacedByHand(const VynIndividualShape *shape);
 
-/// Titles and other words that lie where the design wants them. Another design may bring them where something lies that
-/// people placed on the slide.
+/// Titles and other words that lie where the design wants them. Another design or size of slides may bring them where
+/// something lies that people placed on the slide.
 class WordPlaces {
 public:
     /// Remembers where they are.
     explicit WordPlaces(ISlideBase *slide);
     /// After the change, in its step: when some would cover something now, or be covered, all go back.
     void keepFree() const;
+    /// After another size of slides, whose words follow the design: what lay below them does so again, as far as the page
+    /// reaches. It moves together.
+    void keepBelow() const;
 
 private:
     using Shapes = std::vector<drawing::AbstractShape *>;
@@ -30,7 +33,7 @@ private:
     struct Words {
         VynIndividualShape *shape;
         drawing::Transform2D place;
-        Shapes touched;
+        Shapes touched, below;
     };
     ISlideBase *m_slide;
     Shapes m_placed; ///< by people

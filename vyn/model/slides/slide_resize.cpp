@@ -40,6 +40,9 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         return E_INVALIDARG;
     if (before == size)
         return S_FALSE;
+    std::vector<WordPlaces> words;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        words.emplace_back(slide);
     IPageSetup *setup = presentation->pageSetup();
     HRESULT hr = setup->setSlideWidth(float(size.width()));
     if (SUCCEEDED(hr))
@@ -68,6 +71,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         fitPlaceholders(slide);
+    for (const WordPlaces &slide : words)
+        slide.keepBelow();
     return S_OK;
 }
 
