@@ -33,6 +33,9 @@ void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<z
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
 /// All its paragraphs.
 HRESULT txTurnText(AbstractTextStream *text, bool toLeft);
+/// New letters say in which direction their paragraphs are read, unless others were there before. What they took the place of no
+/// longer does.
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});
 
 /// Numbers that a document gives out once.
 class TxIdAllocOperator {

@@ -389,15 +389,21 @@ TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
         ASSERT_EQ(S_OK, pasteText(&data, text, {}, mode));
         EXPECT_EQ(expected, runs(text).toStdString());
     }
-    data.clear();
-    data.setText(QString::fromUtf8("שלום (abc)\nabc"));
     const auto target = box();
     KTextStreamBase *text = textOf(target.get());
-    ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
-    for (const int i : { 0, 1 }) {
-        tv_stdptr<KTextParaBase> para;
-        text->GetCurTextPara(i, para.put(), nullptr);
-        EXPECT_EQ(i == 0, int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) << "each paragraph runs as it is read";
+    for (const char *const plain : { "שלום (abc)\nabc", "abc\nשלום\nabc", "שלום", "<p>abc</p><p>שלום</p><p>abc</p>" }) {
+        data.clear();
+        data.setText(QString::fromUtf8(plain));
+        if (*plain == '<')
+            data.setHtml(data.text());
+        ASSERT_EQ(S_OK, pasteText(&data, text, { 0, text->GetLength() - 1 }, PasteMode::Usual));
+        for (int i = 0; i < text->GetParaCount(); ++i) {
+            tv_stdptr<KTextParaBase> para;
+            TxBeanGCPRange where;
+            text->GetCurTextPara(i, para.put(), &where);
+            EXPECT_EQ(text->text(where.start, where.length).isRightToLeft(), bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1))
+                << "each paragraph runs as it is read: " << plain << i;
+        }
     }
 }
 

@@ -186,6 +186,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         if (position == start && !paragraph.runs.empty() && (!isLast || before == 1))
             format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
         position += !isLast;
+        txFollowLetters(text, { start, position - start });
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
         // One point of a list becomes a title without its sign.
