@@ -112,9 +112,19 @@ static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &
     return hr;
 }
 
-HRESULT txTurnText(AbstractTextStream *text, bool toLeft)
+void txBeginText(AbstractTextStream *text, bool atRight)
 {
-    return editParagraphs(text, { 0, text->GetLength() }, [toLeft](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, toLeft)); });
+    TxBeanGCPRange where;
+    for (int i = 0; i < text->GetParaCount() && SUCCEEDED(text->GetCurTextPara(i, nullptr, &where)); ++i) {
+        const QString line = text->text(where.start, where.length);
+        editParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
+            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
+            int align = TxAlignLeft;
+            para->GetAlignment(&align);
+            txTurnParagraph(para, wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft());
+            return SUCCEEDED(para->SetAlignment(align != TxAlignLeft && align != TxAlignRight ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
+        });
+    }
 }
 
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
@@ -149,7 +159,7 @@ static bool hasLetters(const QString &text)
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
 
-static bool hasLettersToLeft(const QString &text)
+bool txHasLettersToLeft(const QString &text)
 {
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; });
 }
@@ -157,6 +167,7 @@ static bool hasLettersToLeft(const QString &text)
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
 {
     const QString all = text->text();
+    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
     TxBeanGCPRange where;
     for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
         if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), nullptr, &where)))
@@ -167,12 +178,16 @@ void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, cons
             continue;
         const bool toLeft = own.isRightToLeft();
         // Somebody may have turned an empty line that is to begin with a foreign name. Others have their direction from letters.
-        const bool isBelow = hasLettersToLeft(all.left(where.start)), isInstead = gone.isRightToLeft();
+        const bool isBelow = txHasLettersToLeft(all.left(where.start)), isInstead = gone.isRightToLeft();
         if (toLeft || (hasLetters(own) ? isBelow || isInstead : isInstead && !isBelow)) {
-            editParagraphs(text, { where.start, 0 }, [toLeft](KTextParaBase *para) {
-                int isInherited = 0;
+            editParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {
+                int isInherited = 0, align = TxAlignLeft;
                 const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
-                return wasToLeft != toLeft && (toLeft || !isInherited) && SUCCEEDED(txTurnParagraph(para, toLeft));
+                if (wasToLeft == toLeft || (!toLeft && isInherited))
+                    return false;
+                para->GetAlignment(&align);
+                txTurnParagraph(para, toLeft);
+                return toLeft || !column || !column->beginsAtRight() || SUCCEEDED(para->SetAlignment(align));
             });
         }
     }

@@ -747,6 +747,37 @@ TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
     EXPECT_EQ(3, tree->childCount());
 }
 
+TEST_F(ClipboardTest, figuresStayAsTheyAreInTablesFromRightToLeft)
+{
+    QMimeData data;
+    data.setHtml(QString::fromUtf8("<table dir=rtl><tr><td><p>שלום<td><p>+49 30 12-3<tr><td><p>Mo (9)<td><p>ש 1</table>"));
+    drawing::AbstractShape *shape = addTable(slide()->getShapeTree(), cellsInHtml(&data, HtmlLook::Emphasised));
+    auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+    EXPECT_TRUE(table->uses(objtable::RightToLeft));
+    const auto look = [&] {
+        std::string all;
+        for (drawing::AbstractTextFrame *frame : table->innerTexts()) {
+            tv_stdptr<KTextParaBase> para;
+            int align = 0;
+            frame->textstream()->GetCurTextPara(0, para.put(), nullptr);
+            para->GetAlignment(&align);
+            all += std::string(align == TxAlignRight ? "|" : "") + (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? "<" : ">");
+        }
+        return all;
+    };
+    EXPECT_EQ("|<|>|>|<", look());
+    for (const bool atRight : { false, true }) {
+        for (drawing::AbstractTextFrame *frame : table->innerTexts())
+            txBeginText(frame->textstream(), atRight);
+        EXPECT_EQ(atRight ? "|<|>|>|<" : "<>><", look());
+    }
+    data.clear();
+    data.setText("abc");
+    auto *first = dynamic_cast<KTextStreamBase *>(table->innerTexts().front()->textstream());
+    ASSERT_EQ(S_OK, pasteText(&data, first, { 0, first->GetLength() - 1 }, PasteMode::Usual));
+    EXPECT_EQ("|>|>|>|<", look()) << "words stay in their column";
+}
+
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 {
     using objtable::TableGraphic;
