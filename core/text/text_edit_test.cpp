@@ -277,13 +277,22 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
     const struct {
         const char *before, *typed;
         bool toLeft;
-    } cases[] = { { "", "(مرحبا", true }, { "", "שלום", true }, { "", "abc שלום", false }, { "abc", "ש", false } };
+    } cases[] = { { "", "(مرحبا", true }, { "", "שלום", true }, { "", "abc שלום", false }, { "abc", "ש", false }, { "", "שלום\rabc", false },
+        { "", "שלום\rabc\rש", true }, { "", "שלום\r1", true }, { "", "ש\b(abc)", false }, { "", "ש\b1 abc", false } };
     for (const auto &c : cases) {
         Editor e(QString::fromUtf8(c.before));
         e.enter(e.plainText().size());
-        e.type(QString::fromUtf8(c.typed));
+        for (const QChar typed : QString::fromUtf8(c.typed)) {
+            if (typed == '\r')
+                e.key(KeyEnter);
+            else if (typed == '\b')
+                e.key(KeyBackspace);
+            else
+                e.type(typed);
+        }
+        AbstractTextStream *text = e.frame->textstream();
         zbase::tv_stdptr<KTextParaBase> para;
-        e.frame->textstream()->GetCurTextPara(0, para.put(), nullptr);
+        text->GetCurTextPara(text->GetParaCount() - 1, para.put(), nullptr);
         EXPECT_EQ(c.toLeft, bool(para->GetPropA(Pap::RightToLeft, nullptr, nullptr) & 1)) << c.typed;
         int align = -1;
         para->GetAlignment(&align);

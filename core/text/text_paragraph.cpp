@@ -3,6 +3,7 @@
 #include "core/text/fonts.h"
 #include "core/text/line_ends.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 
 #include <QFontMetricsF>
 #include <QLocale>
@@ -64,9 +65,7 @@ TxParagraph::TxParagraph(TxParaSource source)
     }
     m_unit = qMax(1.0, std::ceil(withBullet / kMaxPixelSize));
     m_bidirectional = m_source.para.rightToLeft
-        || std::any_of(m_source.text.begin(), m_source.text.end(), [](QChar c) {
-               return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
-           });
+        || txHasLettersToLeft(m_source.text);
 
     const TxParaFormat &para = m_source.para;
     layOutBullet();

@@ -31,8 +31,20 @@ void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<z
 
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
-/// All its paragraphs.
-HRESULT txTurnText(AbstractTextStream *text, bool toLeft);
+/// All its paragraphs begin at that side. Only letters say how they run, or the parts of telephone numbers would change places.
+void txBeginText(AbstractTextStream *text, bool atRight);
+/// Whether any of them belongs to a script that runs to the left.
+bool txHasLettersToLeft(const QString &text);
+/// New letters say in which direction their paragraphs are read, unless others were there before. What they took the place of no
+/// longer does.
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});
+/// Holds texts of which all begin at one side, however they are read.
+struct ITextColumn {
+    virtual bool beginsAtRight() const = 0;
+
+protected:
+    ~ITextColumn() = default;
+};
 
 /// Numbers that a document gives out once.
 class TxIdAllocOperator {

@@ -112,9 +112,19 @@ static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &
     return hr;
 }
 
-HRESULT txTurnText(AbstractTextStream *text, bool toLeft)
+void txBeginText(AbstractTextStream *text, bool atRight)
 {
-    return editParagraphs(text, { 0, text->GetLength() }, [toLeft](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, toLeft)); });
+    TxBeanGCPRange where;
+    for (int i = 0; i < text->GetParaCount() && SUCCEEDED(text->GetCurTextPara(i, nullptr, &where)); ++i) {
+        const QString line = text->text(where.start, where.length);
+        editParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
+            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
+            int align = TxAlignLeft;
+            para->GetAlignment(&align);
+            txTurnParagraph(para, wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft());
+            return SUCCEEDED(para->SetAlignment(align != TxAlignLeft && align != TxAlignRight ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
+        });
+    }
 }
 
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
@@ -144,19 +154,43 @@ HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
     return _TypeChar(&character, 1);
 }
 
-static bool runsToLeft(uint letter)
+static bool hasLetters(const QString &text)
 {
-    const QChar::Direction direction = QChar::direction(letter);
-    return direction == QChar::DirR || direction == QChar::DirAL;
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
 
-/// The first letter says in which direction a paragraph is read.
-static void followFirstLetter(AbstractTextStream *stream, const TxBeanGCPRange &para, uint letter)
+bool txHasLettersToLeft(const QString &text)
 {
-    const QString before = stream->text().mid(para.start, para.length);
-    if (runsToLeft(letter)
-        && std::none_of(before.begin(), before.end(), [](QChar c) { return c.direction() == QChar::DirL || runsToLeft(c.unicode()); }))
-        editParagraphs(stream, { para.start, 0 }, [](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, true)); });
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; });
+}
+
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+{
+    const QString all = text->text();
+    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
+    TxBeanGCPRange where;
+    for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
+        if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), nullptr, &where)))
+            return;
+        const QString own = all.mid(where.start, where.length);
+        const int from = std::max(0, added.start - where.start), to = std::min(own.size(), added.end() - where.start);
+        if (hasLetters(own.left(from) + own.mid(to)))
+            continue;
+        const bool toLeft = own.isRightToLeft();
+        // Somebody may have turned an empty line that is to begin with a foreign name. Others have their direction from letters.
+        const bool isBelow = txHasLettersToLeft(all.left(where.start)), isInstead = gone.isRightToLeft();
+        if (toLeft || (hasLetters(own) ? isBelow || isInstead : isInstead && !isBelow)) {
+            editParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {
+                int isInherited = 0, align = TxAlignLeft;
+                const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
+                if (wasToLeft == toLeft || (!toLeft && isInherited))
+                    return false;
+                para->GetAlignment(&align);
+                txTurnParagraph(para, toLeft);
+                return toLeft || !column || !column->beginsAtRight() || SUCCEEDED(para->SetAlignment(align));
+            });
+        }
+    }
 }
 
 void KTxFilterHelper::keepLastMark()
@@ -172,8 +206,12 @@ HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
     return change(TypingRun, [&] {
         keepLastMark();
-        followFirstLetter(textStream(), paragraphAt(m_selection->range().start), n == 2 ? QChar::surrogateToUcs4(text[0], text[1]) : *text);
-        return m_selection->insertText(text, n, nullptr, 0);
+        const TxBeanGCPRange old = m_selection->range();
+        const QString gone = textStream()->text(old.start, old.length);
+        const HRESULT hr = m_selection->insertText(text, n, nullptr, 0);
+        if (SUCCEEDED(hr))
+            txFollowLetters(textStream(), { old.start, n }, gone);
+        return hr;
     });
 }
 
@@ -370,9 +408,12 @@ HRESULT KTxFilterHelper::erase(const TxBeanGCPRange &asked)
         return S_OK;
     }
     return change(DeletingRun, [&] {
+        const QString gone = textStream()->text(range.start, range.length);
         const HRESULT hr = textStream()->DeleteText(&range, 1, 1, 0);
-        if (SUCCEEDED(hr))
+        if (SUCCEEDED(hr)) {
+            txFollowLetters(textStream(), { range.start, 0 }, gone);
             placeCaret(range.start);
+        }
         return hr;
     });
 }

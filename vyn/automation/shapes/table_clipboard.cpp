@@ -238,6 +238,8 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, boo
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         if (!cells.style.isEmpty())
             table->setStyle(cells.style);
+        if (cells.toLeft)
+            table->setOptions(table->options() | RightToLeft);
         pasteCells(table, table->wholeRange(), cells);
         fitToPage(table, cells);
     }

@@ -389,15 +389,21 @@ TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
         ASSERT_EQ(S_OK, pasteText(&data, text, {}, mode));
         EXPECT_EQ(expected, runs(text).toStdString());
     }
-    data.clear();
-    data.setText(QString::fromUtf8("שלום (abc)\nabc"));
     const auto target = box();
     KTextStreamBase *text = textOf(target.get());
-    ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
-    for (const int i : { 0, 1 }) {
-        tv_stdptr<KTextParaBase> para;
-        text->GetCurTextPara(i, para.put(), nullptr);
-        EXPECT_EQ(i == 0, int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) << "each paragraph runs as it is read";
+    for (const char *const plain : { "שלום (abc)\nabc", "abc\nשלום\nabc", "שלום", "<p>abc</p><p>שלום</p><p>abc</p>" }) {
+        data.clear();
+        data.setText(QString::fromUtf8(plain));
+        if (*plain == '<')
+            data.setHtml(data.text());
+        ASSERT_EQ(S_OK, pasteText(&data, text, { 0, text->GetLength() - 1 }, PasteMode::Usual));
+        for (int i = 0; i < text->GetParaCount(); ++i) {
+            tv_stdptr<KTextParaBase> para;
+            TxBeanGCPRange where;
+            text->GetCurTextPara(i, para.put(), &where);
+            EXPECT_EQ(text->text(where.start, where.length).isRightToLeft(), bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1))
+                << "each paragraph runs as it is read: " << plain << i;
+        }
     }
 }
 
@@ -739,6 +745,37 @@ TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
     ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), tree, {}, &added));
     EXPECT_EQ(right.topLeft(), added.first()->offset());
     EXPECT_EQ(3, tree->childCount());
+}
+
+TEST_F(ClipboardTest, figuresStayAsTheyAreInTablesFromRightToLeft)
+{
+    QMimeData data;
+    data.setHtml(QString::fromUtf8("<table dir=rtl><tr><td><p>שלום<td><p>+49 30 12-3<tr><td><p>Mo (9)<td><p>ש 1</table>"));
+    drawing::AbstractShape *shape = addTable(slide()->getShapeTree(), cellsInHtml(&data, HtmlLook::Emphasised));
+    auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+    EXPECT_TRUE(table->uses(objtable::RightToLeft));
+    const auto look = [&] {
+        std::string all;
+        for (drawing::AbstractTextFrame *frame : table->innerTexts()) {
+            tv_stdptr<KTextParaBase> para;
+            int align = 0;
+            frame->textstream()->GetCurTextPara(0, para.put(), nullptr);
+            para->GetAlignment(&align);
+            all += std::string(align == TxAlignRight ? "|" : "") + (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? "<" : ">");
+        }
+        return all;
+    };
+    EXPECT_EQ("|<|>|>|<", look());
+    for (const bool atRight : { false, true }) {
+        for (drawing::AbstractTextFrame *frame : table->innerTexts())
+            txBeginText(frame->textstream(), atRight);
+        EXPECT_EQ(atRight ? "|<|>|>|<" : "<>><", look());
+    }
+    data.clear();
+    data.setText("abc");
+    auto *first = dynamic_cast<KTextStreamBase *>(table->innerTexts().front()->textstream());
+    ASSERT_EQ(S_OK, pasteText(&data, first, { 0, first->GetLength() - 1 }, PasteMode::Usual));
+    EXPECT_EQ("|>|>|>|<", look()) << "words stay in their column";
 }
 
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)

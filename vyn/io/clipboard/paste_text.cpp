@@ -7,6 +7,7 @@
 #include "core/text/replacement.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
@@ -221,12 +222,14 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const TxReplacement replacement(text, old);
     if (old.length) {
         const zav::KPropertyBagRef first = text->data().paras.at(text->data().paraAt(old.start)).pap;
+        const QString gone = text->data().text.mid(old.start, old.length);
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
         if (FAILED(hr))
             return hr;
         // What takes the place of a list is one, whatever the empty line at its end looked like.
         if (text->data().text.at(old.start) == QChar(TxParagraphMark))
             text->SetParaProp({ old.start, 0 }, first.get(), TxReplace, 0, 0);
+        txFollowLetters(text, { old.start, 0 }, gone);
     }
     int count = 0;
     HRESULT hr = asPlain ? E_FAIL : insertPiece(data, piece, text, old.start, &count);

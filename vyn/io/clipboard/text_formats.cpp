@@ -208,23 +208,6 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
     return out;
 }
 
-/// New text says in which direction a paragraph is read, unless letters were there before.
-static void followNewLetters(KTextStreamBase *text, const TxBeanGCPRange &added)
-{
-    TxBeanGCPRange where;
-    for (int at = added.start; at < added.end(); at = std::max(where.end(), at + 1)) {
-        tv_stdptr<KTextParaBase> para;
-        if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), para.put(), &where)))
-            return;
-        const QString all = text->data().text.mid(where.start, where.length);
-        const int from = std::max(0, added.start - where.start), to = std::min(all.size(), added.end() - where.start);
-        const QString others = all.left(from) + all.mid(to);
-        const bool isNew = std::none_of(others.begin(), others.end(), [](QChar c) { return c.isLetter(); });
-        if (isNew && all.isRightToLeft() && SUCCEEDED(txTurnParagraph(para.get(), true)))
-            text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
-    }
-}
-
 /// Text out of PDFs has codes of symbol fonts without their names: mostly "µ" and "≤" of Symbol, and the points, ticks and crosses
 /// of Wingdings. Icons that come without words are meant for the font that is there.
 static QString withKnownSigns(const QString &plain)
@@ -253,7 +236,7 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     if (own.isEmpty() || FAILED(text->InsertTextEx(position, 0, wstr(own), own.size(), format, 0)))
         return -1;
     const int added = text->GetLength() - before;
-    followNewLetters(text, { position, added });
+    txFollowLetters(text, { position, added });
     return added;
 }
 

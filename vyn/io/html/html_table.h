@@ -12,6 +12,7 @@ struct KHtmlTableGrid {
     int rows = 0, columns = 0;
     std::vector<KHtmlTableCell> cells;
     std::vector<HtmlParagraph> caption; ///< stands above
+    bool toLeft = false; ///< the first column stands at the right
     bool hasHeader = false; ///< the first row names the columns
     std::vector<double> widths, heights; ///< points; 0: not said
 

@@ -700,6 +700,7 @@ private:
         std::vector<Found> found;
         const xmlNode *row = nullptr;
         const auto table = std::make_shared<KHtmlTableGrid>();
+        table->toLeft = m_opened.toLeft;
         std::vector<bool> hidden; // columns
         for (const xmlNode *at = following(node, node, true); at;) {
             const QString name = nameOf(at);

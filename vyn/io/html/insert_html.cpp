@@ -187,6 +187,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         if (position == start && !paragraph.runs.empty() && (!isLast || before == 1))
             format({ start, 1 }, paragraph.runs.back().font); // an empty line is as high as it was
         position += !isLast;
+        txFollowLetters(text, { start, position - start });
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
         const bool goesOn = isBehindWords && start == begin;
         // One point of a list becomes a title without its sign.
@@ -240,6 +241,7 @@ KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) con
 {
     KHtmlTableGrid part;
     part.columns = columns;
+    part.toLeft = toLeft;
     part.widths = widths;
     const auto add = [&](int from, int to) {
         for (KHtmlTableCell cell : cells) {
@@ -294,6 +296,12 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
     std::vector<HtmlParagraph> paragraphs = from.paragraphs;
     // Markup writes black unless it says otherwise; the table's style may write white.
     for (HtmlParagraph &paragraph : paragraphs) {
+        const auto runsToLeft = [](const HtmlRun &run) { return txHasLettersToLeft(run.text); };
+        if (paragraph.toLeft && std::none_of(paragraph.runs.begin(), paragraph.runs.end(), runsToLeft)) {
+            // Figures only stand at the right, or the parts of telephone numbers would change places.
+            paragraph.toLeft = false;
+            paragraph.alignment = paragraph.alignment ? paragraph.alignment : int(TxAlignRight);
+        }
         for (HtmlRun &run : paragraph.runs) {
             if (from.style.background.isValid() && !run.font.color.isValid())
                 run.font.color = Qt::black;
@@ -438,6 +446,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.style = look == HtmlLook::Own ? WithoutLook : "";
     block.rows = table->rows;
     block.columns = table->columns;
+    block.toLeft = table->toLeft;
     if (look == HtmlLook::Emphasised) {
         forgetDesignedGrounds(table.get());
         forgetDesignedLetters(table.get(), true);

@@ -23,6 +23,7 @@ CellModel::CellModel()
 CellModel::CellModel(const CellModel &other)
     : AbstractAtomModel()
     , ITableCellText()
+    , ITextColumn()
     , m_data(other.m_data)
 {
 }
@@ -35,6 +36,11 @@ int CellModel::getModelType() const
 TableGraphic *CellModel::table() const
 {
     return dynamic_cast<TableGraphic *>(getParent());
+}
+
+bool CellModel::beginsAtRight() const
+{
+    return table() && table()->uses(RightToLeft);
 }
 
 CellData &CellModel::edit(unsigned hint)

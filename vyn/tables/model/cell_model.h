@@ -3,6 +3,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/scene_3d.h"
+#include "core/text/text_services.h"
 #include "vyn/model/text/table_cell_text.h"
 
 namespace objtable {
@@ -24,7 +25,7 @@ public:
     drawing::Shape3D cell3D;
 };
 
-class CellModel final : public AbstractAtomModel, public ITableCellText {
+class CellModel final : public AbstractAtomModel, public ITableCellText, public ITextColumn {
 public:
     CellModel();
     /// A cell of its own, with the same data until one of them changes. Its text stays where it is.
@@ -62,6 +63,7 @@ public:
     zav::KStyleSheet *cellStyleSheet() override;
     zav::KStyleSheet *tableStyleSheet() override { return nullptr; }
     void ensureWidth(int width) override;
+    bool beginsAtRight() const override;
 
     void notifyModelChanged(unsigned hint) override;
 

@@ -33,7 +33,7 @@ public:
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
             // Words begin where their column does.
             for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>())
-                txTurnText(text->ensureTextStream(), state);
+                txBeginText(text->ensureTextStream(), state);
         });
     }
 
