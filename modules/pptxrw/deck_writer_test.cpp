@@ -664,7 +664,7 @@ TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
         p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
     }
     const QByteArray saved = savedBytes(p);
-    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/s1.xml")).split(QStringLiteral("<a:p>"));
+    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml")).split(QStringLiteral("<a:p>"));
     ASSERT_EQ(S_OK, readBytes(again, saved));
     const auto *text = dynamic_cast<const KTextStreamBase *>(again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
     ASSERT_TRUE(text && text->data().paras.size() == int(std::size(cases)));
