@@ -40,8 +40,10 @@ inline drawing::Angle angle(const xml::Reader &xml, uint64_t attribute, int miss
 int64_t fractionOut(double value);
 int64_t lengthOut(double emu);
 
-/// Stands before paragraphs without a bullet where other programs need one.
+/// Stands before paragraphs without a bullet where other programs need one, and has hardly any room: with none at all,
+/// they give it their usual one.
 constexpr QChar kInvisibleBullet(0x200B);
+constexpr int kInvisibleRoom = 360; // EMU
 
 /// "datetime1" to "datetime13"; what follows them is the short date of the reader's language.
 constexpr int kDateFormats = 13, kShortDate = 16;

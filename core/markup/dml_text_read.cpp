@@ -266,15 +266,20 @@ Paragraph readParagraphProperties(ReadContext &c)
         case "buNone"_x: bag.set(Pap::ListType, TxNoList); break;
         case "buChar"_x: {
             const QString character = xml.string("char"_x);
-            if (character.isEmpty() || character == kInvisibleBullet) {
-                // Nobody sees it; those to come have their usual font.
+            const bool isInvisible = character.isEmpty() || character == kInvisibleBullet;
+            const int room = -TxIndent::amount(int(bag.value(Pap::FirstIndent))), least = twips(kInvisibleRoom);
+            if (isInvisible && room <= least) {
+                if (room == least) {
+                    bag.set(Pap::FirstIndent, 0);
+                    bag.set(Pap::LeftIndent, TxIndent::twips(std::max(0, TxIndent::amount(int(bag.value(Pap::LeftIndent))) - least)));
+                }
                 bag.set(Pap::ListType, TxNoList);
-                bag.remove(Pap::OwnBulletFont);
+                bag.remove(Pap::OwnBulletFont); // bullets to come have their usual one
                 bag.remove(Pap::BulletFont);
                 break;
             }
             bag.set(Pap::OwnBulletChar, 1);
-            bag.set(Pap::BulletChar, character[0].unicode());
+            bag.set(Pap::BulletChar, isInvisible ? kInvisibleBullet.unicode() : character[0].unicode());
             bag.set(Pap::ListType, TxBulletList);
             break;
         }

@@ -16,6 +16,8 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
+#include <optional>
+
 namespace dml {
 
 using namespace drawing;
@@ -212,14 +214,16 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list,
 }
 
 void writeParagraphProperties(WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults,
-    const TxListEntry *list, bool hasInvisibleBullet = false)
+    const TxListEntry *list, std::optional<int> indentBehindInvisible = {})
 {
     const Own paragraph(bag);
     xml::Writer &out = c.xml;
     out.start(name);
     const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
+    if (indentBehindInvisible)
+        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, 51206400)).attribute("indent", -kInvisibleRoom);
     for (const auto &[id, attribute] : indents) {
-        if (const ZVALUE *value = paragraph[id]) {
+        if (const ZVALUE *value = indentBehindInvisible ? nullptr : paragraph[id]) {
             const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
             out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
         }
@@ -249,7 +253,7 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
         writeSpace(out, "a:spcBef", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
     if (const ZVALUE *space = paragraph[Pap::SpaceAfter])
         writeSpace(out, "a:spcAft", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
-    writeBullet(c, paragraph, list, hasInvisibleBullet);
+    writeBullet(c, paragraph, list, indentBehindInvisible.has_value());
     if (tabs && tabs->count >= 0) {
         out.start("a:tabLst");
         for (int i = 0; i < std::min<int>(tabs->count, 32); ++i) { // no more are allowed
@@ -297,10 +301,10 @@ public:
             if (const ZVALUE *id = own[Pap::ListId]; id && *id >= 0 && *id < m_data.lists.size())
                 list = &m_data.lists[int(*id)];
             c.xml.start("a:p");
-            const bool hasInvisibleBullet = wantsInvisibleBullet(i);
+            const std::optional<int> indent = indentBehindInvisible(i);
             m_hasNumbers = m_hasNumbers || m_stream.GetRenderNumber(m_at) > 0;
-            if (hasInvisibleBullet || !isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, hasInvisibleBullet);
+            if (indent || !isPropertyBagEmpty(paragraph.pap.get()))
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, indent);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -312,20 +316,21 @@ public:
 
 private:
     /// LibreOffice forgets the tab stops of paragraphs that have indents and no bullet, and counts numbers on behind
-    /// paragraphs without one.
-    bool wantsInvisibleBullet(int index)
+    /// paragraphs without one. Those get one that nobody sees; answers their indent.
+    std::optional<int> indentBehindInvisible(int index)
     {
         zbase::tv_stdptr<KTextParaBase> para;
         if (FAILED(m_stream.GetCurTextPara(index, para.put(), nullptr)) || para->GetListType(nullptr) != TxNoList)
-            return false;
+            return {};
         int hasNoIndent = 0;
         if (TxIndent::amount(int(para->GetPropA(Pap::FirstIndent, nullptr, &hasNoIndent))))
-            return false; // text stands elsewhere behind a bullet
+            return {}; // text stands elsewhere behind a bullet
         const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
-        if (!hasNoIndent && tabs && reinterpret_cast<const TxTabStops *>(tabs)->count > 0)
-            return true;
+        const bool hasTabs = !hasNoIndent && tabs && reinterpret_cast<const TxTabStops *>(tabs)->count > 0;
         const int next = m_at + m_data.paras.at(index).length;
-        return m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1;
+        if (!hasTabs && !(m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1))
+            return {};
+        return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
     }
 
     /// What the paragraph says of its runs.

@@ -183,7 +183,7 @@ public:
         if (!m_shape.texts.empty()) {
             shape.children.push_back(text());
             if (!m_shape.textPlace.isNull())
-                shape.children.push_back(transform("dsp:txXfrm", m_shape.textPlace, m_shape.textRotation));
+                shape.children.push_back(transform("dsp:txXfrm", textArea().place, m_shape.textRotation));
         } else if (const Element *words = ownWords()) {
             shape.children.push_back(*words);
             shape.children.back().name = "dsp:txBody";
@@ -429,17 +429,56 @@ private:
         font->children = { std::move(ink) };
     }
 
+    /// How people want the words to stand in this shape; null when they left it to the layout.
+    const Element *ownFrame() const
+    {
+        const Element *words = m_shape.texts.front().point->child("dgm:t");
+        return words ? words->child("a:bodyPr") : nullptr;
+    }
+
+    struct TextArea {
+        QRectF place;
+        QMarginsF margins; ///< points
+    };
+    /// LibreOffice has texts where their forms have them, so only margins tell it that there is more room. It also writes
+    /// without kerning, where a word that just fits would break.
+    TextArea textArea() const
+    {
+        constexpr double Points = EmuPerMillimetre / EmuPerPoint;
+        TextArea area { m_shape.textPlace, m_shape.margins };
+        if (m_shape.alignment == QLatin1String("ctr")) {
+            const double more = m_shape.place.width() * 0.01 * Points;
+            area.margins -= QMarginsF(more, 0, more, 0);
+        }
+        const Element *frame = ownFrame();
+        const bool hasOwnMargins = frame && std::any_of(std::begin(kFrameParts), std::end(kFrameParts), [&](const FramePart &part) { return part.isMargin && !frame->attribute(part.name).isNull(); });
+        if (area.place.isNull() || std::fmod(m_shape.textRotation, 180) != 0 || hasOwnMargins || own({ "a:prstGeom", "a:custGeom" }))
+            return area;
+        const QRectF inside = adjustedForm(m_shape.form, m_shape.adjustments).textRect(m_shape.place.size() * EmuPerMillimetre);
+        QRectF usual(m_shape.place.topLeft() + inside.topLeft() / EmuPerMillimetre, inside.size() / EmuPerMillimetre);
+        if (std::fmod(m_shape.textRotation, 360) != 0) {
+            // There it mistakes the upper margin for the lower one.
+            usual.setTop(area.place.top());
+            usual.setBottom(area.place.bottom());
+        }
+        area.margins += QMarginsF(area.place.left() - usual.left(), area.place.top() - usual.top(),
+            usual.right() - area.place.right(), usual.bottom() - area.place.bottom()) * Points;
+        area.place = usual;
+        return area;
+    }
+
     Element text() const
     {
         const auto emu = [](double points) { return whole(points * EmuPerPoint); };
+        const QMarginsF margins = textArea().margins;
         Element properties("a:bodyPr",
-            { { "spcFirstLastPara", "0" }, { "vert", "horz" }, { "wrap", "square" }, { "lIns", emu(m_shape.margins.left()) },
-                { "tIns", emu(m_shape.margins.top()) }, { "rIns", emu(m_shape.margins.right()) },
-                { "bIns", emu(m_shape.margins.bottom()) }, { "numCol", "1" }, { "anchor", m_shape.anchor }, { "anchorCtr", "0" } },
+            { { "spcFirstLastPara", "0" }, { "vert", "horz" }, { "wrap", "square" }, { "lIns", emu(margins.left()) },
+                { "tIns", emu(margins.top()) }, { "rIns", emu(margins.right()) },
+                { "bIns", emu(margins.bottom()) }, { "numCol", "1" }, { "anchor", m_shape.anchor }, { "anchorCtr", "0" } },
             { Element("a:normAutofit") });
         if (m_shape.textRotation && m_shape.textPlace.isNull())
             properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * Angle::PerDegree) });
-        const Element *words = m_shape.texts.front().point->child("dgm:t"), *chosen = words ? words->child("a:bodyPr") : nullptr;
+        const Element *chosen = ownFrame();
         for (const FramePart &part : kFrameParts) {
             if (const QString own = chosen ? chosen->attribute(part.name) : QString(); !own.isNull())
                 properties.set(part.name, own);

@@ -1,6 +1,7 @@
 #include "core/base/units.h"
 #include "core/markup/package.h"
 #include "core/smartart/catalogue.h"
+#include "core/smartart/drawing_markup.h"
 #include "core/smartart/layout.h"
 
 #include <gtest/gtest.h>
@@ -70,6 +71,30 @@ TEST(DiagramLayout, shiftsCountFromTheUsualSize)
         const QRectF now = second(arrange(model, definition, { 200, 100 }, "Arial")).place;
         EXPECT_NEAR(shape.place.height() * 2, now.height(), 0.01) << name;
         EXPECT_NEAR(shape.place.center().y() + shape.place.height() / 2, now.center().y(), 0.01) << name;
+    }
+}
+
+/// LibreOffice has texts where their forms have them, whatever place the drawing tells.
+TEST(DiagramLayout, wordsThatJustFitHaveRoomInOtherPrograms)
+{
+    for (const char *name : { "pyramid", "funnel", "discs", "tiles" }) {
+        DataModel model;
+        model.setOutline({ { 0, "Library", {} }, { 0, "b", {} }, { 0, "c", {} } });
+        const Layout layout = arrange(model, findEntry(layouts(), QLatin1String("urn:vyn:diagram:") + name)->definition, { 200, 100 }, "Carlito");
+        const Element drawing = drawingOf(layout, { colorSets().front().definition, quickStyles().front().definition, {}, {} });
+        int compared = 0;
+        for (const LaidShape &shape : layout.shapes) {
+            for (const Element &drawn : drawing.child("dsp:spTree")->children) {
+                if (shape.texts.empty() || shape.form.isEmpty() || drawn.attribute("modelId") != shape.point.attribute("modelId"))
+                    continue;
+                ++compared;
+                const double usual = adjustedForm(shape.form, shape.adjustments).textRect(shape.place.size() * EmuPerMillimetre).width();
+                const Element &frame = *drawn.child("dsp:txBody")->child("a:bodyPr");
+                const double wanted = shape.textPlace.isNull() ? usual : shape.textPlace.width() * EmuPerMillimetre;
+                EXPECT_GT(usual - frame.number("lIns") - frame.number("rIns"), wanted - (shape.margins.left() + shape.margins.right()) * EmuPerPoint) << name;
+            }
+        }
+        EXPECT_EQ(3, compared) << name;
     }
 }
 

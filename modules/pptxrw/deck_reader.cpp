@@ -42,6 +42,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QRegularExpression>
 #include <QSet>
 
 namespace pptxrw {
@@ -252,7 +253,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
     const QByteArray markup = markupOf(part);
     if (FAILED(readMaster(markup, part, -1, master.put())))
         return;
-    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master.get());
+    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master.get(), markup);
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return;
@@ -297,7 +298,33 @@ void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
 }
 
-HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)
+/// LibreOffice gives all themes the same fonts and names the right ones in each text, except those of diagrams. Answers
+/// whether the theme has them again.
+static bool restoreFonts(ITheme *theme, const QString &master)
+{
+    const ThemeBaseStyles *styles = theme->baseStyles();
+    const ThemeFontScheme *fonts = styles ? styles->fontScheme() : nullptr;
+    const auto isReplaced = [](const FontCollection &font) { return font.latinFont().typeface == QLatin1String("Arial") && font.eastAsianFont().typeface == QLatin1String("DejaVu Sans"); };
+    if (!fonts || !isReplaced(fonts->majorFont()) || !isReplaced(fonts->minorFont()))
+        return false;
+    const auto named = [&](const char *kind, FontCollection font) {
+        const int text = master.indexOf(QLatin1String("<p:ph type=\"") + kind + '"'), end = master.indexOf(QLatin1String("</p:sp>"), text);
+        static const QRegularExpression latin(QStringLiteral("<a:latin typeface=\"([^\"+]+)\""));
+        const auto found = latin.match(text < 0 ? QString() : master.mid(text, end - text));
+        if (found.hasMatch())
+            font.setLatinFont(FontCollection::Font(found.captured(1)));
+        return font;
+    };
+    auto *restored = new ThemeFontScheme(*fonts);
+    restored->setMajorFont(named("title", fonts->majorFont()));
+    restored->setMinorFont(named("body", fonts->minorFont()));
+    auto *changed = new ThemeBaseStyles(*styles);
+    changed->setFontScheme(restored);
+    theme->setBaseStyles(changed);
+    return true;
+}
+
+HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master, const QByteArray &texts)
 {
     xml::Reader reader(markup);
     tv_stdptr<ITheme> theme;
@@ -310,9 +337,10 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
     zav::RawParts raw;
     c.raw = &raw;
     dml::readTheme(c, theme.get());
+    const bool isRestored = restoreFonts(theme.get(), QString::fromUtf8(texts));
     if (auto *own = dynamic_cast<KTheme *>(theme.get())) {
         own->rawParts = raw;
-        if (m_package)
+        if (m_package && !isRestored)
             own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
     }
     return master->setTheme(theme.get());
@@ -593,9 +621,10 @@ HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
 
 HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster **out)
 {
-    const HRESULT result = readMaster(markupOf(part), part, index, out);
+    const QByteArray markup = markupOf(part);
+    const HRESULT result = readMaster(markup, part, index, out);
     if (SUCCEEDED(result))
-        readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
+        readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out, markup);
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/dirs.h"
 #include "core/smartart/catalogue.h"
@@ -94,6 +95,31 @@ TEST(DeckReader, filesOfThemesHaveTheirMastersInAPresentationBeside)
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     EXPECT_EQ("text 7", textOf(p->designs()->masterItem(0)->getShapeTree()->childAt(0)));
+}
+
+TEST(DeckReader, themesHaveTheFontsOfTheirTextsAgain)
+{
+    const struct {
+        const char *eastAsian, *major, *minor;
+    } cases[] = { { "DejaVu Sans", "Georgia", "Calibri" }, { "", "Arial", "Arial" } }; // LibreOffice wrote it; somebody chose them
+    for (const auto &c : cases) {
+        const auto named = [](int id, const char *kind, const QString &font) {
+            return box(id, QStringLiteral("<p:ph type=\"%1\"/>").arg(QLatin1String(kind))).replace(QStringLiteral("<a:t>"), "<a:rPr><a:latin typeface=\"" + font + "\"/></a:rPr><a:t>");
+        };
+        const QString fonts = QStringLiteral("<a:latin typeface=\"Arial\"/><a:ea typeface=\"%1\"/><a:cs typeface=\"%1\"/>").arg(QLatin1String(c.eastAsian));
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+            { { "slideMaster", "master.xml" } });
+        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri")), { { "theme", "theme.xml" } });
+        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const drawing::ThemeFontScheme *scheme = p->designs()->masterItem(0)->getThemeAgent()->fontScheme();
+        ASSERT_TRUE(scheme);
+        EXPECT_EQ(c.major, scheme->majorFont().latinFont().typeface);
+        EXPECT_EQ(c.minor, scheme->minorFont().latinFont().typeface);
+    }
 }
 
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)

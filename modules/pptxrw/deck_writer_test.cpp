@@ -673,6 +673,8 @@ TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
         const zav::KPropertyBagRef &own = text->data().paras.at(i).pap;
         EXPECT_EQ(cases[i].format == number ? TxNumberList : TxNoList, int(own.value(Pap::ListType))) << i;
         EXPECT_FALSE(cases[i].isInvisible && own.has(Pap::BulletFont)) << i << ": later bullets would have it";
+        EXPECT_EQ(cases[i].isInvisible, written.at(i + 1).startsWith("<a:pPr marL=\"360\" indent=\"-360\"")) << i << ": LibreOffice would invent indents";
+        EXPECT_FALSE(cases[i].isInvisible && (own.value(Pap::LeftIndent) || own.value(Pap::FirstIndent))) << i;
     }
 }
 

@@ -291,8 +291,10 @@ void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeho
             if (placeholders[i]->testLock(drawing::ShapeLock(lock)))
                 shape->setLock(drawing::ShapeLock(lock), true);
         }
-        if (!isFakeTextFrameSp(shape))
+        if (!isFakeTextFrameSp(shape)) {
             shape->makeTextFrame();
+            takeLookOfPrompt(shape);
+        }
     }
 }
 

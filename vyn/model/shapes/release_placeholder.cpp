@@ -6,6 +6,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+#include <algorithm>
 #include <optional>
 
 using drawing::AbstractTextFrame;
@@ -124,4 +125,40 @@ void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
     handOnTextStyles(from, frame);
     if (from && frame && from->testTextAnchorType() && !frame->testTextAnchorType())
         frame->setTextAnchorType(from->textAnchorType());
+}
+
+void takeLookOfPrompt(VynIndividualShape *shape)
+{
+    const VynIndividualShape *place = shape;
+    while (const VynIndividualShape *above = place->follow())
+        place = above;
+    auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
+    AbstractTextFrame *frame = shape->textFrame();
+    const auto *prompt = from && frame && place != shape ? dynamic_cast<const KTextStreamBase *>(from->textstream()) : nullptr;
+    if (!prompt || !prompt->data().spans.first().chp.has(Chp::FontSize))
+        return;
+    for (const zav::KStyleSheet *sheet : from->getTextStyleSheets()) {
+        const zav::KStyle *letters = sheet ? sheet->level(0, false) : nullptr;
+        if (letters && letters->bag() && letters->bag()->ownValue(Chp::FontSize))
+            return;
+    }
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    if (!text || FAILED(text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0)))
+        return;
+    zav::KStyleSheet *sheet = static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles())->ensureSheet(TextTypeOther);
+    const TxData &data = prompt->data();
+    int start = 0;
+    for (const TxPara &paragraph : data.paras) {
+        zav::KPropertyBagRef para = paragraph.pap, letters = data.spans.at(data.spanAt(start)).chp;
+        const int level = std::clamp(int(para.value(Pap::Level)), 0, TxMaxLevel);
+        for (const uint32_t id : { Pap::Level, Pap::ListId })
+            para.remove(id);
+        for (const uint32_t id : { Chp::Language, Chp::AltLanguage })
+            letters.remove(id);
+        sheet->ensureLevel(level, true)->SetPropertyBag(para.get());
+        sheet->ensureLevel(level, false)->SetPropertyBag(letters.get());
+        start += paragraph.length;
+    }
+    frame->setTextInset(from->textInset());
+    frame->setTextAnchorType(from->textAnchorType());
 }

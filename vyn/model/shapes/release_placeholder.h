@@ -7,3 +7,5 @@ class VynIndividualShape;
 void releasePlaceholder(VynIndividualShape *shape);
 /// The same for what the placeholder says itself and its follower doesn't, before the placeholder goes.
 void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower);
+/// An empty placeholder looks like the master's prompt where only that says how: LibreOffice writes no text styles.
+void takeLookOfPrompt(VynIndividualShape *shape);

@@ -40,9 +40,9 @@ bool KVynGuideLines::areUsual() const
 {
     const auto isUsual = [](const KGuideLine &guide) {
         const KGuideLine usual;
-        return guide.id == (guide.vertical ? 2 : 1) && guide.position == usual.position && guide.color == usual.color;
+        return guide.position == usual.position && guide.color == usual.color;
     };
-    return m_guides.size() == 2 && std::all_of(m_guides.begin(), m_guides.end(), isUsual);
+    return m_guides.size() == 2 && m_guides[0].vertical != m_guides[1].vertical && std::all_of(m_guides.begin(), m_guides.end(), isUsual);
 }
 
 int KVynGuideLines::GetGuideById(int id) const

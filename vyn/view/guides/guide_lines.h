@@ -34,7 +34,7 @@ public:
     virtual ~KVynGuideLines() = default;
 
     const std::vector<KGuideLine> &guides() const { return m_guides; }
-    /// As they were made: nobody has changed them.
+    /// Those that every presentation begins with.
     bool areUsual() const;
     /// Those without a free id get new ones.
     void SetGuides(std::vector<KGuideLine> guides);
