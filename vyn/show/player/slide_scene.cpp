@@ -165,17 +165,17 @@ void SlideScene::takeWideParts(SlideImgGenerator *generator)
 {
     const QRectF sharp = QRectF(0, 0, 1, 1).adjusted(-SharpBeyond, -SharpBeyond, SharpBeyond, SharpBeyond);
     std::vector<bool> wide;
-    double largest = 0; // pixels, however it is turned
+    double pixels = 0; // of all together, however they are turned
     for (const QRectF &place : m_places) {
         wide.push_back(!place.isEmpty() && !sharp.contains(place));
         if (wide.back())
-            largest = qMax(largest, std::pow(place.width() * m_pixels.width(), 2) + std::pow(place.height() * m_pixels.height(), 2));
+            pixels += std::pow(place.width() * m_pixels.width(), 2) + std::pow(place.height() * m_pixels.height(), 2);
     }
-    if (largest <= 0)
+    if (pixels <= 0)
         return;
     // Nobody sees more while it moves.
     constexpr double Enough = 0.5;
-    m_wideScale = qMin(Enough, std::sqrt(0.9 * MostPartPixels / largest)); // some for its edge
+    m_wideScale = qMin(Enough, std::sqrt(0.9 * MostPartPixels / pixels)); // some for its edge
     std::vector<QRectF> places;
     m_wideParts = takeSlideApart(generator, m_slide.get(), m_pixels * m_wideScale, m_ratio * m_wideScale, m_objects, &places, wide);
 }
