@@ -34,22 +34,26 @@ SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
 /// In units of the painter. Empty when there is nothing.
 static QRectF areaOfInk(const SlideMoment::Shape &look)
 {
+    const bool isWide = !look.wide.isNull();
+    const QImage &picture = isWide ? look.wide : look.picture;
+    const QPointF &corner = isWide ? look.wideCorner : look.corner;
     QRect ink;
-    for (int y = 0; y < look.picture.height(); ++y) {
-        const auto *line = reinterpret_cast<const QRgb *>(look.picture.constScanLine(y)), *end = line + look.picture.width();
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(picture.constScanLine(y)), *end = line + picture.width();
         const auto isSeen = [](QRgb pixel) { return qAlpha(pixel) > 0; };
         const QRgb *first = std::find_if(line, end, isSeen);
+        const QRgb *last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base();
         if (first != end)
-            ink |= QRect(QPoint(int(first - line), y), QPoint(int(std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base() - line) - 1, y));
+            ink |= QRect(int(first - line), y, int(last - first), 1);
     }
-    const double ratio = look.picture.devicePixelRatio();
-    return { look.corner + QPointF(ink.topLeft()) / ratio, QSizeF(ink.size()) / ratio };
+    const double ratio = picture.devicePixelRatio();
+    return { corner + QPointF(ink.topLeft()) / ratio, QSizeF(ink.size()) / ratio };
 }
 
 /// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.
 void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const
 {
-    if (from->rotation != 0 || to->rotation != 0 || !from->wide.isNull() || !to->wide.isNull())
+    if (from->rotation != 0 || to->rotation != 0)
         return;
     const QRectF before = areaOfInk(*from), after = areaOfInk(*to);
     constexpr double Alike = 0.2;
@@ -74,12 +78,14 @@ void SlideMorph::moveByPicture(Object *from, Object *to) const
         const QRectF ink = areaOfInk(look);
         constexpr double Near = 2;
         // Lines, shadows and other forms than a rectangle would be cut.
-        const bool isPlain = formOf(look.shape).type() == drawing::ShapeRect && look.rotation == 0 && look.wide.isNull() && !look.shape->horizontalFlipped() && !look.shape->verticalFlipped() && !crop.frame.isEmpty()
+        const bool isPlain = formOf(look.shape).type() == drawing::ShapeRect && look.rotation == 0 && look.wide.isNull()
+            && !look.shape->horizontalFlipped() && !look.shape->verticalFlipped()
             && std::abs(ink.width() - frame.width()) < Near && std::abs(ink.height() - frame.height()) < Near;
+        if (!isPlain || crop.frame.isEmpty())
+            return QRectF();
         const double x = look.place.width() / crop.frame.width(), y = look.place.height() / crop.frame.height();
-        return isPlain ? QRectF(look.place.x() + (crop.picture.x() - crop.frame.x()) * x, look.place.y() + (crop.picture.y() - crop.frame.y()) * y,
-                             crop.picture.width() * x, crop.picture.height() * y)
-                       : QRectF();
+        return QRectF(look.place.x() + (crop.picture.x() - crop.frame.x()) * x, look.place.y() + (crop.picture.y() - crop.frame.y()) * y,
+            crop.picture.width() * x, crop.picture.height() * y);
     };
     const QRectF before = wholeOf(from->look), after = wholeOf(to->look);
     if (before.isEmpty() || after.isEmpty())
@@ -93,7 +99,7 @@ void SlideMorph::match()
     const auto pair = [this](auto &&areSame) {
         for (size_t a = 0; a < m_from.objects.size(); ++a) {
             for (size_t b = 0; b < m_to.objects.size() && m_from.objects[a].other < 0; ++b) {
-                if (m_to.objects[b].other >= 0 || !areSame(m_from.objects[a], m_to.objects[b]))
+                if (m_to.objects[b].other >= 0 || m_from.objects[a].look.isText != m_to.objects[b].look.isText || !areSame(m_from.objects[a], m_to.objects[b]))
                     continue;
                 m_from.objects[a].other = int(b);
                 m_to.objects[b].other = int(a);

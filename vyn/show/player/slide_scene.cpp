@@ -78,6 +78,14 @@ bool SlideScene::hasPoseOf(const AbstractShape *group) const
            });
 }
 
+/// The shape is here, too, in another size. Its letters don't grow with it.
+bool SlideScene::stretches(const AbstractShape *shape) const
+{
+    const AbstractShape *own = shapeOfSlide(m_slide.get(), shape->id());
+    return own && shape->textFrame() && own->textFrame() && !dynamic_cast<const drawing::GroupShape *>(shape) && own->getName() == shape->getName()
+        && pageRectOf(own).size() != pageRectOf(shape).size();
+}
+
 /// Groups stay together unless something in them moves by itself, or between the slides.
 void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover)
 {
@@ -112,6 +120,7 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
             } else {
                 m_objects.push_back({ shape->id() });
                 m_objects.back().inside = mover;
+                m_objects.back().isRecolored = other && other->stretches(shape); // its text lies apart then
             }
         }
     }
@@ -156,17 +165,17 @@ void SlideScene::takeWideParts(SlideImgGenerator *generator)
 {
     const QRectF sharp = QRectF(0, 0, 1, 1).adjusted(-SharpBeyond, -SharpBeyond, SharpBeyond, SharpBeyond);
     std::vector<bool> wide;
-    double largest = 0; // pixels, however it is turned
+    double pixels = 0; // of all together, however they are turned
     for (const QRectF &place : m_places) {
         wide.push_back(!place.isEmpty() && !sharp.contains(place));
         if (wide.back())
-            largest = qMax(largest, std::pow(place.width() * m_pixels.width(), 2) + std::pow(place.height() * m_pixels.height(), 2));
+            pixels += std::pow(place.width() * m_pixels.width(), 2) + std::pow(place.height() * m_pixels.height(), 2);
     }
-    if (largest <= 0)
+    if (pixels <= 0)
         return;
     // Nobody sees more while it moves.
     constexpr double Enough = 0.5;
-    m_wideScale = qMin(Enough, std::sqrt(0.9 * MostPartPixels / largest)); // some for its edge
+    m_wideScale = qMin(Enough, std::sqrt(0.9 * MostPartPixels / pixels)); // some for its edge
     std::vector<QRectF> places;
     m_wideParts = takeSlideApart(generator, m_slide.get(), m_pixels * m_wideScale, m_ratio * m_wideScale, m_objects, &places, wide);
 }
@@ -393,8 +402,7 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
     if (fullScreenMedium(media))
         return { picture(played, media) };
     const QSizeF page = QSizeF(m_pixels) / m_ratio;
-    const QRectF around = QRectF(QPointF(), page).adjusted(-SharpBeyond * page.width(), -SharpBeyond * page.height(),
-        SharpBeyond * page.width(), SharpBeyond * page.height());
+    const QRectF around = QRectF(QPointF(), page).adjusted(-SharpBeyond * page.width(), -SharpBeyond * page.height(), SharpBeyond * page.width(), SharpBeyond * page.height());
     const auto painted = [&](const QRect &area, const std::vector<PartNow> &parts, double ratio) {
         if (area.isEmpty())
             return QImage();
@@ -417,21 +425,28 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
         const AnimatedObject object = now.part.object >= 0 ? m_objects[size_t(now.part.object)] : AnimatedObject();
         return object.pagesAbove ? nullptr : shapeOfSlide(m_slide.get(), object.shape);
     };
+    // What effects give other colours stays together.
+    const auto keyOf = [&](const PartNow &now) {
+        const size_t object = size_t(now.part.object);
+        return std::pair(shapeOf(now), now.part.object >= int(m_timeLine->objects().size()) && m_objects[object].isRecolored && now.part.layer == SlidePart::Text);
+    };
+    using Key = std::pair<const AbstractShape *, bool>;
     std::vector<PartNow> ground;
-    std::vector<std::pair<const AbstractShape *, std::vector<PartNow>>> shapes;
+    std::vector<std::pair<Key, std::vector<PartNow>>> shapes;
     for (PartNow &now : partsNow(played, media)) {
-        const AbstractShape *shape = shapeOf(now);
-        if (shape && (shapes.empty() || shapes.back().first != shape))
-            shapes.push_back({ shape, {} });
-        (shape ? shapes.back().second : ground).push_back(std::move(now));
+        const Key key = keyOf(now);
+        if (key.first && (shapes.empty() || shapes.back().first != key))
+            shapes.push_back({ key, {} });
+        (key.first ? shapes.back().second : ground).push_back(std::move(now));
     }
-    std::map<const AbstractShape *, std::vector<PartNow>> wide;
+    std::map<Key, std::vector<PartNow>> wide;
     for (PartNow &now : partsNow(played, media, true))
-        wide[shapeOf(now)].push_back(std::move(now));
+        wide[keyOf(now)].push_back(std::move(now));
     SlideMoment moment { painted(QRectF(QPointF(), page).toAlignedRect(), ground, m_ratio), {} };
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
-    for (const auto &[shape, parts] : shapes) {
-        const QRect area = (boundsOf(parts) & around).toAlignedRect(), all = boundsOf(wide[shape]).toAlignedRect();
+    for (const auto &[key, parts] : shapes) {
+        const AbstractShape *shape = key.first;
+        const QRect area = (boundsOf(parts) & around).toAlignedRect(), all = boundsOf(wide[key]).toAlignedRect();
         if (area.isEmpty() && all.isEmpty())
             continue;
         const auto whole = std::find_if(m_objects.begin(), m_objects.end(),
@@ -441,9 +456,9 @@ SlideMoment SlideScene::moment(const std::vector<PlayedStep> &played, const Medi
         QRectF place = m_places[object];
         place.setSize({ place.width() * std::abs(look.scaleX), place.height() * std::abs(look.scaleY) });
         place.moveCenter(m_places[object].center() + look.shift);
-        moment.shapes.push_back({ shape, painted(area, parts, m_ratio), area.topLeft(), place, rotationOf(shape) + look.rotation });
+        moment.shapes.push_back({ shape, key.second, painted(area, parts, m_ratio), area.topLeft(), place, rotationOf(shape) + look.rotation });
         if (!all.isEmpty()) {
-            moment.shapes.back().wide = painted(all, wide[shape], m_ratio * m_wideScale);
+            moment.shapes.back().wide = painted(all, wide[key], m_ratio * m_wideScale);
             moment.shapes.back().wideCorner = all.topLeft();
         }
     }

@@ -21,6 +21,7 @@ using MediumLooks = std::function<MediumLook(unsigned shape)>;
 struct SlideMoment {
     struct Shape {
         const drawing::AbstractShape *shape;
+        bool isText; ///< that of the shape before it, which gets another size
         QImage picture;
         QPointF corner; ///< of the picture, in units of the painter
         QRectF place; ///< of the shape without its rotation, in parts of the slide
@@ -79,6 +80,7 @@ private:
         Division division, const SlideScene *other = nullptr);
     void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover = -1);
     bool hasPoseOf(const drawing::AbstractShape *group) const;
+    bool stretches(const drawing::AbstractShape *shape) const;
     ObjectLook lookOf(size_t object, const std::vector<ObjectLook> &looks) const;
     /// What of a part is seen at one moment.
     struct PartNow {

@@ -693,6 +693,33 @@ TEST_F(SlideSceneTest, morphTurnsSmallLettersIntoLargeOnes)
     EXPECT_NEAR((widthOfText(from.picture({})) + widthOfText(to.picture({}))) / 2, widthOfText(half), 4) << "nobody reads it twice";
 }
 
+TEST_F(SlideSceneTest, morphLeavesLettersAsLargeAsTheyAreInBoxesThatGrow)
+{
+    addBox(slide(), 100, 100)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MM", 2, nullptr, 0);
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    const QRect before(100, 100, 100, 80), after(100, 100, 400, 320), between(100, 100, 250, 200);
+    setPageRect(next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1), after);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+    const auto placeOfText = [](const QImage &image, const QRect &box) {
+        QRect ink;
+        const QRect inside = box.adjusted(10, 10, -10, -10);
+        for (int i = 0; i < inside.width() * inside.height(); ++i) {
+            const QPoint point = inside.topLeft() + QPoint(i % inside.width(), i / inside.width());
+            if (qGray(image.pixel(point)) > 180)
+                ink |= QRect(point, QSize(1, 1));
+        }
+        return ink;
+    };
+    const QImage half = morphed(SlideMorph(from.apart(&generator, &to)->moment({}), to.apart(&generator, &from)->moment({})), 0.5);
+    const QRect first = placeOfText(from.picture({}), before), now = placeOfText(half, between);
+    EXPECT_FALSE(first.isEmpty());
+    EXPECT_NEAR(first.width(), now.width(), 2);
+    EXPECT_NEAR(first.height(), now.height(), 2);
+    EXPECT_LE((between.center() - now.center()).manhattanLength(), 4);
+}
+
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)
 {
     tv_stdptr<ISlide> next;
