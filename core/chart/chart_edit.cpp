@@ -1150,6 +1150,18 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
 }
 
+void setDateAxis(Node &root, Node &axis, bool dates)
+{
+    axis.rename(dates ? "c:dateAx" : "c:catAx");
+    std::vector<const Node *> unfit;
+    for (const auto &child : axis.children()) {
+        if (!allows(root, axis, child->name().constData()))
+            unfit.push_back(child.get());
+    }
+    for (const Node *child : unfit)
+        axis.remove(child);
+}
+
 static LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
 {
     const auto isName = [&](int column) {
@@ -1173,6 +1185,13 @@ void replaceExamples(Node &root, const Workbook &workbook, const Range &table)
     if (typeOf(root) == Combination && std::min(old, now) > 1)
         shiftSeries(root, std::min(old, now) - 1, now - old);
     setSource(root, workbook, table, inColumns, labels);
+    // A day without a reading leaves its place empty.
+    const Range names = seriesOf(root).empty() ? Range() : cellsOf(*seriesOf(root).front(), "c:cat");
+    const bool areDates = !names.isEmpty() && !workbook.typedDate(workbook.cell(names.sheet, names.top, names.left)).isNull();
+    for (Node *axis : root.make("c:chart/c:plotArea")->all("c:catAx")) {
+        if (areDates && axis->flag("c:auto"))
+            setDateAxis(root, *axis, true);
+    }
 }
 
 void chooseSource(Node &root, const Workbook &workbook, const Range &range)

@@ -809,6 +809,32 @@ bool Workbook::typeDate(const QString &sheet, int row, int column, const QString
     return true;
 }
 
+void Workbook::readDays(const Range &column)
+{
+    const auto at = [&](int row) { return cell(column.sheet, row, column.left); };
+    const int first = column.top + !readDate(at(column.top).text).isValid();
+    std::vector<double> days;
+    for (int row = first; row <= column.bottom; ++row) {
+        const QDate date = readDate(at(row).text);
+        const double day = double(kFirstDay.daysTo(date));
+        if (!date.isValid() || (!days.empty() && day <= days.back()))
+            return;
+        days.push_back(day);
+    }
+    constexpr double ShortestMonth = 28;
+    if (std::adjacent_find(days.begin(), days.end(), [](double a, double b) { return b - a < ShortestMonth; }) == days.end())
+        return;
+    for (const char *pattern : { "yyyy-mm-dd", "dd.mm.yyyy", "d.m.yyyy", "dd.mm.yy", "d.m.yy", "mm/dd/yyyy", "m/d/yyyy", "mm/dd/yy", "m/d/yy", "dd/mm/yyyy", "d/m/yyyy", "dd/mm/yy", "d/m/yy" }) {
+        const NumberFormat format { QLatin1String(pattern) };
+        int row = first;
+        if (!std::all_of(days.begin(), days.end(), [&](double day) { return format.format(day, currentLocale()) == at(row++).text.trimmed(); }))
+            continue;
+        for (row = first; row <= column.bottom; ++row)
+            set(column.sheet, row, column.left, days[size_t(row - first)]);
+        return setFormat({ column.sheet, first, column.left, column.bottom, column.left }, QLatin1String(pattern));
+    }
+}
+
 struct Duration {
     double days;
     QString pattern;
