@@ -6,6 +6,7 @@
 #include "core/chart/extensions.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -1235,8 +1236,20 @@ static void renameCells(Workbook &book, const QString &formula, const std::funct
     }
 }
 
-int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newName)
+/// The figures of January 2025 aren't those of January 2026, whatever year the slide is renamed to.
+static bool isOtherTime(const QString &old, const QString &name)
 {
+    static const QRegularExpression time(QStringLiteral("(19|20)\\d\\d|^[\\d\\W]+$")), digits(QStringLiteral("\\d"));
+    return old != name && old.contains(time) && QString(old).remove(digits) == QString(name).remove(digits);
+}
+
+int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newText)
+{
+    bool isAxis = false;
+    const std::function<QString(const QString &)> newName = [&](const QString &old) {
+        const QString name = newText(old);
+        return isAxis && isOtherTime(old, name) ? QString() : name;
+    };
     QHash<QString, QString> known; // by their place: series share their categories
     std::vector<Range> named;
     int count = 0;
@@ -1272,12 +1285,13 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
     };
     for (Node *series : seriesOf(root)) {
         for (const char *names : { "c:tx", "c:cat" }) {
+            isAxis = !strcmp(names, "c:cat");
             if (Node *data = series->find(names))
                 rename(*data, series->value("c:idx") + QLatin1String(names), false);
         }
     }
     // What else stands in the sheets is seen by whoever edits the data.
-    return count + (book ? book->changeTexts(named, newName) : 0);
+    return count + (book ? book->changeTexts(named, newText) : 0);
 }
 
 Workbook makeWorkbook(Node &root)
