@@ -245,6 +245,14 @@ TEST(ChartWorkbook, columnsOfDaysBecomeDatesThatLookAsWritten)
     }
 }
 
+TEST(ChartWorkbook, copiedDaysAmongAmountsStayDates)
+{
+    Workbook book;
+    book.type({}, 1, 0, QStringLiteral("02/01/25"), currentLocale(), 45689, Workbook::FirstColumn::Amounts);
+    EXPECT_EQ(45689, book.cell(1, 0).number);
+    EXPECT_EQ("02/01/25", book.shownText(book.cell(1, 0)));
+}
+
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 {
     const struct {
