@@ -6,6 +6,7 @@
 #include "core/chart/extensions.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -1150,6 +1151,18 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     return { count("c:tx", "c:tx", !inColumns), count("c:cat", "c:xVal", inColumns) };
 }
 
+void setDateAxis(Node &root, Node &axis, bool dates)
+{
+    axis.rename(dates ? "c:dateAx" : "c:catAx");
+    std::vector<const Node *> unfit;
+    for (const auto &child : axis.children()) {
+        if (!allows(root, axis, child->name().constData()))
+            unfit.push_back(child.get());
+    }
+    for (const Node *child : unfit)
+        axis.remove(child);
+}
+
 static LabelCounts labelsIn(const Workbook &book, const Range &table, bool inColumns)
 {
     const auto isName = [&](int column) {
@@ -1173,6 +1186,13 @@ void replaceExamples(Node &root, const Workbook &workbook, const Range &table)
     if (typeOf(root) == Combination && std::min(old, now) > 1)
         shiftSeries(root, std::min(old, now) - 1, now - old);
     setSource(root, workbook, table, inColumns, labels);
+    // A day without a reading leaves its place empty.
+    const Range names = seriesOf(root).empty() ? Range() : cellsOf(*seriesOf(root).front(), "c:cat");
+    const bool areDates = !names.isEmpty() && !workbook.typedDate(workbook.cell(names.sheet, names.top, names.left)).isNull();
+    for (Node *axis : root.make("c:chart/c:plotArea")->all("c:catAx")) {
+        if (areDates && axis->flag("c:auto"))
+            setDateAxis(root, *axis, true);
+    }
 }
 
 void chooseSource(Node &root, const Workbook &workbook, const Range &range)
@@ -1216,8 +1236,20 @@ static void renameCells(Workbook &book, const QString &formula, const std::funct
     }
 }
 
-int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newName)
+/// The figures of January 2025 aren't those of January 2026, whatever year the slide is renamed to.
+static bool isOtherTime(const QString &old, const QString &name)
 {
+    static const QRegularExpression time(QStringLiteral("(19|20)\\d\\d|^[\\d\\W]+$")), digits(QStringLiteral("\\d"));
+    return old != name && old.contains(time) && QString(old).remove(digits) == QString(name).remove(digits);
+}
+
+int renameData(Node &root, Workbook *book, const std::function<QString(const QString &)> &newText)
+{
+    bool isAxis = false;
+    const std::function<QString(const QString &)> newName = [&](const QString &old) {
+        const QString name = newText(old);
+        return isAxis && isOtherTime(old, name) ? QString() : name;
+    };
     QHash<QString, QString> known; // by their place: series share their categories
     std::vector<Range> named;
     int count = 0;
@@ -1253,12 +1285,13 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
     };
     for (Node *series : seriesOf(root)) {
         for (const char *names : { "c:tx", "c:cat" }) {
+            isAxis = !strcmp(names, "c:cat");
             if (Node *data = series->find(names))
                 rename(*data, series->value("c:idx") + QLatin1String(names), false);
         }
     }
     // What else stands in the sheets is seen by whoever edits the data.
-    return count + (book ? book->changeTexts(named, newName) : 0);
+    return count + (book ? book->changeTexts(named, newText) : 0);
 }
 
 Workbook makeWorkbook(Node &root)

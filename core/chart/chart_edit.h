@@ -94,6 +94,8 @@ enum AxisKind { CategoryAxis = 1, ValueAxis = 2, SeriesAxis = 3 };
 /// Null when there is none. Scattered points have two value axes; the horizontal one stands for the categories.
 Node *axisOf(const Node &root, AxisKind kind, bool secondary = false);
 Node *findAxis(const Node &root, int64_t id);
+/// On dates, categories lie as far apart as their days.
+void setDateAxis(Node &root, Node &axis, bool dates);
 /// The axes may be absent only for pies. A second one comes back opposite the first.
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 /// name: "c:majorGridlines" or "c:minorGridlines". Those that are switched off keep their look.

@@ -565,7 +565,7 @@ TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
     EXPECT_EQ(whole, root->toMarkup());
 }
 
-TEST(ChartEdit, yearsAreRenamedInTheirCellsToo)
+TEST(ChartEdit, yearsOfSeriesAreRenamedInTheirCellsTooAndThoseOfAxesStay)
 {
     Workbook book;
     const auto root = newChart(ChartType(51), book);
@@ -575,15 +575,27 @@ TEST(ChartEdit, yearsAreRenamedInTheirCellsToo)
         book.set(sheet, i, 0, 1994. + i);
     }
     setSource(*root, book, { sheet, 0, 0, 3, 3 }, true, LabelCounts { 1, 1 });
-    EXPECT_EQ(2, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025").replace("1995", "2015"); }));
+    EXPECT_EQ(1, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025").replace("1995", "2015"); }));
     EXPECT_EQ(0, renameData(*root, &book, [](QString name) { return name.replace("1996", "last year"); })) << "among numbers";
+    const struct {
+        const char *category, *after;
+    } cases[] = { { "Jan 2025", "Jan 2025" }, { "2025-01", "2025-01" }, { "Phase 1", "Phase 2" }, { "Hansen 2025", "Okonkwo 2025" } };
+    for (const auto &c : cases) {
+        Workbook other = book;
+        const auto chart = root->clone();
+        other.set(sheet, 1, 0, QLatin1String(c.category));
+        refreshValues(*chart, other);
+        renameData(*chart, &other, [](QString name) { return name == "Hansen 2025" ? "Okonkwo 2025" : name.replace("2025", "2026").replace("Phase 1", "Phase 2"); });
+        EXPECT_EQ(c.after, read(chart->toMarkup()).groups[0].series[0].categories[0].toStdString());
+        EXPECT_EQ(c.after, other.cell(1, 0).text.toStdString());
+    }
     book.set(sheet, 8, 5, QStringLiteral("as in 2005"));
     EXPECT_EQ(1, renameData(*root, &book, [](QString name) { return name.replace("2005", "2025"); })) << "beside the chart's cells";
     EXPECT_EQ("as in 2025", book.cell(8, 5).text.toStdString());
     refreshValues(*root, book);
     const Source shown = read(root->toMarkup());
     EXPECT_EQ("2025", shown.groups[0].series[0].name.toStdString());
-    EXPECT_EQ("2015", shown.groups[0].series[0].categories[0].toStdString());
+    EXPECT_EQ("1995", shown.groups[0].series[0].categories[0].toStdString());
 }
 
 TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)

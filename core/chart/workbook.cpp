@@ -809,6 +809,41 @@ bool Workbook::typeDate(const QString &sheet, int row, int column, const QString
     return true;
 }
 
+/// The one that shows all of them as they were written; null when there is none.
+static QString datePattern(const std::vector<double> &days, const QStringList &written)
+{
+    for (const char *pattern : { "yyyy-mm-dd", "dd.mm.yyyy", "d.m.yyyy", "dd.mm.yy", "d.m.yy", "mm/dd/yyyy", "m/d/yyyy", "mm/dd/yy", "m/d/yy", "dd/mm/yyyy", "d/m/yyyy", "dd/mm/yy", "d/m/yy" }) {
+        const NumberFormat format { QLatin1String(pattern) };
+        if (std::equal(days.begin(), days.end(), written.begin(), written.end(), [&](double day, const QString &text) { return format.format(day, currentLocale()) == text; }))
+            return QLatin1String(pattern);
+    }
+    return {};
+}
+
+void Workbook::readDays(const Range &column)
+{
+    const auto at = [&](int row) { return cell(column.sheet, row, column.left); };
+    const int first = column.top + !readDate(at(column.top).text).isValid();
+    std::vector<double> days;
+    QStringList written;
+    for (int row = first; row <= column.bottom; ++row) {
+        const QDate date = readDate(at(row).text);
+        const double day = double(kFirstDay.daysTo(date));
+        if (!date.isValid() || (!days.empty() && day <= days.back()))
+            return;
+        days.push_back(day);
+        written.append(at(row).text.trimmed());
+    }
+    constexpr double ShortestMonth = 28;
+    if (std::adjacent_find(days.begin(), days.end(), [](double a, double b) { return b - a < ShortestMonth; }) == days.end())
+        return;
+    const QString pattern = datePattern(days, written);
+    for (int row = first; row <= column.bottom && !pattern.isNull(); ++row)
+        set(column.sheet, row, column.left, days[size_t(row - first)]);
+    if (!pattern.isNull())
+        setFormat({ column.sheet, first, column.left, column.bottom, column.left }, pattern);
+}
+
 struct Duration {
     double days;
     QString pattern;
@@ -941,8 +976,9 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     }
     const std::optional<Amount> plain = readEither(text, signs), measure = plain || isName ? std::nullopt : readMeasure(text, signs), &amount = plain ? plain : measure;
     if (!amount && exact && !isName) { // "12.4 M"
+        const QString date = datePattern({ *exact }, { text.trimmed() });
         set(sheet, row, column, *exact);
-        setFormat(place, QStringLiteral("General"));
+        setFormat(place, date.isNull() ? QStringLiteral("General") : date);
         return;
     }
     if (!amount) {

@@ -95,6 +95,9 @@ public:
     void alignTimes(const QString &sheet, const Workbook &before);
     /// Among dates: what reads as one becomes one. False for anything else.
     bool typeDate(const QString &sheet, int row, int column, const QString &text);
+    /// Days in their order, one below the other, perhaps with a heading, become dates that look as they were written. Others stay
+    /// words, as do the ends of months: other programs would name each month by its first day.
+    void readDays(const Range &column);
     /// What to type for the date in a cell; null when there is none.
     QString typedDate(const Cell &cell) const;
     void set(const QString &sheet, int row, int column, double number);

@@ -219,6 +219,40 @@ TEST(ChartWorkbook, datesAmongDatesStayDates)
     EXPECT_EQ(Cell::Text, other.cell(0, 0).kind) << "categories of charts that know no dates";
 }
 
+TEST(ChartWorkbook, columnsOfDaysBecomeDatesThatLookAsWritten)
+{
+    const struct {
+        QStringList typed;
+        bool areDates;
+    } cases[] = {
+        { { "Day", "2025-01-31", "2025-02-01", "2025-03-31" }, true },
+        { { "01/31/2025", "02/07/2025" }, true },
+        { { "01/31/2025", "02/28/2025" }, false },
+        { { "Day", "9.1.2025", "10.1.2025" }, true },
+        { { "Day", "10.1.2025", "9.1.2025" }, false }, // the latest one first, as people want to see it
+        { { "Day", "1/9/2025", "01/10/2025" }, false },
+        { { "Day", "2025-01-31", "Total" }, false },
+        { { "Jan 2025", "Feb 2025" }, false },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        for (int row = 0; row < c.typed.size(); ++row)
+            book.type({}, row, 0, c.typed[row]);
+        book.readDays({ {}, 0, 0, int(c.typed.size()) - 1, 0 });
+        for (int row = 0; row < c.typed.size(); ++row)
+            EXPECT_EQ(c.typed[row], book.shownText(book.cell(row, 0)));
+        EXPECT_EQ(c.areDates ? Cell::Number : Cell::Text, book.cell(int(c.typed.size()) - 1, 0).kind) << c.typed.join(' ').toStdString();
+    }
+}
+
+TEST(ChartWorkbook, copiedDaysAmongAmountsStayDates)
+{
+    Workbook book;
+    book.type({}, 1, 0, QStringLiteral("02/01/25"), currentLocale(), 45689, Workbook::FirstColumn::Amounts);
+    EXPECT_EQ(45689, book.cell(1, 0).number);
+    EXPECT_EQ("02/01/25", book.shownText(book.cell(1, 0)));
+}
+
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 {
     const struct {

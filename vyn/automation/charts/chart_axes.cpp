@@ -421,14 +421,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             if (!allows(root, axis, "c:auto"))
                 return HRESULT(E_INVALIDARG);
             if (value != -4105)
-                axis.rename(value == 3 ? "c:dateAx" : "c:catAx");
-            std::vector<const Node *> unfit;
-            for (const auto &child : axis.children()) {
-                if (!allows(root, axis, child->name().constData()))
-                    unfit.push_back(child.get());
-            }
-            for (const Node *child : unfit)
-                axis.remove(child);
+                setDateAxis(root, axis, value == 3);
             axis.set("c:auto", value == -4105);
             return HRESULT(S_OK);
         });

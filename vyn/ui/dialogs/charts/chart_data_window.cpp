@@ -328,6 +328,8 @@ public:
             }
             if (exact.isEmpty())
                 book.alignTimes(m_range.sheet, m_book);
+            if (isNew && isTable && familyOf(typeOf(m_chart->shown())) != StockFamily) // LibreOffice shows no prices on dates
+                book.readDays({ m_range.sheet, row, column, row + height - 1, column });
         }, [&](Node &root, const Workbook &book) {
             const auto isTypedOver = [&](const QString &place) {
                 const Range cell = Range::parse(place);

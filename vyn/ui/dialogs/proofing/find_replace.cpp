@@ -232,7 +232,7 @@ void KxFindReplaceDlg::findNext()
     addToHistory(m_find);
     if (!m_search.next(wanted())) {
         const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithUnseenText(wanted());
-        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too, and Replace All changes it there: slides %1.").arg(slides));
+        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too: slides %1.").arg(slides));
     }
     stayAside();
     activateWindow();
@@ -258,9 +258,11 @@ void KxFindReplaceDlg::replaceAll()
     addToHistory(m_find);
     addToHistory(m_replacement);
     const int count = KVFindReplaceIterator::replaceAll(wanted(), m_replacement->currentText());
-    tell(count > 1 ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
-            : count ? tr("Qiv Presentation has finished searching the document and made one replacement.")
-                    : tr("Qiv Presentation has finished searching the document. The search item was not found."));
+    const QString result = count > 1 ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
+        : count                      ? tr("Qiv Presentation has finished searching the document and made one replacement.")
+                                     : tr("Qiv Presentation has finished searching the document. The search item was not found.");
+    const QString left = wanted().matchesIn(m_replacement->currentText()).empty() ? slidesWithUnseenText(wanted()) : QString();
+    tell(left.isEmpty() ? result : result + QLatin1Char('\n') + tr("Charts keep the times on their axes, as their figures do: slides %1.").arg(left));
 }
 
 // ---- Opening and closing ----
