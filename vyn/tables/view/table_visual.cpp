@@ -52,18 +52,19 @@ static const ZavRenderCache *linesIn(AbstractTextframeVisual *text, const QSizeF
 static double turnedHeight(AbstractTextframeVisual *text, int width, const QSizeF &inset)
 {
     constexpr double Unbroken = 200000, Step = EmuPerPoint / EmuPerTwip;
+    constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
     const ZavRenderCache *lines = linesIn(text, QSizeF(width, Unbroken));
     if (!lines)
         return 0;
     const double room = width - inset.width() + 1;
     const bool doesFit = lines->height() <= room;
-    double height = std::ceil(lines->naturalWidth()) + 1 + inset.height();
-    for (double least = inset.height(); doesFit && height - least > Step;) {
-        const double tried = (least + height) / 2;
-        const ZavRenderCache *now = linesIn(text, QSizeF(width, tried));
-        (now->height() <= room && !hasBrokenWords(*now) ? height : least) = tried;
+    double length = std::ceil(lines->naturalWidth()) + 1;
+    for (double least = 0; doesFit && length - least > Step;) {
+        const double tried = (least + length) / 2;
+        const ZavRenderCache *now = linesIn(text, QSizeF(width, tried + inset.height()));
+        (now->height() <= room && !hasBrokenWords(*now) ? length : least) = tried;
     }
-    return height;
+    return length * Spare + inset.height();
 }
 
 /// How high a cell has to be for its text at that width.
