@@ -91,8 +91,10 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 void TableVisual::makeSureToFitText() const
 {
     TableGraphic *table = this->table();
-    if (!table->needAutoFit() || m_layingOut)
+    if (m_layingOut)
         return;
+    if (!table->needAutoFit())
+        return fitFrame(); // another view may have laid it out
     m_layingOut = true;
     const std::vector<int> oldRows = table->rowPositions(), oldColumns = table->columnPositions();
     std::vector<int> rows;
@@ -123,11 +125,20 @@ void TableVisual::makeSureToFitText() const
                 view.visual->markRedrawDirty(RedrawGeometry);
         }
     }
-    // The frame shows the size of its table also before anybody changes it.
-    AbstractVisual *frame = getSupVisual();
-    const QRectF now = frame ? frame->geometry() : QRectF();
-    const QSizeF size(columns.back(), rows.back());
-    if (frame && (std::abs(now.width() - size.width()) > 1 || std::abs(now.height() - size.height()) > 1))
+    fitFrame();
+}
+
+/// The frame shows the size of its table also before anybody changes it.
+void TableVisual::fitFrame() const
+{
+    const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
+    const QSizeF size = rows.empty() || columns.empty() ? QSizeF() : QSizeF(columns.back(), rows.back());
+    AbstractVisual *frame = size == m_framed ? nullptr : getSupVisual();
+    if (!frame)
+        return;
+    m_framed = size;
+    const QRectF now = frame->geometry();
+    if (std::abs(now.width() - size.width()) > 1 || std::abs(now.height() - size.height()) > 1)
         frame->setGeometry({ now.topLeft(), size });
 }
 
