@@ -201,6 +201,7 @@ public:
         return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
     }
     AbstractShape *shape() override { return m_shape; }
+    QSizeF room() override { return m_shape->extents(); }
     AbstractShape *host() override { return m_shape; }
 
 private:

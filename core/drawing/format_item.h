@@ -52,6 +52,8 @@ public:
     virtual bool isLetters() const { return false; }
     /// Null for text.
     virtual drawing::AbstractShape *shape() { return nullptr; }
+    /// The size of what its fill covers, EMU; empty where that is not known.
+    virtual QSizeF room() { return {}; }
     /// The shape itself, or the one that holds the text: its page has the theme and the document's pictures.
     virtual drawing::AbstractShape *host() = 0;
     drawing::SchemeColorInterpreter colors();

@@ -567,7 +567,7 @@ void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &, cons
 {
     KxFormatGroupContent::change(KxFormattingTp::tr("Fill Effects"), reach, [&](FormatItem &item) {
         Fill fill = item.fill();
-        change(fill, item.shape() ? item.shape()->extents() : QSizeF());
+        change(fill, item.room());
         item.setFill(fill);
     });
     onUpdateDataRequest();

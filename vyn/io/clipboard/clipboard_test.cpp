@@ -865,6 +865,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "bb|ll|mm|ll|mm", "..|..|..|..|.." }, // tints
         { "g-", "c." },
         { "yyyy|ywww|ywwg", "....|....|...c" }, // headings before the rows, too
+        { "yg----|ggy---", "cc....|ccc..." }, // shifts: the first of a row is no heading
         { "bb|kn|kk|tn", "..|.l|..|ll" },
     };
     const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" }, { 'o', "#ffa500" }, { 'l', "#e9ebf5" }, { 'm', "#cfd5ea" },

@@ -350,7 +350,11 @@ static void forgetLetterColor(objtable::CellModel *cell)
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
 {
     const drawing::Fill ground = fillOf(from.style);
-    const bool keepsLetters = to->hasFill() && isDarkGround(to->fill()) == isDarkGround(ground);
+    const auto isColoured = [](const HtmlRun &run) { return run.font.color.isValid(); };
+    const bool doLettersTell = ground.isNull() && std::any_of(from.paragraphs.begin(), from.paragraphs.end(), [&](const HtmlParagraph &paragraph) {
+        return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), isColoured);
+    });
+    const bool keepsLetters = !doLettersTell && to->hasFill() && isDarkGround(to->fill()) == isDarkGround(ground);
     if (!keepsLetters)
         forgetLetterColor(to);
     to->setFill(ground);
@@ -397,7 +401,10 @@ static bool forgetDesignedLetters(KHtmlTableGrid *table, bool hasHeadings)
         }
     };
     objtable::LetterColors letters;
-    forEachRun([&](const HtmlRun &run, bool isHeading) { letters.count(run.font.color, isHeading ? 0 : run.text.size()); });
+    forEachRun([&](const HtmlRun &run, bool isHeading) {
+        if (!isHeading)
+            letters.count(run.font.color);
+    });
     forEachRun([&](HtmlRun &run, bool isHeading) {
         if (isHeading || !letters.doesTell(run.font.color))
             run.font.color = QColor();

@@ -302,8 +302,12 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     const double moved = done == RowBorder ? point.y() - m_press.y()
         : table()->uses(RightToLeft)       ? m_press.x() - point.x()
                                            : point.x() - m_press.x();
-    if (std::abs(moved) < 1)
+    if (std::abs(moved) < 1) {
+        // Narrow columns are mostly lines: who only clicks means the cell.
+        const KObjTableCellRange cell = tableVisual()->hitTestRange(point, point);
+        placeCaret(cell.firstRow, cell.firstCol, true);
         return S_OK;
+    }
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();
     const int position = int((lines[size_t(m_border)] + moved) * EmuPerTwip);
     KTransToolGuard step(getTransactionTool(), "Cell Size");

@@ -100,6 +100,20 @@ TEST_F(TableKeys, AClickWithShiftMarksLettersInTheEditedCell)
     EXPECT_LT(1, text()->getInsertion());
 }
 
+TEST_F(TableKeys, AClickOnALineEditsTheCellBesideIt)
+{
+    const BordersPos columns = table->columnBorders();
+    control->tableVisual()->rect(); // lays it out
+    const QRectF cell = control->tableVisual()->cellRect({ 1, 2, 1, 2 });
+    const QPointF line(cell.left() + 1, cell.center().y());
+    control->onMouse(MousePress, LeftButton, line.x(), line.y());
+    EXPECT_FALSE(control->getActiveSubLayerCtrl());
+    control->onMouse(MouseRelease, 0, line.x(), line.y());
+    EXPECT_TRUE(control->getActiveSubLayerCtrl());
+    EXPECT_EQ((KObjTableCellRange { 1, 2, 1, 2 }), control->selectedCells());
+    EXPECT_EQ(columns, table->columnBorders());
+}
+
 TEST_F(TableKeys, TextFallsIntoTheCellBesideWhoseTextItIsDropped)
 {
     QMimeData data;

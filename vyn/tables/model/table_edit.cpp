@@ -651,7 +651,7 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
     texts.readRuns([&](IKTextFont *font, const TextPiece &run) {
         const AbstractModel *cell = run.frame()->getParent();
         if (!telling.count(cell) && !isHeading(cell))
-            letters.count(ownColor(static_cast<KTextFontBase *>(font)), run.length());
+            letters.count(ownColor(static_cast<KTextFontBase *>(font)));
         return S_OK;
     });
     texts.changeRuns([&](IKTextFont *face, const TextPiece &run) {

@@ -56,8 +56,9 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     for (const CellGround &cell : cells) {
         const size_t row = size_t(cell.area.firstRow);
         const auto hasGround = [&cell](const auto &some) { return some.count(cell.look) > 0; };
-        const bool isHeading = !row && (hasHeading || !doRowsTell) && rows > 1 && columns > 1 && std::none_of(grounds.begin() + 1, grounds.end(), hasGround);
-        const bool isAlike = common[row] == cell.look || (isName(cell.area, columns) && names.size() == 1);
+        const bool isElsewhere = std::any_of(grounds.begin() + 1, grounds.end(), hasGround);
+        const bool isHeading = !row && (hasHeading || !doRowsTell) && rows > 1 && columns > 1 && !isElsewhere;
+        const bool isAlike = common[row] == cell.look || (isName(cell.area, columns) && names.size() == 1 && !isElsewhere);
         isDesign.push_back(isAlike && (isDesigned || isHeading));
     }
     return isDesign;
@@ -66,9 +67,9 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
 bool LetterColors::doesTell(const QColor &color) const
 {
     constexpr int Vivid = 64;
-    const auto usual = std::max_element(m_letters.begin(), m_letters.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
+    const auto usual = std::max_element(m_runs.begin(), m_runs.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
     const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
-    return most - least >= Vivid && (usual == m_letters.end() || color.rgb() != usual->first);
+    return most - least >= Vivid && (usual == m_runs.end() || color.rgb() != usual->first);
 }
 
 }

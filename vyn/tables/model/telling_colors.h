@@ -24,12 +24,13 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
 
 class LetterColors {
 public:
-    void count(const QColor &color, int letters) { m_letters[color.rgb()] += letters; }
-    /// It stands out from what most letters have.
+    /// Of a run. One long word doesn't make its colour the usual one.
+    void count(const QColor &color) { ++m_runs[color.rgb()]; }
+    /// It stands out from what most runs have.
     bool doesTell(const QColor &color) const;
 
 private:
-    std::map<QRgb, int> m_letters;
+    std::map<QRgb, int> m_runs;
 };
 
 }

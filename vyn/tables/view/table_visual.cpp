@@ -52,18 +52,19 @@ static const ZavRenderCache *linesIn(AbstractTextframeVisual *text, const QSizeF
 static double turnedHeight(AbstractTextframeVisual *text, int width, const QSizeF &inset)
 {
     constexpr double Unbroken = 200000, Step = EmuPerPoint / EmuPerTwip;
+    constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
     const ZavRenderCache *lines = linesIn(text, QSizeF(width, Unbroken));
     if (!lines)
         return 0;
     const double room = width - inset.width() + 1;
     const bool doesFit = lines->height() <= room;
-    double height = std::ceil(lines->naturalWidth()) + 1 + inset.height();
-    for (double least = inset.height(); doesFit && height - least > Step;) {
-        const double tried = (least + height) / 2;
-        const ZavRenderCache *now = linesIn(text, QSizeF(width, tried));
-        (now->height() <= room && !hasBrokenWords(*now) ? height : least) = tried;
+    double length = std::ceil(lines->naturalWidth()) + 1;
+    for (double least = 0; doesFit && length - least > Step;) {
+        const double tried = (least + length) / 2;
+        const ZavRenderCache *now = linesIn(text, QSizeF(width, tried + inset.height()));
+        (now->height() <= room && !hasBrokenWords(*now) ? length : least) = tried;
     }
-    return height;
+    return length * Spare + inset.height();
 }
 
 /// How high a cell has to be for its text at that width.
@@ -90,8 +91,10 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 void TableVisual::makeSureToFitText() const
 {
     TableGraphic *table = this->table();
-    if (!table->needAutoFit() || m_layingOut)
+    if (m_layingOut)
         return;
+    if (!table->needAutoFit())
+        return fitFrame(); // another view may have laid it out
     m_layingOut = true;
     const std::vector<int> oldRows = table->rowPositions(), oldColumns = table->columnPositions();
     std::vector<int> rows;
@@ -122,11 +125,20 @@ void TableVisual::makeSureToFitText() const
                 view.visual->markRedrawDirty(RedrawGeometry);
         }
     }
-    // The frame shows the size of its table also before anybody changes it.
-    AbstractVisual *frame = getSupVisual();
-    const QRectF now = frame ? frame->geometry() : QRectF();
-    const QSizeF size(columns.back(), rows.back());
-    if (frame && (std::abs(now.width() - size.width()) > 1 || std::abs(now.height() - size.height()) > 1))
+    fitFrame();
+}
+
+/// The frame shows the size of its table also before anybody changes it.
+void TableVisual::fitFrame() const
+{
+    const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
+    const QSizeF size = rows.empty() || columns.empty() ? QSizeF() : QSizeF(columns.back(), rows.back());
+    AbstractVisual *frame = size == m_framed ? nullptr : getSupVisual();
+    if (!frame)
+        return;
+    m_framed = size;
+    const QRectF now = frame->geometry();
+    if (std::abs(now.width() - size.width()) > 1 || std::abs(now.height() - size.height()) > 1)
         frame->setGeometry({ now.topLeft(), size });
 }
 

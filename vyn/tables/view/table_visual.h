@@ -41,11 +41,15 @@ public:
     /// From pixels of the screen to twips of the table.
     double device2LogicalLength(double pixels) const;
 
+protected:
+    void onGeometryDirty() override { m_framed = QSizeF(); }
+
 private:
     drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
     bool hasEffects() const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
+    void fitFrame() const;
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
     bool hitTestForSelect(const QPointF &point, ZavHitTest &hit);
     ZavHitTest hitOf(int code, int row, int column);
@@ -54,6 +58,7 @@ private:
 
     ObjTableHitTestParam m_hit;
     mutable bool m_layingOut = false;
+    mutable QSizeF m_framed; ///< the size that the frame of this view got last
 };
 
 /// The place of one cell; its text lies inside.

@@ -389,7 +389,7 @@ HRESULT KVynFillFormat::put_TextureTile(ZavTriState value)
             Fill fill = item.fill();
             if (fill.type() != FillPicture)
                 return S_OK;
-            setTiled(fill, wantedState(value, isTiled(fill)), item.shape() ? item.shape()->extents() : QSizeF());
+            setTiled(fill, wantedState(value, isTiled(fill)), item.room());
             return item.setFill(fill);
         },
         value);

@@ -111,11 +111,16 @@ class KxCompressPicturesCommand final : public PictureCommand {
     }
 };
 
-/// A picture inside of the selected shapes.
+/// A picture inside of the selected shapes or cells.
 class KxVynPictureFillCommand final : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(!filled().isEmpty() && selection::mayChange()); }
+    void update() override
+    {
+        const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape);
+        const auto isAny = [](FormatItem &item) { return takesPicture(item) ? S_FALSE : S_OK; };
+        setEnabled(target && target->read(FormatReach::Members, isAny) == S_FALSE && selection::mayChange());
+    }
     void onTriggered() override
     {
         const auto page = selection::slide();
@@ -129,24 +134,19 @@ public:
         }
         picture.setStretched(true);
         KxFormatGetter::active().change(FormatOptionShape, QCoreApplication::translate("KxVynFillColorCommand", "Picture Fill"), FormatReach::Members, [&](FormatItem &item) {
-            if (!takesPicture(item.shape()))
+            if (!takesPicture(item))
                 return S_OK;
             Fill fill = picture;
-            cropToCover(fill, item.shape()->extents());
+            cropToCover(fill, item.room());
             return item.setFill(fill);
         });
     }
 
 private:
-    static bool takesPicture(const AbstractShape *shape)
+    static bool takesPicture(FormatItem &item)
     {
-        return shape && !shape->isPicture() && !shape->isConnector() && !shape->hasGraphicData();
-    }
-    static QList<AbstractShape *> filled()
-    {
-        QList<AbstractShape *> shapes = selection::shapes();
-        shapes.erase(std::remove_if(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !takesPicture(shape); }), shapes.end());
-        return shapes;
+        const AbstractShape *shape = item.shape();
+        return shape ? !shape->isPicture() && !shape->isConnector() && !shape->hasGraphicData() : !item.room().isEmpty();
     }
 };
 
