@@ -96,8 +96,10 @@ inline const AdjustedShape *adjustedShape(int type)
         { { 64 }, { { 0, 2809, M::Share }, { 1, 10800, M::FromCenter } }, Told::Never },
         { { 188 }, { { 0, 1404, M::Share }, { 1, 10800, M::FromCenter } }, Told::Never },
         { { 97, 98 }, { { 0, 2700, M::Share } }, Told::Never },
+        { { 53 }, { { 1, 2700, M::Share }, { 0, 5400, M::Thickness } }, Told::Never },
+        { { 54 }, { { 1, 18900, M::Rest }, { 0, 5400, M::Thickness } }, Told::Never },
         // These are told in too different ways; their usual form is close. Some programs don't know the first.
-        { { 129, 53, 54, 89, 90, 91, 99, 100, 101, 102, 103, 104, 105, 107, 108, 182 },
+        { { 129, 89, 90, 91, 99, 100, 101, 102, 103, 104, 105, 107, 108, 182 },
             {}, Told::Never },
     };
     const auto isMeant = [type](const AdjustedShape &shape) { return std::find(shape.types.begin(), shape.types.end(), type) != shape.types.end(); };
