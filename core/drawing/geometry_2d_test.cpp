@@ -1,6 +1,9 @@
 #include "core/drawing/geometry_2d.h"
 
+#include "core/drawing/old_adjustments.h"
 #include "core/drawing/vml_geometry.h"
+
+#include <QLineF>
 
 #include <gtest/gtest.h>
 
@@ -169,4 +172,39 @@ TEST(VmlGeometry, commandsTakeTheirVertices)
     EXPECT_NEAR(400, box.width(), 0.1);
     EXPECT_NEAR(100, box.height(), 0.1);
     EXPECT_EQ(2, items[1].path.elementCount());
+}
+
+TEST(OldAdjustments, keepTheCorners)
+{
+    const struct {
+        int type;
+        std::vector<double> old;
+        std::vector<QPointF> corners; ///< in the square of old files
+    } cases[] = {
+        { 77, { 13000, 3000, 6000, 7000 }, { { 13000, 7000 }, { 6000, 3000 } } },
+        { 78, { 9000, 3000, 15000, 7000 }, { { 9000, 7000 }, { 15000, 3000 } } },
+        { 79, { 13000, 3000, 6000, 7000 }, { { 7000, 13000 }, { 3000, 6000 } } },
+        { 80, { 9000, 3000, 15000, 7000 }, { { 7000, 9000 }, { 3000, 15000 } } },
+        { 81, { 7000, 4000, 3500, 7000 }, { { 7000, 7000 }, { 3500, 4000 } } },
+        { 82, { 7000, 4000, 3500, 7000 }, { { 7000, 7000 }, { 4000, 3500 } } },
+        { 54, { 3000, 15000 }, { { 0, 6600 } } }, // the end of the ribbon
+        { 95, { 150 * 65536, 3000 }, { { 10800 - 10800 * std::sqrt(0.75), 16200 } } },
+        { 96, { 15510 }, { { 4969, 17520 } } }, // a sad mouth
+    };
+    const QSizeF size(300, 200);
+    for (const auto &c : cases) {
+        Geometry2D geometry { presetOfOldType(c.type) };
+        const std::vector<Adjustment> &adjustments = adjustedShape(c.type)->adjustments;
+        for (size_t i = 0; i < adjustments.size(); ++i)
+            geometry.setAdjustValue("adj" + QByteArray::number(int(i + 1)), converted(adjustments[i].measure, c.old[size_t(adjustments[i].from)], size));
+        for (const QPointF &corner : c.corners) {
+            const QPointF wanted(corner.x() / kSpace * size.width(), corner.y() / kSpace * size.height());
+            double nearest = 1e9;
+            for (const PainterPathItem &item : geometry.paths(size)) {
+                for (int i = 0; i < item.path.elementCount(); ++i)
+                    nearest = std::min(nearest, QLineF(item.path.elementAt(i), wanted).length());
+            }
+            EXPECT_LT(nearest, 1) << c.type << " " << corner.x();
+        }
+    }
 }

@@ -25,6 +25,14 @@ enum class Measure {
     ToCenter,
     Angle,
     Thickness, ///< what two equal margins leave
+    // Only read:
+    Rest, ///< of the square, from its far side
+    ThicknessAcross, ///< as Thickness and ToCenter, told in shorter sides
+    ThicknessDown,
+    ToCenterAcross,
+    ToCenterDown,
+    OtherAngle, ///< that of the end on the other side
+    Smile, ///< how far the corners of a mouth are above its middle
     Ignored
 };
 
@@ -74,9 +82,24 @@ inline const AdjustedShape *adjustedShape(int type)
         { { 43, 46, 49, 52 },
             { { 7, 4050, M::Share }, { 6, 23400, M::Share }, { 5, 4050, M::Share }, { 4, 25200, M::Share }, { 3, 21600, M::Share },
                 { 2, 25200, M::Share }, { 1, 24400, M::Share }, { 0, 23400, M::Share } } },
+        // Arrows with boxes, alone and in pairs.
+        { { 77 }, { { 3, 8100, M::ThicknessDown }, { 1, 5400, M::ToCenterDown }, { 2, 3600, M::OfWidth }, { 0, 7200, M::Rest } }, Told::Never },
+        { { 78 }, { { 3, 8100, M::ThicknessDown }, { 1, 5400, M::ToCenterDown }, { 2, 18000, M::FromRight }, { 0, 14400, M::Share } }, Told::Never },
+        { { 79 }, { { 3, 8100, M::ThicknessAcross }, { 1, 5400, M::ToCenterAcross }, { 2, 3600, M::OfHeight }, { 0, 7200, M::Rest } }, Told::Never },
+        { { 80 }, { { 3, 8100, M::ThicknessAcross }, { 1, 5400, M::ToCenterAcross }, { 2, 18000, M::FromBottom }, { 0, 14400, M::Share } }, Told::Never },
+        { { 81 }, { { 3, 8100, M::ThicknessDown }, { 1, 5400, M::ToCenterDown }, { 2, 2700, M::OfWidth }, { 0, 5400, M::Thickness } }, Told::Never },
+        { { 82 }, { { 3, 8100, M::ThicknessAcross }, { 1, 5400, M::ToCenterAcross }, { 2, 2700, M::OfHeight }, { 0, 5400, M::Thickness } }, Told::Never },
+        { { 83 }, { { 3, 9450, M::Thickness }, { 1, 8100, M::ToCenter }, { 2, 2700, M::Share }, { 0, 5400, M::Thickness } }, Told::Never },
+        { { 76 }, { { 1, 8640, M::Thickness }, { 0, 6480, M::ToCenter }, { 2, 4320, M::Share } }, Told::Never },
+        { { 95 }, { { 0, 11796480, M::Angle }, { 0, 11796480, M::OtherAngle }, { 1, 5400, M::ToCenter } }, Told::Never },
+        { { 96 }, { { 0, 17520, M::Smile } }, Told::Never },
+        { { 64 }, { { 0, 2809, M::Share }, { 1, 10800, M::FromCenter } }, Told::Never },
+        { { 188 }, { { 0, 1404, M::Share }, { 1, 10800, M::FromCenter } }, Told::Never },
+        { { 97, 98 }, { { 0, 2700, M::Share } }, Told::Never },
+        { { 53 }, { { 1, 2700, M::Share }, { 0, 5400, M::Thickness } }, Told::Never },
+        { { 54 }, { { 1, 18900, M::Rest }, { 0, 5400, M::Thickness } }, Told::Never },
         // These are told in too different ways; their usual form is close. Some programs don't know the first.
-        { { 129, 53, 54, 64, 76, 77, 78, 79, 80, 81, 82, 83, 89, 90, 91, 95, 96, 97, 98, 99, 100, 101, 102, 103, 104, 105,
-              107, 108, 182, 188 },
+        { { 129, 89, 90, 91, 99, 100, 101, 102, 103, 104, 105, 107, 108, 182 },
             {}, Told::Never },
     };
     const auto isMeant = [type](const AdjustedShape &shape) { return std::find(shape.types.begin(), shape.types.end(), type) != shape.types.end(); };
@@ -104,10 +127,25 @@ inline double converted(Measure measure, double value, const QSizeF &size)
         return 50000 - share;
     case Measure::Thickness:
         return 100000 - 2 * share;
-    case Measure::Angle: {
-        const double degrees = value / 65536;
+    case Measure::Rest:
+        return 100000 - share;
+    case Measure::ThicknessAcross:
+        return (100000 - 2 * share) * size.width() / shorter;
+    case Measure::ThicknessDown:
+        return (100000 - 2 * share) * size.height() / shorter;
+    case Measure::ToCenterAcross:
+        return (50000 - share) * size.width() / shorter;
+    case Measure::ToCenterDown:
+        return (50000 - share) * size.height() / shorter;
+    case Measure::Angle:
+    case Measure::OtherAngle: {
+        constexpr double Radian = 3.14159265358979323846 / 180;
+        const double inSquare = (measure == Measure::Angle ? value / 65536 : 180 - value / 65536) * Radian;
+        const double degrees = std::atan2(std::sin(inSquare) * size.height(), std::cos(inSquare) * size.width()) / Radian;
         return (degrees < 0 ? degrees + 360 : degrees) * 60000;
     }
+    case Measure::Smile:
+        return share - 16515 / kSpace * 100000; // where it is straight
     default:
         return share;
     }
