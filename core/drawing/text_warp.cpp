@@ -2,7 +2,9 @@
 
 #include "core/base/units.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace drawing {
 
@@ -90,11 +92,71 @@ QPointF TextWarp::bend(const QPointF &p, const QRectF &line, int band) const
     return top + (bottom - top) * v;
 }
 
+/// The parts of one letter: holes, dots and accents lie within or above one another. Lines below words are too long for one.
+static std::vector<QPainterPath> lettersOf(const QPainterPath &outline, double height)
+{
+    std::vector<std::pair<QRectF, QPainterPath>> letters;
+    for (int i = 0, end = 0; i < outline.elementCount(); i = end) {
+        QPainterPath part;
+        part.setFillRule(outline.fillRule());
+        for (end = i; end < outline.elementCount() && (end == i || !outline.elementAt(end).isMoveTo()); ++end) {
+            const QPainterPath::Element e = outline.elementAt(end);
+            if (e.isCurveTo()) {
+                part.cubicTo(e, outline.elementAt(end + 1), outline.elementAt(end + 2));
+                end += 2;
+            } else {
+                e.isMoveTo() ? part.moveTo(e) : part.lineTo(e);
+            }
+        }
+        const QRectF place = part.boundingRect();
+        const auto belongs = [&](const std::pair<QRectF, QPainterPath> &letter) {
+            const double shared = qMin(letter.first.right(), place.right()) - qMax(letter.first.left(), place.left());
+            return qMax(letter.first.width(), place.width()) < 2 * height && shared > qMin(letter.first.width(), place.width()) / 2;
+        };
+        const auto letter = std::find_if(letters.rbegin(), letters.rend(), belongs);
+        if (letter == letters.rend()) {
+            letters.emplace_back(place, part);
+        } else {
+            letter->first |= place;
+            letter->second.addPath(part);
+        }
+    }
+    std::vector<QPainterPath> result;
+    for (auto &letter : letters)
+        result.push_back(std::move(letter.second));
+    return result;
+}
+
+/// As a whole: where a guide turns sharply, nobody could read letters that turn with it.
+QTransform TextWarp::turned(const QRectF &letter, const QRectF &line, int band) const
+{
+    const double foot = letter.top() < line.bottom() && letter.bottom() > line.bottom() ? line.bottom() : letter.bottom();
+    const QPointF from = bend({ letter.left(), foot }, line, band), way = bend({ letter.right(), foot }, line, band) - from;
+    const QPointF along = way / letter.width(), up = QPointF(way.y(), -way.x()) / length(way);
+    return QTransform(along.x(), along.y(), -up.x(), -up.y(), from.x() - along.x() * letter.left() + up.x() * foot,
+        from.y() - along.y() * letter.left() + up.y() * foot);
+}
+
 QPainterPath TextWarp::map(const QPainterPath &outline, const QRectF &line, int band) const
 {
     if (bandCount() < 1 || line.isEmpty())
         return outline;
     band = qBound(0, band, bandCount() - 1);
+    if (!m_follows)
+        return bent(outline, line, band);
+    QPainterPath result;
+    result.setFillRule(outline.fillRule());
+    for (const QPainterPath &letter : lettersOf(outline, line.height())) {
+        const QRectF place = letter.boundingRect();
+        const bool isLetter = place.width() > 0 && place.width() < 2 * line.height();
+        const QTransform way = isLetter ? turned(place, line, band) : QTransform();
+        result.addPath(isLetter && way.isInvertible() ? way.map(letter) : bent(letter, line, band));
+    }
+    return result;
+}
+
+QPainterPath TextWarp::bent(const QPainterPath &outline, const QRectF &line, int band) const
+{
     const double piece = line.width() * Piece;
     QPainterPath result;
     result.reserve(outline.elementCount()); // growing takes longer than bending

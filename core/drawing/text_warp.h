@@ -29,6 +29,8 @@ private:
     static QPointF at(const Guide &guide, double part);
     static QPointF upAt(const Guide &guide, double part);
     QPointF bend(const QPointF &p, const QRectF &line, int band) const;
+    QPainterPath bent(const QPainterPath &outline, const QRectF &line, int band) const;
+    QTransform turned(const QRectF &letter, const QRectF &line, int band) const;
 
     QVector<Guide> m_guides;
     bool m_follows = false;

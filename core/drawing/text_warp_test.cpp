@@ -36,3 +36,17 @@ TEST(TextWarp, lettersStandOnTheCircle)
     EXPECT_NEAR(0, at.bottom(), 1);
     EXPECT_NEAR(-100, at.top(), 1);
 }
+
+TEST(TextWarp, lettersKeepTheirFormWhereAFlatArchBegins)
+{
+    const TextWarp warp(Geometry2D(TextArchUp), { 1000, 150 });
+    const QRectF line(0, -100, warp.guideLength(0), 100);
+    QPainterPath letter;
+    letter.addRect(0, -80, 60, 80);
+    const QPolygonF corners = warp.map(letter, line, 0).toFillPolygon();
+    const auto side = [&corners](int i) { return std::hypot(corners[i + 1].x() - corners[i].x(), corners[i + 1].y() - corners[i].y()); };
+    ASSERT_EQ(5, corners.size());
+    EXPECT_NEAR(60, side(0), 6);
+    EXPECT_NEAR(80, side(1), 1);
+    EXPECT_NEAR(side(0), side(2), 1);
+}
