@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/units.h"
+#include "core/paint/image_header.h"
 #include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/png_depth.h"
@@ -190,9 +191,17 @@ static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
 }
 
 /// Cameras store photos as they were held and write beside them how to turn them, which nobody who shows a presentation asks.
-static bool isTurned(const QImageReader &reader)
+static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
 {
-    return reader.transformation() != QImageIOHandler::TransformationNone;
+    using Turn = QImageIOHandler;
+    constexpr Turn::Transformation OfCamera[] = { Turn::TransformationNone, Turn::TransformationNone, Turn::TransformationMirror, Turn::TransformationRotate180,
+        Turn::TransformationFlip, Turn::TransformationFlipAndRotate90, Turn::TransformationRotate90, Turn::TransformationMirrorAndRotate90,
+        Turn::TransformationRotate270 };
+    if (const int held = zpt::readImageHeader(bytes).held; held > 0 && held < int(std::size(OfCamera)))
+        return OfCamera[held];
+    QBuffer source;
+    source.setData(bytes);
+    return QImageReader(&source).transformation();
 }
 
 /// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
@@ -206,14 +215,14 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     source.setData(bytes);
     QImageReader reader(&source);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
-    if (!format || !(format->can(zpt::PictureFormat::Converted) || isTurned(reader)))
+    const QImageIOHandler::Transformations turned = turnOf(bytes);
+    if (!format || !(format->can(zpt::PictureFormat::Converted) || turned))
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
     QImage image = !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
     // Packed anew, they lose what their colours count with; the reader forgets it when it turns them.
     zpt::toScreenColors(&image, image.colorSpace());
-    const QImageIOHandler::Transformations turned = reader.transformation();
     image = std::move(image).mirrored(turned & QImageIOHandler::TransformationMirror, turned & QImageIOHandler::TransformationFlip);
     return turned & QImageIOHandler::TransformationRotate90 ? image.transformed(QTransform().rotate(90)) : image;
 }
@@ -257,9 +266,7 @@ PictureFile readPictureFile(const QString &path)
         bytes = smaller.isEmpty() ? bytes : smaller;
         image = zpt::VariantImage::fromRawData(bytes);
     }
-    QBuffer source;
-    source.setData(bytes);
-    if (image.isNull() || (image.isRaster() && isTurned(QImageReader(&source)))) {
+    if (image.isNull() || (image.isRaster() && turnOf(bytes))) {
         constexpr int Good = 92;
         bool isPhoto = false;
         const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto);

@@ -233,19 +233,34 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
     image.fill(QColor(179, 33, 52));
     image.setColorSpace(QColorSpace::SRgb);
     image.convertToColorSpace(QColorSpace::DisplayP3);
-    const QString path = folder.filePath("photo.jpg");
-    ASSERT_TRUE(image.save(path));
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    QByteArray bytes = file.readAll();
     // As a phone marks it: to be turned by a quarter.
-    bytes.insert(2, QByteArray::fromHex("ffe10022" "457869660000" "49492a0008000000" "0100" "1201" "0300" "01000000" "06000000" "00000000"));
-    file.seek(0);
-    file.write(bytes);
-    file.close();
-    tv_stdptr<IKBlipAtom> picture;
-    ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, path, picture.put(), 0));
-    EXPECT_EQ(16, picture->image().orgWidth());
-    EXPECT_EQ(BlipJpeg, picture->type());
-    EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
+    const QByteArray mark = QByteArray::fromHex("49492a0008000000" "0100" "1201" "0300" "01000000" "06000000" "00000000");
+    const struct {
+        const char *name;
+        int at; ///< where the mark stands; -1: at the end
+        QByteArray before, after;
+        BlipType type;
+    } cases[] = {
+        { "photo.jpg", 2, QByteArray::fromHex("ffe10022457869660000"), {}, BlipJpeg },
+        { "photo.png", 33, QByteArray::fromHex("0000001a65584966"), QByteArray::fromHex("00000000"), BlipPng },
+        { "photo.webp", -1, QByteArray::fromHex("455849461a000000"), {}, BlipPng },
+    };
+    for (const auto &c : cases) {
+        const QString path = folder.filePath(c.name);
+        ASSERT_TRUE(image.save(path)) << c.name;
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        QByteArray bytes = file.readAll();
+        bytes.insert(c.at < 0 ? bytes.size() : c.at, c.before + mark + c.after);
+        file.seek(0);
+        file.write(bytes);
+        file.close();
+        tv_stdptr<IKBlipAtom> picture;
+        ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, path, picture.put(), 0)) << c.name;
+        EXPECT_EQ(16, picture->image().orgWidth()) << c.name;
+        EXPECT_EQ(c.type, picture->type()) << c.name;
+        if (c.type == BlipJpeg) {
+            EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
+        }
+    }
 }

@@ -237,7 +237,8 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
 
 zpt::VariantImage drawing::movingPicture(const AbstractShape *shape)
 {
-    const IKBlipAtom *picture = shape->isPicture() && !shape->media() ? atomOf(shape) : nullptr;
+    const bool isWhole = shape->isPicture() || shape->fill().isStretched(); // tiles stay still
+    const IKBlipAtom *picture = isWhole && !shape->media() ? atomOf(shape) : nullptr;
     const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();
     return picture && moves(image, picture->type()) ? image : zpt::VariantImage();
 }

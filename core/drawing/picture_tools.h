@@ -33,7 +33,7 @@ QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 /// one that was cropped keeps its frame. A new picture of the same proportions keeps the crop, too; others fill the frame.
 QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);
 
-/// The picture of the shape when it has several frames that follow each other, else null.
+/// The picture of the shape, or the one that fills it, when it has several frames that follow each other; else null.
 zpt::VariantImage movingPicture(const AbstractShape *shape);
 
 /// What was cropped from it can't be deleted, as it moves.

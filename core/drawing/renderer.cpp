@@ -110,7 +110,9 @@ protected:
         const PathItemList items = model()->getPaths();
         const FillFetcher fill = model()->fill();
         const QPainterPath outline = fill.type() == FillGradient ? joined(items) : QPainterPath();
-        const FillArea area = this->area(fill, &outline);
+        FillArea area = this->area(fill, &outline);
+        if (fill.type() == FillPicture)
+            area.frame = model()->getCurrentFrameImage();
         if (isStacked(items)) {
             drawPathItems(painter, items, fill, area, model()->outline());
             return;
@@ -137,7 +139,8 @@ protected:
     {
         const BlipFillFetcher picture = model()->blipFill();
         const zpt::VariantImage *frame = model()->getCurrentFrameImage();
-        if ((!picture.isVisible() && !frame) || isPostponed())
+        const bool isInFill = !picture.isVisible() && model()->fill().type() == FillPicture;
+        if ((!picture.isVisible() && !frame) || isInFill || isPostponed())
             return;
         FillArea area;
         area.rect = model()->rect();

@@ -335,11 +335,13 @@ QStringList askForPictures(IKApplication *application, bool several)
     return files;
 }
 
-void tellUnreadable(IKApplication *application)
+void tellUnreadable(IKApplication *application, const QStringList &files)
 {
+    QString message = NamedText("Unidentifiable picture format.").text();
+    for (const QString &file : files)
+        message += QLatin1Char('\n') + QFileInfo(file).fileName();
     if (IKShellService *shell = shellOf(application))
-        shell->MessageBoxA(
-            NamedText("Unidentifiable picture format.").characters(), nullptr, 0x30);
+        shell->MessageBoxA(zbase::tv_bstr(message).get(), nullptr, 0x30);
 }
 
 /// Null when the file holds none.
@@ -405,7 +407,7 @@ public:
         ShapeTreeControl *drawing = activeShapeTreeControl(this);
         const Fill picture = pictureFrom(drawing, files.first());
         if (picture.isNull()) {
-            tellUnreadable(application);
+            tellUnreadable(application, files);
             return S_FALSE;
         }
         KTransToolGuard step(drawing->getTransactionTool(),
@@ -493,6 +495,7 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
 
     tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
     QList<AbstractShape *> made;
+    QStringList unreadable;
     {
         KTransToolGuard step(drawing->getTransactionTool(), "Insert Picture");
         tv_stdptr<IKOpWorkSpace> space;
@@ -500,8 +503,10 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
         for (const QString &path : qAsConst(files)) {
             const Fill picture = pictureFrom(drawing, path);
             AbstractShape *shape = picture.isNull() ? nullptr : placePicture(drawing, picture, path, made.size());
-            if (!shape)
+            if (!shape) {
+                unreadable.append(path);
                 continue;
+            }
             if (space)
                 space->PictureInserted(shape);
             made.append(shape);
@@ -509,8 +514,8 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
         }
         step.done = !made.isEmpty();
     }
-    if (made.size() < files.size())
-        tellUnreadable(drawing->getApplication());
+    if (!unreadable.isEmpty())
+        tellUnreadable(drawing->getApplication(), unreadable);
     for (int i = 0; i < made.size(); ++i)
         drawing->shapeSelection()->selectModel(made[i], i ? AddToSelection : ReplaceSelection);
     if (out)

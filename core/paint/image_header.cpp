@@ -77,18 +77,20 @@ bool isPlainPng(const QByteArray &bytes)
 struct TiffFacts {
     QSizeF dpi;
     bool hasInks = false;
+    int held = 0;
 };
 
 /// From a directory of tags, as TIFF files and cameras write it. Offsets count from start.
 TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
 {
-    enum Tag { ColorKind = 262, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
+    enum Tag { ColorKind = 262, Held = 274, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
     const Reader r(bytes, Reader(bytes, true).has(start, "MM"));
     const qint64 directory = start + r.u32(start + 4);
     constexpr int Inks = 5;
     double x = 0, y = 0;
     int unit = 2;
     bool hasInks = false;
+    int held = 0;
     const int count = r.u16(directory);
     for (int i = 0; i < count; ++i) {
         const qint64 entry = directory + 2 + 12 * qint64(i);
@@ -105,9 +107,34 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
             unit = r.u16(entry + 8);
         else if (tag == ColorKind)
             hasInks = r.u16(entry + 8) == Inks;
+        else if (tag == Held)
+            held = r.u16(entry + 8);
     }
     const double factor = unit == 3 ? CmPerInch : 1;
-    return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), hasInks };
+    return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), hasInks, held };
+}
+
+int pngHeld(const QByteArray &bytes)
+{
+    const Reader r(bytes, true);
+    for (qint64 at = 8; at + 12 <= r.size(); at += qint64(r.u32(at)) + 12) {
+        if (r.has(at + 4, "eXIf"))
+            return tiffFacts(bytes, at + 8).held;
+    }
+    return 0;
+}
+
+int webpHeld(const QByteArray &bytes)
+{
+    const Reader r(bytes, false);
+    for (qint64 at = 12; at + 8 <= r.size();) {
+        const qint64 length = r.u32(at + 4);
+        // Some programs take the mark over that stands before it in other formats.
+        if (r.has(at, "EXIF"))
+            return tiffFacts(bytes, at + (r.has(at + 8, "Exif") ? 14 : 8)).held;
+        at += 8 + length + length % 2;
+    }
+    return 0;
 }
 
 QSizeF jpegDpi(const QByteArray &bytes)
@@ -206,7 +233,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     using Kind = ImageHeader::Kind;
     const Reader r(bytes, false);
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
-        return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes) };
+        return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes), false, pngHeld(bytes) };
     if (r.has(0, "\xFF\xD8\xFF"))
         return { Kind::Raster, "jpeg", jpegDpi(bytes), {}, false, isJpegOfInks(bytes) };
     if (r.has(0, "GIF8"))
@@ -218,7 +245,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
         return { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks };
     }
     if (r.has(0, "RIFF") && r.has(8, "WEBP"))
-        return { Kind::Raster, "webp", {}, {} };
+        return { Kind::Raster, "webp", {}, {}, false, false, webpHeld(bytes) };
     if (r.u32(0) == 1 && r.has(40, " EMF"))
         return emfHeader(bytes);
     if (r.u32(0) == 0x9AC6CDD7)

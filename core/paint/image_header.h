@@ -14,6 +14,7 @@ struct ImageHeader {
     QSizeF size; ///< of metafiles, in pixels at 96 dots per inch
     bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture
     bool hasInks = false; ///< its colours are amounts of printing inks
+    int held = 0; ///< how the camera was held, as it counts that; 0: unknown, or told by whoever decodes the picture
 };
 
 /// Never reads past the bytes, whatever they claim.

@@ -255,6 +255,18 @@ static bool breaksWords(const ZavRenderCache &text)
     return false;
 }
 
+bool KTextViewHitBase::isUnwrapped()
+{
+    const ZavRenderCache *text = upToDateCache();
+    return text && text->lines().size() == text->paragraphs().size();
+}
+
+bool KTextViewHitBase::breaksWords()
+{
+    const ZavRenderCache *text = upToDateCache();
+    return text && ::breaksWords(*text);
+}
+
 /// Nobody sees that empty lines at the end reach out of their frame.
 static double heightOfLetters(const ZavRenderCache &text)
 {
@@ -273,7 +285,7 @@ double KTextViewHitBase::neededHeight()
 {
     if (FAILED(_ReRender()))
         return 0;
-    return keepsWords(m_render->getTextFrame()) && breaksWords(*m_cache) ? std::numeric_limits<double>::max() : heightOfLetters(*m_cache);
+    return keepsWords(m_render->getTextFrame()) && ::breaksWords(*m_cache) ? std::numeric_limits<double>::max() : heightOfLetters(*m_cache);
 }
 
 bool KTextViewHitBase::IsFitted(const RECT &rect)

@@ -83,6 +83,11 @@ public:
     HRESULT SetRenderContent(int vertical) override;
     HRESULT SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream) override;
 
+    /// No line was too long for its frame.
+    bool isUnwrapped();
+    /// A line ends within a word.
+    bool breaksWords();
+
     virtual QRectF GetEffectBoundRect(DrawContent *content, const TxBeanGCPRange *range, bool bound);
     QRectF GetEffectBoundRectEx(DrawContent *content, const WCHAR *text);
     virtual void _ClearRender();

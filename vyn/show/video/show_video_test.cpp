@@ -5,6 +5,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -353,13 +354,25 @@ TEST_F(ShownShapes, picturesMoveAsTheirFilesSay)
     const struct {
         const char *name;
         ISlideBase *page;
-        bool isGrouped;
-    } cases[] = { { "on the slide", shown, false }, { "in a group", shown, true }, { "on the layout", shown->getFollowedSlide(), false } };
+        bool isGrouped, isFill;
+    } cases[] = {
+        { "on the slide", shown, false, false },
+        { "in a group", shown, true, false },
+        { "on the layout", shown->getFollowedSlide(), false, false },
+        { "in another shape", shown, false, true },
+    };
     for (const auto &c : cases) {
         zbase::tv_stdptr<vynoldapi::Shapes> there;
         createShapes(presentation, c.page->getShapeTree(), there.put());
         zbase::tv_stdptr<vynoldapi::Shape> picture, box;
-        ASSERT_EQ(S_OK, there->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+        if (c.isFill) {
+            zbase::tv_stdptr<vynoldapi::FillFormat> fill;
+            ASSERT_EQ(S_OK, there->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, picture.put()));
+            ASSERT_EQ(S_OK, picture->get_Fill(fill.put()));
+            ASSERT_EQ(S_OK, fill->UserPicture(zbase::tv_bstr(file.fileName()).get()));
+        } else {
+            ASSERT_EQ(S_OK, there->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+        }
         if (c.isGrouped) {
             ASSERT_EQ(S_OK, there->AddShape(oldapi::ZavAutoShapeType(1), 200, 200, 50, 50, box.put()));
             const int last = c.page->getShapeTree()->childCount();

@@ -800,6 +800,14 @@ TEST_F(InteractionTest, aLabelStaysOnItsLineInASmallerGroup)
     shapes->visualOf(label)->setAnchorSize({ 400, 400 });
     shapes->visualOf(label)->updateChildInfo(ShapeChangeHint::OwnSize);
     EXPECT_LT(2 * line, height()) << "made narrower by itself";
+
+    label->textFrame()->setTextWrap(drawing::TextWrapEnum::Square);
+    shapes->visualOf(label)->setAnchorSize({ 4000, 400 });
+    shapes->visualOf(label)->autoFitText();
+    ASSERT_NEAR(line, height(), 2);
+    group->setAnchorRect({ 600, 600, 180, 120 });
+    group->updateChildInfo(ShapeChangeHint::OwnSize);
+    EXPECT_NEAR(line, height(), 2) << "in a box that somebody drew";
 }
 
 TEST_F(InteractionTest, theCaretFollowsATextThatTurns)

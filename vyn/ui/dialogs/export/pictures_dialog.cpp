@@ -43,7 +43,8 @@ public:
 };
 const KCommandRegistration<KxVynExportPicturesCommand, KxMainWindow> s_command(u"KxVynExportPicturesCommand");
 
-constexpr double TwipsOfPixel = 15;
+/// Screens of phones and walls have that many at least one way.
+constexpr double PixelsOfShortSide = 1080;
 
 }
 
@@ -99,7 +100,8 @@ HRESULT KxExportPicturesDlg::dialogUpdate()
         return E_FAIL;
     const QFileInfo file(m_presentation->fullPath());
     m_folder->setText(QDir(folderOfCopies(m_presentation.get())).filePath(file.completeBaseName()));
-    m_width->setValue(qRound(getSlideSizeF(m_presentation->coreDocument()).width() / TwipsOfPixel));
+    const QSizeF slide = getSlideSizeF(m_presentation->coreDocument());
+    m_width->setValue(qRound(PixelsOfShortSide * slide.width() / qMin(slide.width(), slide.height())));
     m_all->setChecked(true);
     m_selected->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());
     return S_OK;
