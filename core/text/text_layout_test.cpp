@@ -813,7 +813,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "سه‌شنبه می‌رویم", "Plain office", "Outlined" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
