@@ -103,6 +103,7 @@ void Item::setText(const QString &text)
         body = &*point.children.insert(end, emptyText());
     }
     const Element before = *body;
+    const bool wasToLeft = before.wholeText().isRightToLeft();
     const std::vector<Letter> old = lettersOf(before);
     const QString signs = text + QLatin1Char('\n');
     const int had = int(old.size()), has = signs.size(), shorter = std::min(had, has);
@@ -128,8 +129,12 @@ void Item::setText(const QString &text)
         own.name = signs[i] == QLatin1Char('\n') ? "a:endParaRPr" : "a:rPr";
         if (signs[i] == QLatin1Char('\n')) {
             paragraph.children.push_back(std::move(own));
-            if (paragraph.children.front().attribute("rtl").isNull() && paragraph.wholeText().isRightToLeft())
-                paragraph.children.front().set("rtl", QStringLiteral("1"));
+            Element &format = paragraph.children.front();
+            const bool toLeft = paragraph.wholeText().isRightToLeft();
+            if (toLeft && format.attribute("rtl").isNull())
+                format.set("rtl", QStringLiteral("1"));
+            else if (!toLeft && wasToLeft) // the letters that turned it are gone
+                format.set("rtl", {});
             body->children.push_back(std::exchange(paragraph, Element("a:p")));
         } else if (signs[i] == QLatin1Char('\v')) {
             paragraph.children.push_back(Element("a:br", {}, { std::move(own) }));

@@ -290,9 +290,13 @@ TEST(DiagramData, changedWordsKeepTheLooksOfOthers)
         EXPECT_EQ(expected, shown()) << line;
     }
     std::vector<OutlineLine> lines = model.outline();
-    lines[0].text = QStringLiteral("1. \u0627\u0628");
-    model.setOutline(lines);
-    EXPECT_EQ(1, model.root.children[0].point.child("dgm:t")->child("a:p")->child("a:pPr")->number("rtl")) << "Arabic steps";
+    lines.push_back({ 0, QStringLiteral("2. a"), {} });
+    for (const char *const line : { "1. \u0627\u0628", "1. a" }) { // Arabic steps, others beside them, and what takes their place
+        lines[0].text = QString::fromUtf8(line);
+        model.setOutline(lines);
+        for (size_t i = 0; i < lines.size(); ++i)
+            EXPECT_EQ(lines[i].text.isRightToLeft(), model.root.children[i].point.child("dgm:t")->child("a:p")->child("a:pPr")->number("rtl") == 1) << line << i;
+    }
 }
 
 TEST(DiagramData, neighboursOfThePromotedStay)

@@ -7,7 +7,9 @@ int languageOfCapitals(const QString &text, int at, int language)
     constexpr int Turkish = 0x1F, Family = 0x3FF;
     if ((language & Family) != Turkish || text[at].toLower() != QLatin1Char('i'))
         return language;
-    static const QRegularExpression own(QStringLiteral("[çğıöşüÇĞİÖŞÜ]")), foreign(QStringLiteral("[qwxQWX]")),
+    // No Turkish word ends like "drill", "class", "English", "month" or "city".
+    static const QRegularExpression own(QStringLiteral("[çğıöşüÇĞİÖŞÜ]")),
+        foreign(QStringLiteral("[qwx]|(ck|ff|gh|ll|ss|sh|th|ght|tion|sion|[b-df-hj-np-tvz]y)s?\\b"), QRegularExpression::CaseInsensitiveOption),
         english(QStringLiteral("\\b(and|for|from|of|the|to|you|your)\\b"), QRegularExpression::CaseInsensitiveOption);
     const auto around = [&](const auto &belongs) {
         int start = at, end = at + 1;

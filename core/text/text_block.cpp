@@ -48,6 +48,8 @@ TxBlock::TxBlock(const QVector<Run> &runs, double width, int alignment)
     }
     if (runs.isEmpty())
         TxSourceReader::append(paragraphs.back(), formatOf(Run()), QString());
+    for (TxParaSource &paragraph : paragraphs)
+        paragraph.para.rightToLeft = paragraph.text.isRightToLeft(); // nobody can say it of such texts
     TxLayout layout;
     layout.width = width;
     m_layout = layout.layOutParagraphs(std::move(paragraphs), nullptr);

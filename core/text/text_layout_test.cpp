@@ -434,7 +434,8 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
         int language;
         const char *written, *capitals;
     } cases[] = { { 0x409, words, "IÇI ILIK µ" }, { 0x41F, words, "İÇİ ILIK µ" }, { 0x42C, words, "İÇİ ILIK µ" },
-        { 0x41F, "Tips for winter", "TIPS FOR WINTER" }, { 0x41F, "Windows ile çalışma", "WINDOWS İLE ÇALIŞMA" }, { 0x41F, "bir iki", "BİR İKİ" },
+        { 0x41F, "Tips for winter", "TIPS FOR WINTER" }, { 0x41F, "Fire drill", "FIRE DRILL" },
+        { 0x41F, "City tips", "CITY TIPS" }, { 0x41F, "birlik, bey, ay", "BİRLİK, BEY, AY" }, { 0x41F, "Windows ile çalışma", "WINDOWS İLE ÇALIŞMA" }, { 0x41F, "bir iki", "BİR İKİ" },
         { 0x408, "Ώρα ή Μάιος, 5 Μαΐου αύριο", "ΩΡΑ Ή ΜΑΪΟΣ, 5 ΜΑΪΟΥ ΑΥΡΙΟ" } };
     for (const auto &one : cases) {
         Text text(QString::fromUtf8(one.written));
@@ -812,7 +813,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "Plain office", "Outlined" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {

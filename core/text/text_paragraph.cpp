@@ -668,11 +668,12 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
     }
 }
 
-/// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's.
+/// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's. What parts or joins
+/// letters within a word has none.
 static bool needsLetters(QChar c)
 {
-    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80, Dash = 0x2014;
-    return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
+    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80, Dash = 0x2014, NonJoiner = 0x200C, Joiner = 0x200D;
+    return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || c.unicode() == NonJoiner || c.unicode() == Joiner || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
 }
 
 static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)

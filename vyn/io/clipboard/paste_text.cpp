@@ -239,6 +239,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (SUCCEEDED(hr)) {
         if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count }))
             takeLook(text, { old.start, count }, lookOf(format));
+        if (!text->data().text.midRef(old.start, count).contains(QChar(TxParagraphMark))) // whole lines bring their direction
+            txFollowLetters(text, { old.start, count });
     } else {
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));

@@ -5,6 +5,7 @@
 #include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
@@ -306,9 +307,12 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
     zav::KPropertyBagRef format = firstFormat(stream);
     if (stream->GetLength() <= 1) // a template's language is no matter where nothing was written yet
         format.set(Chp::Language, _zav_GetCurrentLanguage());
+    const QString gone = stream->text();
     const HRESULT hr = stream->InsertTextEx(0, stream->GetLength() - 1, wstr(value), value.size(), format.get(), 0);
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr)) {
+        txFollowLetters(stream, { 0, value.size() }, gone);
         markChanged();
+    }
     return hr;
 }
 

@@ -1,5 +1,8 @@
 #include "core/base/strings.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -70,6 +73,13 @@ TEST(HeaderFooter, MastersHandChangesOn)
     EXPECT_EQ(footerOf(slide), "final");
     EXPECT_EQ(footerOf(other), "other");
     EXPECT_EQ(settingsOf(slide)->SetFooter(u"final"), S_FALSE);
+    AbstractTextStream *footer = GetPlaceholderShape(slide, PlaceholderFooter)->textFrame()->textstream();
+    for (const char16_t *text : { u"שלום (abc)!", u"abc!" }) {
+        settingsOf(slide)->SetFooter(text);
+        tv_stdptr<KTextParaBase> para;
+        footer->GetCurTextPara(0, para.put(), nullptr);
+        EXPECT_EQ(*text != 'a', bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1)) << "as it is read";
+    }
     settingsOf(slide)->SetFooter(u"");
     EXPECT_EQ(footerOf(slide), "");
 

@@ -11,6 +11,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/all_pages.h"
@@ -416,9 +417,13 @@ static void fit(AbstractTextFrame *frame)
 
 HRESULT replaceText(const KFoundText &found, const QString &text)
 {
+    AbstractTextStream *stream = found.frame->textstream();
+    const QString before = stream ? stream->text() : QString();
     const HRESULT hr = replaceIn(found, text);
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr)) {
+        txFollowLetters(stream, { found.range.start, found.range.length + stream->text().size() - before.size() }, before.mid(found.range.start, found.range.length));
         fit(found.frame);
+    }
     return hr;
 }
 
