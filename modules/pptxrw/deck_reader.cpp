@@ -25,6 +25,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
@@ -247,18 +248,55 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     addDefaultDesign();
 }
 
+/// LibreOffice gives all themes the same fonts and names the right ones in each text, except those of diagrams. Answers
+/// whether the theme has them again.
+static bool restoreFonts(ITheme *theme, const QString &master)
+{
+    const ThemeBaseStyles *styles = theme->baseStyles();
+    const ThemeFontScheme *fonts = styles ? styles->fontScheme() : nullptr;
+    const auto isReplaced = [](const FontCollection &font) { return font.latinFont().typeface == QLatin1String("Arial") && font.eastAsianFont().typeface == QLatin1String("DejaVu Sans"); };
+    if (!fonts || !isReplaced(fonts->majorFont()) || !isReplaced(fonts->minorFont()))
+        return false;
+    const auto named = [&](const char *kind, FontCollection font) {
+        const int text = master.indexOf(QLatin1String("<p:ph type=\"") + kind + '"'), end = master.indexOf(QLatin1String("</p:sp>"), text);
+        static const QRegularExpression latin(QStringLiteral("<a:latin typeface=\"([^\"+]+)\""));
+        const auto found = latin.match(text < 0 ? QString() : master.mid(text, end - text));
+        if (found.hasMatch())
+            font.setLatinFont(FontCollection::Font(found.captured(1)));
+        return font;
+    };
+    auto *restored = new ThemeFontScheme(*fonts);
+    restored->setMajorFont(named("title", fonts->majorFont()));
+    restored->setMinorFont(named("body", fonts->minorFont()));
+    auto *changed = new ThemeBaseStyles(*styles);
+    changed->setFontScheme(restored);
+    theme->setBaseStyles(changed);
+    return true;
+}
+
+static void restoreLooks(IMaster *master, const QByteArray &markup)
+{
+    tv_stdptr<ITheme> theme;
+    if (FAILED(master->getTheme(theme.put())) || !theme || !restoreFonts(theme.get(), QString::fromUtf8(markup)))
+        return;
+    if (auto *own = dynamic_cast<KTheme *>(theme.get()))
+        own->origin = nullptr;
+    takeLettersOfPrompts(master);
+}
+
 void DeckReader::readDesign(const QString &part, unsigned id)
 {
     tv_stdptr<IMaster> master;
     const QByteArray markup = markupOf(part);
     if (FAILED(readMaster(markup, part, -1, master.put())))
         return;
-    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master.get(), markup);
+    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master.get());
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
+    restoreLooks(master.get(), markup);
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
@@ -298,33 +336,7 @@ void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
 }
 
-/// LibreOffice gives all themes the same fonts and names the right ones in each text, except those of diagrams. Answers
-/// whether the theme has them again.
-static bool restoreFonts(ITheme *theme, const QString &master)
-{
-    const ThemeBaseStyles *styles = theme->baseStyles();
-    const ThemeFontScheme *fonts = styles ? styles->fontScheme() : nullptr;
-    const auto isReplaced = [](const FontCollection &font) { return font.latinFont().typeface == QLatin1String("Arial") && font.eastAsianFont().typeface == QLatin1String("DejaVu Sans"); };
-    if (!fonts || !isReplaced(fonts->majorFont()) || !isReplaced(fonts->minorFont()))
-        return false;
-    const auto named = [&](const char *kind, FontCollection font) {
-        const int text = master.indexOf(QLatin1String("<p:ph type=\"") + kind + '"'), end = master.indexOf(QLatin1String("</p:sp>"), text);
-        static const QRegularExpression latin(QStringLiteral("<a:latin typeface=\"([^\"+]+)\""));
-        const auto found = latin.match(text < 0 ? QString() : master.mid(text, end - text));
-        if (found.hasMatch())
-            font.setLatinFont(FontCollection::Font(found.captured(1)));
-        return font;
-    };
-    auto *restored = new ThemeFontScheme(*fonts);
-    restored->setMajorFont(named("title", fonts->majorFont()));
-    restored->setMinorFont(named("body", fonts->minorFont()));
-    auto *changed = new ThemeBaseStyles(*styles);
-    changed->setFontScheme(restored);
-    theme->setBaseStyles(changed);
-    return true;
-}
-
-HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master, const QByteArray &texts)
+HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)
 {
     xml::Reader reader(markup);
     tv_stdptr<ITheme> theme;
@@ -337,10 +349,9 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
     zav::RawParts raw;
     c.raw = &raw;
     dml::readTheme(c, theme.get());
-    const bool isRestored = restoreFonts(theme.get(), QString::fromUtf8(texts));
     if (auto *own = dynamic_cast<KTheme *>(theme.get())) {
         own->rawParts = raw;
-        if (m_package && !isRestored)
+        if (m_package)
             own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
     }
     return master->setTheme(theme.get());
@@ -623,8 +634,10 @@ HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster 
 {
     const QByteArray markup = markupOf(part);
     const HRESULT result = readMaster(markup, part, index, out);
-    if (SUCCEEDED(result))
-        readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out, markup);
+    if (SUCCEEDED(result)) {
+        readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
+        restoreLooks(*out, markup);
+    }
     return result;
 }
 

@@ -32,8 +32,7 @@ public:
     HRESULT readMaster(const QByteArray &markup, const QString &part, int index, IMaster **out);
     /// Among all layouts of the document; -1 appends.
     HRESULT readLayout(const QByteArray &markup, const QString &part, IMaster *master, int index, ISlideLayout **out);
-    /// texts: the master's markup, where it may name the fonts that people see.
-    HRESULT readTheme(const QByteArray &markup, const QString &part, IMasterBase *master, const QByteArray &texts = {});
+    HRESULT readTheme(const QByteArray &markup, const QString &part, IMasterBase *master);
     /// Into a page that exists: slide, notes page, notes master, handout master.
     HRESULT readPage(const QByteArray &markup, const QString &part, ISlideBase *page);
 

@@ -9,13 +9,16 @@
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "core/store/raw_parts.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_stream_face.h"
+#include "core/text/text_styles.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/action_settings.h"
@@ -97,21 +100,24 @@ TEST(DeckReader, filesOfThemesHaveTheirMastersInAPresentationBeside)
     EXPECT_EQ("text 7", textOf(p->designs()->masterItem(0)->getShapeTree()->childAt(0)));
 }
 
-TEST(DeckReader, themesHaveTheFontsOfTheirTextsAgain)
+TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
 {
     const struct {
         const char *eastAsian, *major, *minor;
-    } cases[] = { { "DejaVu Sans", "Georgia", "Calibri" }, { "", "Arial", "Arial" } }; // LibreOffice wrote it; somebody chose them
+        bool hasSizes;
+    } cases[] = { { "DejaVu Sans", "Georgia", "Calibri", true }, { "", "Arial", "Arial", false } }; // LibreOffice wrote it; somebody chose them
     for (const auto &c : cases) {
         const auto named = [](int id, const char *kind, const QString &font) {
-            return box(id, QStringLiteral("<p:ph type=\"%1\"/>").arg(QLatin1String(kind))).replace(QStringLiteral("<a:t>"), "<a:rPr><a:latin typeface=\"" + font + "\"/></a:rPr><a:t>");
+            return box(id, QStringLiteral("<p:ph type=\"%1\"/>").arg(QLatin1String(kind))).replace(QStringLiteral("<a:t>"), "<a:rPr sz=\"4000\"><a:latin typeface=\"" + font + "\"/></a:rPr><a:t>");
         };
         const QString fonts = QStringLiteral("<a:latin typeface=\"Arial\"/><a:ea typeface=\"%1\"/><a:cs typeface=\"%1\"/>").arg(QLatin1String(c.eastAsian));
         SmallFile file;
         file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
         file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
             { { "slideMaster", "master.xml" } });
-        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri")), { { "theme", "theme.xml" } });
+        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri"), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>"),
+            { { "theme", "theme.xml" }, { "slideLayout", "layout.xml" } });
+        file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>")), { { "slideMaster", "master.xml" } });
         file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
@@ -119,6 +125,16 @@ TEST(DeckReader, themesHaveTheFontsOfTheirTextsAgain)
         ASSERT_TRUE(scheme);
         EXPECT_EQ(c.major, scheme->majorFont().latinFont().typeface);
         EXPECT_EQ(c.minor, scheme->minorFont().latinFont().typeface);
+        auto *styles = dynamic_cast<KTextInShapeStyles *>(p->designs()->masterItem(0)->getMasterDataLink());
+        ASSERT_TRUE(styles);
+        const zav::KStyle *letters = styles->ensureSheet(TextTypeBody)->level(0, false);
+        EXPECT_EQ(c.hasSizes, letters && letters->bag()->ownValue(Chp::FontSize));
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(0, static_cast<ISlideLayout *>(p->slideLayouts()->item(p->designs()->masterItem(0), 0)), slide.put()));
+        tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->GetCurTextFont(0, font.put(), nullptr));
+        EXPECT_EQ(40 * 20, int(font->GetPropA(Chp::FontSize, nullptr)));
     }
 }
 

@@ -5,6 +5,8 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 #include <optional>
@@ -127,6 +129,35 @@ void handOnLook(VynIndividualShape *placeholder, VynIndividualShape *follower)
         frame->setTextAnchorType(from->textAnchorType());
 }
 
+/// The letters and paragraph of each level of a text; f(level, letters, paragraph).
+template <class F> static void eachLevel(const TxData &prompt, F f)
+{
+    int start = 0;
+    for (const TxPara &paragraph : prompt.paras) {
+        f(std::clamp(int(paragraph.pap.value(Pap::Level)), 0, TxMaxLevel), prompt.spans.at(prompt.spanAt(start)).chp, paragraph.pap);
+        start += paragraph.length;
+    }
+}
+
+void takeLettersOfPrompts(ISlideBase *master)
+{
+    auto *styles = dynamic_cast<KTextInShapeStyles *>(master->getMasterDataLink());
+    for (const auto &[kind, type] : { std::pair(PlaceholderTitle, TextTypeTitle), { PlaceholderBody, TextTypeBody } }) {
+        const VynIndividualShape *shape = styles ? GetPlaceholderShape(master, kind) : nullptr;
+        const AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+        const auto *prompt = frame ? dynamic_cast<const KTextStreamBase *>(const_cast<AbstractTextFrame *>(frame)->textstream()) : nullptr;
+        zav::KStyleSheet *sheet = prompt ? styles->ensureSheet(type) : nullptr;
+        if (!sheet || sheet->level(0, true) || sheet->level(0, false))
+            continue;
+        eachLevel(prompt->data(), [&](int level, const zav::KPropertyBagRef &letters, const zav::KPropertyBagRef &) {
+            for (const uint32_t id : { Chp::FontSize, Chp::Bold, Chp::FontLatin }) {
+                if (letters.has(id))
+                    sheet->ensureLevel(level, false)->setProperty(id, letters.value(id));
+            }
+        });
+    }
+}
+
 void takeLookOfPrompt(VynIndividualShape *shape)
 {
     const VynIndividualShape *place = shape;
@@ -138,27 +169,22 @@ void takeLookOfPrompt(VynIndividualShape *shape)
     if (!prompt || !prompt->data().spans.first().chp.has(Chp::FontSize))
         return;
     for (const zav::KStyleSheet *sheet : from->getTextStyleSheets()) {
-        const zav::KStyle *letters = sheet ? sheet->level(0, false) : nullptr;
-        if (letters && letters->bag() && letters->bag()->ownValue(Chp::FontSize))
+        const zav::KStyle *style = sheet ? sheet->level(0, true) : nullptr;
+        if (style && !isPropertyBagEmpty(style->bag()))
             return;
     }
     auto *text = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
     if (!text || FAILED(text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0)))
         return;
     zav::KStyleSheet *sheet = static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles())->ensureSheet(TextTypeOther);
-    const TxData &data = prompt->data();
-    int start = 0;
-    for (const TxPara &paragraph : data.paras) {
-        zav::KPropertyBagRef para = paragraph.pap, letters = data.spans.at(data.spanAt(start)).chp;
-        const int level = std::clamp(int(para.value(Pap::Level)), 0, TxMaxLevel);
+    eachLevel(prompt->data(), [&](int level, zav::KPropertyBagRef letters, zav::KPropertyBagRef paragraph) {
         for (const uint32_t id : { Pap::Level, Pap::ListId })
-            para.remove(id);
+            paragraph.remove(id);
         for (const uint32_t id : { Chp::Language, Chp::AltLanguage })
             letters.remove(id);
-        sheet->ensureLevel(level, true)->SetPropertyBag(para.get());
+        sheet->ensureLevel(level, true)->SetPropertyBag(paragraph.get());
         sheet->ensureLevel(level, false)->SetPropertyBag(letters.get());
-        start += paragraph.length;
-    }
+    });
     frame->setTextInset(from->textInset());
     frame->setTextAnchorType(from->textAnchorType());
 }
