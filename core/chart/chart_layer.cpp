@@ -17,6 +17,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
+#include "core/runtime/number_format.h"
 
 #include <QBuffer>
 
@@ -395,6 +396,15 @@ QStringList KCTChartLayer::dataNames() const
     const std::shared_ptr<const Workbook> known = workbook();
     Workbook book = known ? *known : Workbook();
     chart::renameData(*copy, &book, [&names](const QString &name) { return names.append(name), QString(); });
+    // Dates are read on the axis, but stored as numbers.
+    for (const Group &group : source()->groups) {
+        for (const Series &series : group.series) {
+            for (const QString &day : series.categories) {
+                if (!day.isEmpty() && !series.categoryFormat.isEmpty())
+                    names.append(NumberFormat(series.categoryFormat).format(day.toDouble(), currentLocale()));
+            }
+        }
+    }
     return names;
 }
 
