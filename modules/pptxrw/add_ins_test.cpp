@@ -73,7 +73,7 @@ TEST(AddIns, stayAddInsWhereverTheyAreMoved)
     }
     const QByteArray saved = savedBytes(presentation);
     const auto package = opc::Package::fromBytes(saved);
-    const QByteArray page = package->read("ppt/s1.xml");
+    const QByteArray page = package->read("ppt/slides/slide1.xml");
     EXPECT_EQ(1, page.count("we:webextensionref")) << page.toStdString();
     EXPECT_EQ(2, page.count("<a:off x=\"700\" y=\"800\"/>"));
     EXPECT_EQ(2, page.count("name=\"Add-in 9\""));
