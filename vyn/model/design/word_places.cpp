@@ -59,6 +59,8 @@ WordPlaces::WordPlaces(ISlideBase *slide)
         return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D();
     }))
 {
+    if (m_placed.empty())
+        return; // measuring takes time
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
@@ -94,6 +96,8 @@ void WordPlaces::keepFree() const
 
 void WordPlaces::keepBelow() const
 {
+    if (std::all_of(m_before.begin(), m_before.end(), [](const Words &words) { return words.below.empty(); }))
+        return;
     const VisualsForNow measured(m_slide->getSlideLayer());
     const double end = slideSize(m_slide->getPresentation()).height() * EmuPerTwip;
     for (const Words &words : m_before) {
