@@ -20,9 +20,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numeric>
-#include <optional>
 #include <set>
 
 using zbase::tv_stdptr;
