@@ -274,14 +274,27 @@ static bool restoreFonts(ITheme *theme, const QString &master)
     return true;
 }
 
-static void restoreLooks(IMaster *master, const QByteArray &markup)
+/// Answers whether LibreOffice wrote the master.
+static bool restoreLooks(IMaster *master, const QByteArray &markup)
 {
     tv_stdptr<ITheme> theme;
     if (FAILED(master->getTheme(theme.put())) || !theme || !restoreFonts(theme.get(), QString::fromUtf8(markup)))
-        return;
+        return false;
     if (auto *own = dynamic_cast<KTheme *>(theme.get()))
         own->origin = nullptr;
     takeLettersOfPrompts(master);
+    return true;
+}
+
+/// LibreOffice's layouts have no margins around texts; its slides name theirs only where they aren't the usual ones.
+static void restoreMargins(ISlideLayout *layout)
+{
+    const VynShapeTree *tree = layout->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        VynIndividualShape *place = asPlaceholder(tree->childAt(i));
+        if (AbstractTextFrame *frame = place ? place->textFrame() : nullptr)
+            frame->resetTextInset();
+    }
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -296,7 +309,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
-    restoreLooks(master.get(), markup);
+    const bool lacksMargins = restoreLooks(master.get(), markup);
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
@@ -306,6 +319,8 @@ void DeckReader::readDesign(const QString &part, unsigned id)
                 && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put()))) {
                 m_layouts.insert(layoutPart, layout.get());
                 setOrigin(layout.get(), layoutPart, layoutId);
+                if (lacksMargins)
+                    restoreMargins(layout.get());
             }
         });
     }

@@ -104,7 +104,7 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
 {
     const struct {
         const char *eastAsian, *major, *minor;
-        bool hasSizes;
+        bool isMadeOver;
     } cases[] = { { "DejaVu Sans", "Georgia", "Calibri", true }, { "", "Arial", "Arial", false } }; // LibreOffice wrote it; somebody chose them
     for (const auto &c : cases) {
         const auto named = [](int id, const char *kind, const QString &font) {
@@ -117,7 +117,7 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
             { { "slideMaster", "master.xml" } });
         file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri"), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>"),
             { { "theme", "theme.xml" }, { "slideLayout", "layout.xml" } });
-        file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>")), { { "slideMaster", "master.xml" } });
+        file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>").replace(QStringLiteral("<a:bodyPr/>"), QStringLiteral("<a:bodyPr lIns=\"0\"/>"))), { { "slideMaster", "master.xml" } });
         file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
@@ -128,10 +128,12 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         auto *styles = dynamic_cast<KTextInShapeStyles *>(p->designs()->masterItem(0)->getMasterDataLink());
         ASSERT_TRUE(styles);
         const zav::KStyle *letters = styles->ensureSheet(TextTypeBody)->level(0, false);
-        EXPECT_EQ(c.hasSizes, letters && letters->bag()->ownValue(Chp::FontSize));
+        EXPECT_EQ(c.isMadeOver, letters && letters->bag()->ownValue(Chp::FontSize));
         const TransactionLockGuard unrecorded(p.document.get(), true);
+        auto *layout = static_cast<ISlideLayout *>(p->slideLayouts()->item(p->designs()->masterItem(0), 0));
+        EXPECT_EQ(c.isMadeOver ? 91440 : 0, layout->getShapeTree()->childAt(0)->textFrame()->textInsetLeft());
         tv_stdptr<ISlide> slide;
-        ASSERT_EQ(S_OK, newSlide(0, static_cast<ISlideLayout *>(p->slideLayouts()->item(p->designs()->masterItem(0), 0)), slide.put()));
+        ASSERT_EQ(S_OK, newSlide(0, layout, slide.put()));
         tv_stdptr<KTextFontBase> font;
         ASSERT_EQ(S_OK, slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->GetCurTextFont(0, font.put(), nullptr));
         EXPECT_EQ(40 * 20, int(font->GetPropA(Chp::FontSize, nullptr)));
