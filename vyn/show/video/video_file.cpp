@@ -35,12 +35,13 @@ struct VideoFile::Format {
 
 const VideoFile::Format &VideoFile::format() const
 {
-    // Players take the colours of the older encoders for those of older televisions, whatever the file says.
+    // Players take the colours of the older encoders for those of older televisions, whatever the file says. vp8enc has one thread: more
+    // wait for each other without letting go of their processors, which takes ten times as long where others work, too.
     static constexpr Format formats[] = {
         { ".mp4", "x264enc", "gstreamer1.0-plugins-ugly", "x264enc speed-preset=veryfast bitrate=%1 ! mp4mux faststart=true faststart-file=begun", 1000,
             "qtdemux", "mp4mux name=all faststart=true faststart-file=begun", "avenc_aac bitrate=160000 ! aacparse", true },
         { ".webm", "vp8enc", "gstreamer1.0-plugins-good",
-            "video/x-raw,colorimetry=bt601 ! vp8enc deadline=1 cpu-used=4 threads=4 keyframe-max-dist=120 target-bitrate=%1 ! webmmux", 1,
+            "video/x-raw,colorimetry=bt601 ! vp8enc deadline=1 cpu-used=4 keyframe-max-dist=120 target-bitrate=%1 ! webmmux", 1,
             "matroskademux", "webmmux name=all", "vorbisenc", true },
         // What writes these takes no times as encoders tell them, but as another file has them.
         { ".avi", "avenc_msmpeg4", "gstreamer1.0-libav", "video/x-raw,colorimetry=bt601 ! avenc_msmpeg4 bitrate=%1 ! matroskamux", 1,
