@@ -180,6 +180,7 @@ TEST(OldAdjustments, keepTheCorners)
         int type;
         std::vector<double> old;
         std::vector<QPointF> corners; ///< in the square of old files
+        QSizeF size = { 300, 200 };
     } cases[] = {
         { 77, { 13000, 3000, 6000, 7000 }, { { 13000, 7000 }, { 6000, 3000 } } },
         { 78, { 9000, 3000, 15000, 7000 }, { { 9000, 7000 }, { 15000, 3000 } } },
@@ -190,13 +191,24 @@ TEST(OldAdjustments, keepTheCorners)
         { 54, { 3000, 15000 }, { { 0, 6600 } } }, // the end of the ribbon
         { 95, { 150 * 65536, 3000 }, { { 10800 - 10800 * std::sqrt(0.75), 16200 } } },
         { 96, { 15510 }, { { 4969, 17520 } } }, // a sad mouth
+        { 89, { 8000, 17000, 5000 }, { { 5000, 12600 }, { 14800, 0 }, { 17000, 17000 } }, { 200, 200 } },
+        { 90, { 8000, 17000, 5000 }, { { 12600, 17200 }, { 8000, 5000 } }, { 200, 200 } },
+        { 91, { 15000, 4000 }, { { 15000, 4000 }, { 15000, 8158 } } },
+        { 99, { -150 * 65536, -20 * 65536, 7000 }, { { 3318, 6480 } }, { 200, 200 } }, // smaller, as its head has to fit in
+        { 102, { 11000, 18000, 13000 }, { { 13000, 20997 }, { 21600, 16300 }, { 13000, 10396 } } },
+        { 103, { 11000, 18000, 8000 }, { { 8000, 21081 }, { 0, 16300 } } },
+        { 104, { 11000, 18000, 8000 }, { { 21081, 8000 }, { 16300, 0 } } },
+        { 105, { 11000, 18000, 13000 }, { { 20997, 13000 }, { 16300, 21600 } } },
+        { 107, { 4500, 6500, 17000 }, { { 0, 15100 }, { 4500, 20109 } } },
+        { 108, { 4500, 15100, 4600 }, { { 0, 6500 }, { 4500, 1491 } } },
+        { 182, { 7000, 9000, 5000 }, { { 7000, 5000 }, { 9000, 5000 } }, { 300, 203 } },
     };
-    const QSizeF size(300, 200);
     for (const auto &c : cases) {
+        const QSizeF size = c.size;
         Geometry2D geometry { presetOfOldType(c.type) };
-        const std::vector<Adjustment> &adjustments = adjustedShape(c.type)->adjustments;
-        for (size_t i = 0; i < adjustments.size(); ++i)
-            geometry.setAdjustValue("adj" + QByteArray::number(int(i + 1)), converted(adjustments[i].measure, c.old[size_t(adjustments[i].from)], size));
+        const std::vector<double> today = adjustmentsToday(c.type, [&c](int i, double) { return c.old[size_t(i)]; }, size);
+        for (size_t i = 0; i < today.size(); ++i)
+            geometry.setAdjustValue("adj" + QByteArray::number(int(i + 1)), today[i]);
         for (const QPointF &corner : c.corners) {
             const QPointF wanted(corner.x() / kSpace * size.width(), corner.y() / kSpace * size.height());
             double nearest = 1e9;

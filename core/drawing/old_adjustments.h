@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -98,9 +99,10 @@ inline const AdjustedShape *adjustedShape(int type)
         { { 97, 98 }, { { 0, 2700, M::Share } }, Told::Never },
         { { 53 }, { { 1, 2700, M::Share }, { 0, 5400, M::Thickness } }, Told::Never },
         { { 54 }, { { 1, 18900, M::Rest }, { 0, 5400, M::Thickness } }, Told::Never },
-        // These are told in too different ways; their usual form is close. Some programs don't know the first.
-        { { 129, 89, 90, 91, 99, 100, 101, 102, 103, 104, 105, 107, 108, 182 },
-            {}, Told::Never },
+        { { 107 }, { { 1, 5400, M::Share }, { 0, 5400, M::Thickness }, { 2, 18900, M::Rest } }, Told::Never },
+        { { 108 }, { { 1, 16200, M::Rest }, { 0, 5400, M::Thickness }, { 2, 2700, M::Share } }, Told::Never },
+        // Arrows that turn, see turnedArrow. Some programs don't know the first, which has no adjustments.
+        { { 129, 89, 90, 91, 99, 100, 101, 102, 103, 104, 105, 182 }, {}, Told::Never },
     };
     const auto isMeant = [type](const AdjustedShape &shape) { return std::find(shape.types.begin(), shape.types.end(), type) != shape.types.end(); };
     const auto found = std::find_if(all.begin(), all.end(), isMeant);
@@ -149,6 +151,71 @@ inline double converted(Measure measure, double value, const QSizeF &size)
     default:
         return share;
     }
+}
+
+/// What an old file states of an adjustment, else the usual value.
+using OldAdjustment = std::function<double(int number, double usual)>;
+
+/// Each adjustment of these depends on several of the old ones. Empty for other shapes.
+inline std::vector<double> turnedArrow(int type, const OldAdjustment &old, const QSizeF &size)
+{
+    const auto share = [](double length) { return length / kSpace * 100000; };
+    const double shorter = qMax(1e-6, qMin(size.width(), size.height()));
+    const double across = size.width() / shorter, down = size.height() / shorter;
+    const double both = std::sqrt(across * down); // for what was stretched in both ways
+    // From where the head begins and the shaft ends, in arrows whose head reaches the far side.
+    const auto head = [&old] { return kSpace - old(0, 12960); };
+    const auto shaft = [&old] { return 2 * old(1, 19440) - old(0, 12960) - kSpace; };
+    switch (type) {
+    case 89:
+    case 90: {
+        const bool hasTwoHeads = type == 89;
+        const double begin = old(0, 9257);
+        return { share(2 * old(1, 18514) - begin - kSpace) * both, share((kSpace - begin) / 2) * (hasTwoHeads ? both : across),
+            share(old(2, hasTwoHeads ? 6171 : 7200)) * (hasTwoHeads ? both : down) };
+    }
+    case 91: {
+        constexpr double Middle = 6079; // of the head
+        const double edge = old(1, 2912);
+        return { share(2 * (Middle - edge)) * down, share(Middle) * down, share(kSpace - old(0, 15126)) * across, share(2 * Middle - edge) * both };
+    }
+    case 99: {
+        // Its head used to stand out of the frame.
+        constexpr double Beyond = 2700, Fitted = kSpace / (kSpace + 2 * Beyond), Degree = 65536, Round = 360;
+        const double inside = old(2, 5400), width = kSpace / 2 - inside, halfHead = width / 2 + Beyond;
+        const auto angle = [](double turn) { return std::fmod(turn / Degree + Round, Round) * 60000; };
+        const double length = std::atan2(halfHead, kSpace / 2 - width / 2) * 180 / 3.14159265358979323846;
+        return { share(width * Fitted), length * 60000, angle(old(1, 0)), angle(old(0, -11796480)), share(halfHead * Fitted) };
+    }
+    case 101:
+        return { share(6110) * both, share(5400), share(5960) * down, share(8550) * both, share(14260) };
+    case 102:
+        return { share(shaft()) * down, share(head()) * down, share(kSpace - old(2, 14400)) * across };
+    case 103:
+        return { share(shaft()) * down, share(head()) * down, share(old(2, 7200)) * across };
+    case 104:
+        return { share(shaft()) * across, share(head()) * across, share(old(2, 7200)) * down };
+    case 105:
+        return { share(shaft()) * across, share(head()) * across, share(kSpace - old(2, 14400)) * down };
+    case 182: {
+        const double begin = old(0, 6480), lower = kSpace / (kSpace - begin); // its side heads are as broad as the one above
+        const double scale = qMin(across, down * lower);
+        return { share(kSpace - 2 * old(1, 8640)) * scale, share(kSpace / 2 - begin) * scale, share(old(2, 6171)) * qMin(down, across / lower) };
+    }
+    default:
+        return {};
+    }
+}
+
+/// How a built-in shape of an old file is adjusted today. Empty when each adjustment is the same share of the square.
+inline std::vector<double> adjustmentsToday(int type, const OldAdjustment &old, const QSizeF &size)
+{
+    std::vector<double> today = turnedArrow(type, old, size);
+    if (const AdjustedShape *shape = today.empty() ? adjustedShape(type) : nullptr) {
+        for (const Adjustment &a : shape->adjustments)
+            today.push_back(converted(a.measure, old(a.from, a.usual), size));
+    }
+    return today;
 }
 
 /// The way back.

@@ -245,7 +245,7 @@ static void rename(Element &drawn, const Element &before, const Element &now)
     Element *own = drawn.child("dsp:nvSpPr") ? drawn.child("dsp:nvSpPr")->child("dsp:cNvPr") : nullptr;
     if (!own || names.fragment() == keptNames(before).fragment())
         return;
-    for (const char *name : { "descr", "title" })
+    for (const char *name : { "descr", "hidden", "title" })
         own->set(name, names.attribute(name));
     own->children = names.children;
 }

@@ -22,7 +22,7 @@ Element namesOf(const Element &shape)
     const Element *own = shape.children.empty() ? nullptr : shape.children.front().child("p:cNvPr");
     if (!own)
         return names;
-    for (const char *name : { "descr", "title" })
+    for (const char *name : { "descr", "hidden", "title" })
         names.set(name, own->attribute(name));
     for (const char *link : { "a:hlinkClick", "a:hlinkHover" }) {
         if (const Element *there = own->child(link))

@@ -29,10 +29,10 @@ void writeAdjustments(xml::Writer &w, int type, const VynShapePropDataImpl &opti
         return stated(i) ? double(int32_t(options.value(FirstAdjustment + i))) : usual;
     };
     // Also where the file states none: what was usual then is another place today, in all shapes that aren't square.
-    if (const AdjustedShape *shape = adjustedShape(type)) {
-        int number = 0;
-        for (const Adjustment &a : shape->adjustments)
-            write(++number, int(shape->adjustments.size()), converted(a.measure, old(a.from, a.usual), size));
+    if (adjustedShape(type)) {
+        const std::vector<double> today = adjustmentsToday(type, old, size);
+        for (size_t i = 0; i < today.size(); ++i)
+            write(int(i + 1), int(today.size()), today[i]);
         return;
     }
     int count = 0;

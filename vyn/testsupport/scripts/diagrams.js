@@ -333,7 +333,7 @@ same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched d
     names.forEach((name, i) => art.SmartArt.AllNodes(i + 1).Text = name);
     const texts = shape => shape.TextFrame.TextRange;
     const gifts = [[shape => shape.Fill.ForeColor, "RGB", 0x50B000], [shape => shape.Line, "Weight", 5], [shape => shape.Glow, "Radius", 7],
-        [shape => shape, "AlternativeText", "late"], [shape => shape.ActionSettings(1).Hyperlink, "Address", "https://example.org/step"],
+        [shape => shape, "AlternativeText", "late"], [shape => shape, "Visible", 0], [shape => shape.ActionSettings(1).Hyperlink, "Address", "https://example.org/step"],
         [shape => texts(shape).Font, "Name", "DejaVu Serif"], [shape => texts(shape).ParagraphFormat, "SpaceWithin", 2],
         [shape => shape.TextFrame, "VerticalAnchor", 4], [shape => shape.TextFrame, "MarginLeft", 30]];
     const white = texts(step("b")).Font.Color.RGB, given = () => [...gifts.map(([holder, name]) => holder(step("b"))[name]), texts(step("b")).Font.Color.RGB];
