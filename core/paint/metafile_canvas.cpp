@@ -404,7 +404,7 @@ QString MetafileCanvas::decode(const QByteArray &text) const
 }
 
 void MetafileCanvas::drawText(
-    const QPointF &at, QString text, const QVector<double> &advances, int options, const QRectF &box)
+    const QPointF &at, QString text, QVector<double> advances, int options, const QRectF &box)
 {
     flushMask();
     const Font &look = m_state.font;
@@ -420,11 +420,13 @@ void MetafileCanvas::drawText(
         return;
     QFont font(s_familyOf ? s_familyOf(look.family) : look.family);
     if (s_symbolCharacter) {
-        for (QChar &c : text) {
-            const uint32_t found = s_symbolCharacter(look.family, c.unicode() & 0xFF);
-            if (!found || found >= 0x10000)
+        for (int i = text.size() - 1; i >= 0; --i) {
+            const uint32_t found = s_symbolCharacter(look.family, text.at(i).unicode() & 0xFF);
+            if (!found)
                 continue;
-            c = QChar(ushort(found));
+            text.replace(i, 1, QString::fromUcs4(&found, 1));
+            if (QChar::requiresSurrogates(found) && i < advances.size())
+                advances.insert(i + 1, 0);
             // Squares and discs fill the line in symbol fonts; in those for texts they are half as large.
             const bool isShape = found >= 0x25A0 && found <= 0x25FF;
             font.setFamily(isShape ? QStringLiteral("DejaVu Sans") : QStringLiteral("Times New Roman"));

@@ -138,7 +138,7 @@ public:
     void clipDevice(const QPainterPath &device, int mode);
     void offsetClip(const QPointF &delta);
 
-    void drawText(const QPointF &at, QString text, const QVector<double> &advances, int options, const QRectF &box);
+    void drawText(const QPointF &at, QString text, QVector<double> advances, int options, const QRectF &box);
     QString decode(const QByteArray &text) const;
 
     /// Operation is one of the ternary ones that copy, mask or fill.

@@ -444,6 +444,28 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
     }
 }
 
+TEST(TextLayout, missingSymbolFontsShowNoLetters)
+{
+    const struct {
+        const char *font, *written, *shown;
+        int capitals;
+    } cases[] = { { "Wingdings", "NSM J", "☠🌢💣 ☺", 0 }, { "Wingdings", "seven", "⬧♏❖♏■", 2 }, { "Webdings", "HB", "🏠🏘", 2 } };
+    for (const auto &one : cases) {
+        TxParaSource source;
+        source.formats.resize(1);
+        source.formats[0].symbolText = true;
+        source.formats[0].symbolFont = QLatin1String(one.font);
+        source.formats[0].capitals = one.capitals;
+        TxSourceReader::replaceText(source, QLatin1String(one.written), TxUpright::None);
+        EXPECT_EQ(one.shown, source.text.toStdString());
+        EXPECT_EQ(int(strlen(one.written)) + 1, source.streamLength()) << "places of the caret";
+        int shown = 0;
+        for (const TxMapEntry &entry : source.map)
+            shown += entry.display;
+        EXPECT_EQ(source.text.size() + 1, shown);
+    }
+}
+
 TEST(TextLayout, signsAmongKanaAreJapanese)
 {
     const auto family = [](const char *words) { return Text(QString::fromUtf8(words)).layOut(9000)->paragraphs()[0].layout->source().segments[0].family; };

@@ -558,6 +558,30 @@ static bool lacksAccents(const QString &text, int letter, int from, const QStrin
         && canWrite(PhoneticFont, sign);
 }
 
+/// Shows a sign in place of the letter there. One that takes two characters still stands for one stored letter.
+static void showSign(TxParaSource &out, int at, uint32_t sign)
+{
+    out.text.replace(at, 1, QString::fromUcs4(&sign, 1));
+    if (!QChar::requiresSurrogates(sign))
+        return;
+    for (int i = 0, from = 0; i < out.map.size(); from += out.map.at(i++).display) {
+        TxMapEntry entry = out.map.at(i);
+        if (at >= from + entry.display)
+            continue;
+        if (entry.whole) {
+            ++out.map[i].display;
+            return;
+        }
+        const int before = at - from, behind = entry.display - before - 1;
+        out.map[i] = { 1, 2, true };
+        if (behind)
+            out.map.insert(i + 1, { behind, behind });
+        if (before)
+            out.map.insert(i, { before, before });
+        return;
+    }
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -575,7 +599,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         return (f.language & 0x3FF) == Japanese || ((f.language & 0x3FF) != Chinese && *amongKana);
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
-    const QString typed = out.text;
+    QString typed = out.text; // signs in place of letters
     TxSegment piece;
     piece.start = from;
     auto close = [&](int end) {
@@ -600,12 +624,14 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         const bool joins = QChar::isMark(c) || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
         if ((f.symbolText && c >= 0x20 && c <= 0xFF) || isSymbolCode(first)) {
             // Codes of a missing symbol font become the Unicode characters that look like them.
-            const uint32_t character = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF);
-            if (character && character < 0x10000)
-                out.text[i] = QChar(ushort(character));
+            if (const uint32_t sign = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF)) {
+                showSign(out, i, sign);
+                typed = out.text;
+                c = sign;
+                length = QChar::requiresSurrogates(sign) ? 2 : 1;
+            }
             // Squares and discs of symbol fonts stand on the line; in many text fonts they hang below it.
-            const QChar shown = out.text.at(i);
-            now.family = TxFonts::familyFor(shown.unicode(), isGeometricShape(shown) ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
+            now.family = TxFonts::familyFor(c, isGeometricShape(out.text.at(i)) ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
         } else if (joins && i > from) {
             // Marks stay with their base, the parts of an emoji together.
             now.family = piece.family;

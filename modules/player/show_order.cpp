@@ -71,8 +71,10 @@ void ShowOrder::followDocument(IKPlayerCtrlPara *show)
 
 bool ShowOrder::mayShow(int index, bool hiddenToo) const
 {
+    // A custom show of hidden slides alone was made to show what the whole presentation leaves out.
+    const auto isHidden = [](const zbase::tv_stdptr<ISlide> &slide) { return slide && slide->isHidden(); };
     ISlide *slide = slideAt(index);
-    return isInDocument(m_presentation, slide) && (hiddenToo || !slide->isHidden());
+    return isInDocument(m_presentation, slide) && (hiddenToo || !slide->isHidden() || std::all_of(m_slides.begin(), m_slides.end(), isHidden));
 }
 
 int ShowOrder::step(int from, int direction, bool hiddenToo) const

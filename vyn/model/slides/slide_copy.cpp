@@ -328,10 +328,13 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
             continue;
         const std::vector<int> slides = copiedSlides(show.get(), copies);
-        if (slides.empty())
+        int count = 0;
+        show->GetCount(&count);
+        // Duplicates get one of their own when all its slides were duplicated with them.
+        if (slides.empty() || (source == m_target && int(slides.size()) < count))
             continue;
         QString &own = names[name];
-        if (own.isEmpty() && hasShowOf(m_target, name, slides))
+        if (own.isEmpty() && source != m_target && hasShowOf(m_target, name, slides))
             own = name;
         if (own.isEmpty()) {
             const auto ownShows = ensureCustomShows(m_target);
@@ -352,10 +355,9 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
 
 void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
 {
-    if (source != m_target) {
+    if (source != m_target)
         noteNewerVersions(m_target, copies.values());
-        adoptShows(source, copies);
-    }
+    adoptShows(source, copies);
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());
     for (int i = m_known; links && i < links->GetCount(); ++i) {

@@ -716,5 +716,12 @@ for (const isDrawn of [false, true]) {
         same(help(1).SlideID(1), lessons.Slides(1).SlideID, "newer version of a slide in a custom show");
         lessons.Close();
     }
+    // Slides duplicated with all of the show have one of their own; others lead to the same one.
+    for (const [numbers, name] of [[[1, 2], "Help"], [[1, 2, 3], "Help 2"]]) {
+        const last = slides(3).SlideID, copies = slides.Range(numbers).Duplicate(), shows = quiz.SlideShowSettings.NamedSlideShows;
+        same([copies.Item(1), slides(1)].map(slide => slide.Shapes(1).ActionSettings(1).SlideShowName), [name, "Help"], "shows of duplicates");
+        same(shows(name).SlideID(2), numbers.length < 3 ? last : copies.Item(3).SlideID, "their last slide");
+        copies.Delete();
+    }
     quiz.Close();
 }

@@ -312,6 +312,10 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 1);
     press("N");
     EXPECT_EQ(shown(), 3) << "chosen meanwhile";
+    for (const int number : { 5, 1, 3 })
+        slide(number)->setHidden(true);
+    press("P");
+    EXPECT_EQ(shown(), 1) << "a show of hidden slides alone";
 }
 
 TEST_F(ShowTest, playersReachWhatTheyShow)

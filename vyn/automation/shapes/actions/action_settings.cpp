@@ -175,9 +175,10 @@ HRESULT ShapeAction::setJumpHyperlink(int action) const
         target = QStringLiteral("-1,-1,") + QLatin1String(jumps[action - NextSlide]);
     } else {
         const auto record = this->record();
-        target = placeOfShow(presentation(), record ? record->GetSlideShowName() : nullptr);
-        if (target.isEmpty())
+        const WCHAR *name = record ? record->GetSlideShowName() : nullptr;
+        if (placeOfShow(presentation(), name).isEmpty())
             return E_INVALIDARG;
+        target = QLatin1String("-1,-1,") + toQString(name); // as files have it; copied slides know their shows by it
     }
     const auto link = this->link(true);
     if (!link)
