@@ -12,6 +12,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/snap.h"
 #include "core/runtime/texts.h"
+#include "core/text/kept_lines.h"
 
 #include <algorithm>
 #include <cmath>
@@ -292,14 +293,22 @@ protected:
     {
         if (m_scaleX == 1 && m_scaleY == 1)
             return S_FALSE;
-        for (const Item &item : present(m_drawing, m_items)) {
+        const QList<Item> items = present(m_drawing, m_items);
+        QList<AbstractVisual *> several;
+        for (int i = 0; items.size() > 1 && i < items.size(); ++i)
+            several.append(items[i].visual);
+        const KeptLines lines(several);
+        for (const Item &item : items) {
             const QRectF rect = newRect(item);
             // Callouts go on pointing at the same thing.
             const bool isCallout = isLineCallout(int(item.shape->geometryType()));
             const QPointF tip = isCallout ? item.toDrawing.map(calloutTip(item.visual)) : QPointF();
             const bool isShared = m_fixed.value(item.visual).isShared;
             const QPointF newTip = isShared ? newPlace(item, tip) : tip;
-            item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
+            // A corner of several makes the whole smaller, as if they were a group; a side makes each text narrower.
+            const bool isPart = isShared || (several.size() > 1 && m_x && m_y);
+            if (!isPart)
+                item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
             if (m_scaleX < 0)
                 mirrorShape(item.shape.get(), true);
             if (m_scaleY < 0)
@@ -308,10 +317,11 @@ protected:
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
-            item.visual->updateChildInfo(isShared ? ShapeChangeHint::WithOthers : ShapeChangeHint::OwnSize);
+            item.visual->updateChildInfo(isPart ? ShapeChangeHint::WithOthers : ShapeChangeHint::OwnSize);
             if (isCallout)
                 setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(newTip));
         }
+        lines.restore();
         return S_OK;
     }
 

@@ -2,8 +2,8 @@
 #include "core/base/units.h"
 #include "core/drawing/control_object.h"
 #include "core/drawing/group_shape.h"
+#include "core/text/kept_lines.h"
 #include "core/text/text_frame_visual.h"
-#include "core/text/text_view_hit.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/view/visuals/shape_visual.h"
@@ -59,36 +59,15 @@ void VynIndividualShapeVisual::setAnchorSize(const QSizeF &size)
     resizeOleControls(coreShape(), size);
 }
 
-/// The texts in it whose lines end only where somebody ended them, though they could wrap.
-static std::vector<drawing::AbstractTextframeVisual *> labelsIn(const AbstractVisual *group)
-{
-    std::vector<drawing::AbstractTextframeVisual *> labels;
-    for (const AbstractVisual *child : group->getSubVisuals()) {
-        const auto *shape = dynamic_cast<const drawing::ShapeVisual *>(child);
-        drawing::AbstractTextframeVisual *text = shape ? shape->textFrameVisual() : nullptr;
-        if (text && text->hasText() && text->textWarpLine() && text->viewHit()->isUnwrapped())
-            labels.push_back(text);
-        const auto inner = labelsIn(child);
-        labels.insert(labels.end(), inner.begin(), inner.end());
-    }
-    return labels;
-}
-
 void VynGroupShapeVisual::setAnchorRect(const QRectF &rect)
 {
     const QSizeF former = getAnchorRect().size();
     const bool isNarrower = rect.width() < former.width() || rect.height() < former.height();
-    const auto labels = isNarrower ? labelsIn(this) : std::vector<drawing::AbstractTextframeVisual *>();
+    const KeptLines lines(isNarrower ? getSubVisuals() : QList<AbstractVisual *>());
     // First, since the controls grow by the ratio of the new size to the old one.
     resizeOleControls(coreShape(), rect.size());
     GroupShapeVisual::setAnchorRect(rect);
-    // Letters keep their size; a price would stand digit under digit.
-    for (drawing::AbstractTextframeVisual *label : labels) {
-        if (!label->viewHit()->breaksWords())
-            continue;
-        label->getTextFrame()->setTextWrap(drawing::TextWrapEnum::None);
-        label->getTextFrame()->syncTextLayout();
-    }
+    lines.restore();
 }
 
 void VynIndividualShapeVisual::updateChildInfo(drawing::ShapeChangeHint hint)

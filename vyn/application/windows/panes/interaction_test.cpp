@@ -1179,8 +1179,21 @@ TEST_F(InteractionTest, narrowerTextBoxesGetMoreLines)
     // Measures in a drawing don't break when all of it gets smaller.
     zbase::tv_stdptr<vynoldapi::Shape> other;
     ASSERT_EQ(S_OK, all->AddShape(oldapi::ZavAutoShapeType(1), 100, 200, 300, 50, other.put()));
-    KTransToolGuard step(&presentation->undo(), u"group");
     drawing::AbstractShape *text1 = getCoreShapeOfApiShape(shape.get());
+    for (const drawing::TextWrapEnum wrap : { drawing::TextWrapEnum::Square, drawing::TextWrapEnum::None }) {
+        {
+            KTransToolGuard step(&presentation->undo(), u"wrap");
+            text1->textFrame()->setTextWrap(wrap);
+            shapes->visualOf(text1)->setAnchorSize({ 6000, 20 * before.height() });
+            step.done = 1;
+        }
+        shapes->getSelection()->selectModel(text1, ReplaceSelection);
+        shapes->getSelection()->selectModel(getCoreShapeOfApiShape(other.get()), AddToSelection);
+        drag({ 400, 250 }, { 115, 203 });
+        EXPECT_NEAR(before.height(), box().height(), 1) << int(wrap);
+        presentation->undo().Undo(0, 1);
+    }
+    KTransToolGuard step(&presentation->undo(), u"group");
     drawing::ShapeVisual *group = shapes->visualOf(drawing::groupShapes(text1->shapeTree(), { text1, getCoreShapeOfApiShape(other.get()) }));
     ASSERT_TRUE(group);
     group->setAnchorSize(group->getAnchorRect().size() / 2);
