@@ -581,6 +581,32 @@ TEST(ChartScene, whatLiesBeyondTheAxesIsLeftOut)
     }
 }
 
+TEST(ChartScene, trendlinesLeadThroughTheirPointsOnAnyAxes)
+{
+    for (const auto &[along, upwards] : { std::pair(false, false), { true, false }, { false, true }, { true, true } }) {
+        Workbook book;
+        const auto root = newChart(chartTypeFromApi(74), book);
+        Node *series = seriesOf(*root).front();
+        setNumbers(*series->make("c:xVal"), { 1, 10, 100, 1000 });
+        setNumbers(*series->make("c:yVal"), { 3, 21, 201, 2001 });
+        addTrendline(*root, 0, "linear");
+        for (const auto &[axis, isLog] : { std::pair(CategoryAxis, along), { ValueAxis, upwards } }) {
+            if (isLog)
+                axisOf(*root, axis)->set("c:scaling/c:logBase", 10);
+        }
+        const Scene scene = makeScene(read(root->toMarkup()), { 8000, 6000 });
+        QPainterPath line;
+        for (const SceneItem &item : scene.items) {
+            if (item.of.part == Part::Trendline)
+                line = item.path;
+        }
+        int met = 0;
+        for (const SceneItem &item : scene.items)
+            met += item.of.part == Part::Marker && item.of.series == 0 && item.path.intersects(line);
+        EXPECT_EQ(4, met) << along << upwards;
+    }
+}
+
 TEST(ChartScene, barsStandOnTheirAxis)
 {
     for (const auto &[crosses, from, to] : { std::tuple("<c:crossesAt val=\"4\"/>", 4.0, 5.0), { "<c:crosses val=\"max\"/>", 6.0, 5.0 }, { "", 0.0, 5.0 } }) {

@@ -180,11 +180,14 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
         const Curve curve(line, x, y);
         if (!curve.isValid())
             continue;
-        const double from = *std::min_element(x.begin(), x.end()) - line.backward, to = *std::max_element(x.begin(), x.end()) + line.forward;
-        const int steps = line.type == "linear" ? 1 : 60;
+        const bool isLogAlong = hasOwnX && space.along.log;
+        const double first = *std::min_element(x.begin(), x.end()) - line.backward, to = *std::max_element(x.begin(), x.end()) + line.forward;
+        const double from = isLogAlong ? std::max(first, space.along.min) : first;
+        // Even steps on the axis. Straight lines are bent by logarithmic ones.
+        const int steps = line.type == "linear" && !isLogAlong && !space.value.log ? 1 : 60;
         for (int i = 0; i <= steps; ++i) {
-            const double at = from + (to - from) * i / steps, value = curve.at(at);
-            if (std::isnan(value))
+            const double share = double(i) / steps, at = isLogAlong ? from * std::pow(to / from, share) : from + (to - from) * share, value = curve.at(at);
+            if (std::isnan(value) || (space.value.log && value <= 0))
                 continue;
             end = place(at, value);
             path.elementCount() ? path.lineTo(end) : path.moveTo(end);

@@ -87,6 +87,7 @@ public:
         // Blanks have no outline, and documents with nothing to close are faulty.
         if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
+        clearGround(path);
         if (!hasClearGradient()) {
             m_document->drawPath(path);
             return drawEdge(path);
@@ -142,6 +143,11 @@ public:
     {
         if (isCutOff(target, false))
             return;
+        if (m_ink.colors() == InkColors::BlackAndWhite) {
+            QPainterPath photo;
+            photo.addRect(target);
+            m_photos.addPath(m_document->combinedTransform().map(photo));
+        }
         const QImage shown = shownPart(image, source.toRect());
         const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
         const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
@@ -242,6 +248,24 @@ private:
         }
         return made;
     }
+    /// Thin lines would be lost on the dots of a dark photo: a rim of paper keeps them seen.
+    void clearGround(const QPainterPath &path)
+    {
+        constexpr double LeastRim = 0.5 / 72; // inches
+        const QPen pen = m_document->pen();
+        const QTransform toDevice = m_document->combinedTransform();
+        const QPainterPath seen = m_photos.isEmpty() || pen.style() == Qt::NoPen ? QPainterPath() : toDevice.map(path);
+        if (seen.isEmpty() || !m_photos.controlPointRect().intersects(seen.controlPointRect().adjusted(-1, -1, 1, 1)))
+            return;
+        const double width = pen.widthF() * (pen.isCosmetic() ? 1 : std::sqrt(std::abs(toDevice.determinant())));
+        const double rim = std::max(width, LeastRim * m_document->device()->logicalDpiX());
+        m_document->save();
+        m_document->resetTransform();
+        m_document->setClipPath(m_photos, Qt::IntersectClip);
+        m_document->strokePath(seen, QPen(Qt::white, width + 2 * rim, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+        m_document->restore();
+    }
+
     void drawEdge(const QPainterPath &path)
     {
         if (m_hasEdge && m_document->pen().style() == Qt::NoPen)
@@ -296,6 +320,7 @@ private:
     QPainter *m_document;
     QList<Shown> m_shown; ///< latest first
     const Ink m_ink;
+    QPainterPath m_photos; ///< in black and white, in pixels of the document
     QByteArray m_original;
     QRectF m_clip; ///< around it, in pixels of the document
     bool m_isClipKnown = false;

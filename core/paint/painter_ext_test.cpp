@@ -1,4 +1,6 @@
 #include "core/paint/hatch.h"
+#include "core/paint/ink.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
 #include <QGlyphRun>
@@ -139,4 +141,22 @@ TEST(Beziers, runSmoothlyThroughTheirPoints)
     EXPECT_EQ(expected, convert2Beziers({ { 0, 0 }, { 6, 0 }, { 6, 6 } }));
     EXPECT_EQ(1, convert2Beziers({ { 3, 4 } }).size());
     EXPECT_TRUE(convert2Beziers({}).isEmpty());
+}
+
+TEST(PageDevice, thinLinesStaySeenOnDarkPhotosInBlackAndWhite)
+{
+    QImage paper(100, 100, QImage::Format_RGB32), photo(100, 60, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    photo.fill(Qt::black);
+    QPainter document(&paper);
+    {
+        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        painter.drawImage(QPointF(0, 40), photo);
+        QPainterPath line({ 50, 0 });
+        line.lineTo(50, 90);
+        painter.strokePath(line, QPen(Qt::white, 2));
+    }
+    for (const auto &[x, y, grey] : { std::tuple(50, 20, 0), { 50, 70, 0 }, { 48, 70, 255 }, { 52, 70, 255 }, { 40, 70, 0 } })
+        EXPECT_EQ(grey, qGray(paper.pixel(x, y))) << x << ' ' << y;
 }

@@ -105,13 +105,14 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
     const bool isNow = followed == page->getFollowedSlide();
     const VynBackground *own = page->getBackground(0), *ground = own || isNow ? page->getEffectiveBackground() : followed->getEffectiveBackground();
     const drawing::SchemeColorInterpreter colors = (isNow ? page : followed)->getShapeTree()->colorScheme();
-    if (isSolid(drawn) || !ground)
+    if (isSolid(drawn))
         return drawn;
+    // Designs from other programs may have no background: their slides are white.
+    if (!ground || (ground->fill().isNull() ? !ground->hasStyle() : ground->fill().type() == drawing::FillNone))
+        return Qt::white;
     if (ground->fill().type() == drawing::FillPicture)
         return onPaper(meanColor(ground->fill().blip().blipAtom(), part));
-    if (!ground->fill().isNull())
-        return meanColor(drawing::FillFetcher(colors, ground->fill()));
-    return ground->hasStyle() ? ground->style().fillRefColor().toRgb(colors) : QColor();
+    return ground->fill().isNull() ? ground->style().fillRefColor().toRgb(colors) : meanColor(drawing::FillFetcher(colors, ground->fill()));
 }
 
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;

@@ -409,9 +409,11 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     }
     ThemeSet night;
     night.colors = colors;
-    for (const bool isMode : { true, false }) {
+    for (const auto &[isMode, hasBackground] : { std::pair(true, true), { true, false }, { false, true } }) {
         KTransToolGuard step(&second->undo(), u"dark"); // all is taken back
         KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        if (!hasBackground) // as in designs from other programs
+            master->removeBackground();
         tv_stdptr<vynoldapi::Shapes> shapes;
         createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
         std::vector<KTextStreamBase *> texts;
