@@ -79,6 +79,12 @@ void writeNames(xml::Writer &out, AbstractShape *shape)
         out.attribute("hidden", true);
 }
 
+/// LibreOffice shows hidden connectors, diagrams and places of the layout. It hides what has their plain form.
+bool isShownAlthoughHidden(const AbstractShape *shape)
+{
+    return shape->isHidden() && (shape->isConnector() || shape->isPlaceholder() || shape->hasSmartArt());
+}
+
 void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
 {
     xml::Writer &out = c.xml;
@@ -104,7 +110,9 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     writeKept(c, "cNvSpPr");
     out.end();
 
-    if (c.host) {
+    if (c.isPlain && isShownAlthoughHidden(shape)) {
+        out.empty("p:nvPr");
+    } else if (c.host) {
         c.host->writeApplicationProperties(c, shape);
     } else if (c.raw && c.raw->find(QStringLiteral("nvPr"), QStringLiteral("nvPr"))) {
         writeKept(c, "nvPr");
@@ -156,6 +164,8 @@ bool isSeen(const Fill &fill)
 /// Some programs show no groups with effects, and take the line and effects of bent letters from their shape.
 bool hasPlainLook(AbstractShape *shape)
 {
+    if (isShownAlthoughHidden(shape))
+        return true;
     if (shape->isGroupShape())
         return !shape->hasSmartArt() && shape->data().effects.hasVisibleEffect();
     const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr;
@@ -163,8 +173,18 @@ bool hasPlainLook(AbstractShape *shape)
         || letters->GetTextEffects().hasVisibleEffect() || isSeen(shape->outline().fill()));
 }
 
+/// For what must have a place of its own, also when it follows a placeholder.
+void setPlace(const AbstractShape *shape, ShapeLook &look)
+{
+    const QRectF place = placeOf(*shape);
+    look.transform.setOffset(place.topLeft());
+    look.transform.setExtents(place.size());
+}
+
 void makePlain(const WriteContext &c, AbstractShape *shape, ShapeLook &look)
 {
+    if (isShownAlthoughHidden(shape))
+        setPlace(shape, look);
     if (const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr) {
         look.outline = letters->GetTextOutline();
         if (!isSeen(look.outline.fill()))
@@ -205,10 +225,7 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     writeNonVisual(c, kFrame, frame);
     ShapeLook look;
     look.transform = *frame->transform2D();
-    // A frame must have a place of its own, also when it follows a placeholder.
-    const QRectF place = placeOf(*frame);
-    look.transform.setOffset(place.topLeft());
-    look.transform.setExtents(place.size());
+    setPlace(frame, look);
     if (c.loose == frame && frame->parentGroup())
         look.transform = looseTransform(frame);
     writeTransform(c, "p:xfrm", look);
@@ -320,10 +337,11 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
 
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
-    if (shape->isGroupShape() && !isUnchangedDiagram(c, shape)) {
+    const bool isLoosened = c.isPlain && isShownAlthoughHidden(shape);
+    if (shape->isGroupShape() && (isLoosened || !isUnchangedDiagram(c, shape))) {
         auto *group = static_cast<GroupShape *>(shape);
         zav::RawParts updated;
-        if (c.package && shape->hasSmartArt() && diagramUpdater() && diagramUpdater()(group, updated)) {
+        if (c.package && !isLoosened && shape->hasSmartArt() && diagramUpdater() && diagramUpdater()(group, updated)) {
             const zav::RawParts *outer = std::exchange(c.raw, &updated);
             writeFrame(c, shape);
             c.raw = outer;
@@ -338,7 +356,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     }
     const bool hasText = shape->hasTextFrame() && shape->textFrame()->hasText();
     const bool isPicture = shape->hasPictureProp() && !hasText;
-    const Elements &elements = isPicture ? kPicture : shape->isConnector() && !hasText ? kConnector : kShape;
+    const Elements &elements = isPicture ? kPicture : shape->isConnector() && !hasText && !isLoosened ? kConnector : kShape;
     c.xml.start(elements.shape);
     if (&elements == &kShape && shape->hasBackgroundFillUsed())
         c.xml.attribute("useBgFill", shape->isBackgroundFillUsed());

@@ -1,11 +1,12 @@
 #include "core/text/text_ids.h"
 
 #include "core/store/schema.h"
+#include "core/text/font_table.h"
 
 const KPropertySchema *getDefaultTextPropTable()
 {
     using namespace Chp;
-    static constexpr KPropertyEntry entries[] = { { BaseStyle, 0 }, { History, 0 }, { Actions, 0 }, { FontLatin, 0 },
+    static constexpr KPropertyEntry entries[] = { { BaseStyle, 0 }, { History, 0 }, { Actions, 0 }, { FontLatin, TxThemeFont::MinorLatin },
         { FontAsian, -1 }, { FontComplex, -1 }, { FontSymbol, -1 }, { ShareHint, -1 }, { FontSize, 0 }, { TextColor, 0 },
         { Bold, 0 }, { Italic, 0 }, { Underline, 0 }, { Position, 0 }, { Emboss, 0 }, { Shadow, 0 }, { Language, -2 },
         { Vanish, 0 }, { Outline, 0 }, { Effects, 0 }, { Spacing, 0 }, { NormalizeHeight, 0 }, { FieldId, 0 },

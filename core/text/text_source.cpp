@@ -199,11 +199,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.language = number(Chp::Language);
     const int style = (f.bold ? 1 : 0) | (f.italic ? 2 : 0);
 
-    int inherited = 0, isDefault = 0;
-    int latin = int(font->GetProp2(Chp::FontLatin, &inherited, &isDefault));
-    if (isDefault)
-        latin = TxThemeFont::MinorLatin;
-    const Face latinFace = face(latin, style, f.language);
+    const Face latinFace = face(number(Chp::FontLatin), style, f.language);
     f.latin = latinFace.family.isEmpty() ? TxFonts::substitute(QStringLiteral("Calibri")) : latinFace.family;
     f.latinHeavy = latinFace.heavy;
     f.symbolText = TxFonts::isSymbolFont(latinFace.name) && latinFace.family != latinFace.name;

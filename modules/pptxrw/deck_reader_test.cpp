@@ -125,6 +125,11 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         ASSERT_TRUE(scheme);
         EXPECT_EQ(c.major, scheme->majorFont().latinFont().typeface);
         EXPECT_EQ(c.minor, scheme->minorFont().latinFont().typeface);
+        tv_stdptr<KTextFontBase> plain;
+        ASSERT_EQ(S_OK, p->designs()->masterItem(0)->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->GetCurTextFont(0, plain.put(), nullptr));
+        zbase::tv_bstr name;
+        plain->GetName(name.put(), IKTextFont::Latin);
+        EXPECT_EQ(c.minor, name.toQString()) << "of a text that names none";
         auto *styles = dynamic_cast<KTextInShapeStyles *>(p->designs()->masterItem(0)->getMasterDataLink());
         ASSERT_TRUE(styles);
         const zav::KStyle *letters = styles->ensureSheet(TextTypeBody)->level(0, false);

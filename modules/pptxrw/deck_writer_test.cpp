@@ -609,6 +609,40 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
     EXPECT_FALSE(slide->getSchemeColorMapping()) << "it still follows its master into the dark";
 }
 
+TEST(DeckWriter, othersHideWhatIsHidden)
+{
+    const struct {
+        const char *kind, *place, *lost; ///< lost: what makes them show it
+        bool isHidden;
+    } cases[] = { { "sp", "<p:ph type=\"title\"/>", "<p:ph", true }, { "sp", "<p:ph type=\"title\"/>", "<p:ph", false },
+        { "cxnSp", "", "<p:cxnSp>", true }, { "cxnSp", "", "<p:cxnSp>", false }, { "sp", "", "", true } };
+    for (const auto &c : cases) {
+        const QString names = QLatin1String(c.kind) == "sp" ? QStringLiteral("Sp") : QStringLiteral("CxnSp");
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+            { { "slide", "ppt/slides/slide1.xml" } });
+        file.add("ppt/slides/slide1.xml", "slide", page("sld",
+            QStringLiteral("<p:%1><p:nv%2Pr><p:cNvPr id=\"2\" name=\"\" hidden=\"%3\"/><p:cNv%2Pr/><p:nvPr>%4</p:nvPr></p:nv%2Pr><p:spPr/></p:%1>")
+                .arg(QLatin1String(c.kind), names).arg(c.isHidden).arg(QLatin1String(c.place))));
+        TestPresentation p, again;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+        }
+        const QByteArray saved = savedBytes(p), markup = opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml");
+        const int plain = markup.indexOf("<mc:Fallback>");
+        EXPECT_EQ(c.isHidden && *c.lost, plain >= 0) << markup.toStdString();
+        EXPECT_FALSE(plain >= 0 && markup.mid(plain).contains(c.lost)) << markup.toStdString();
+        ASSERT_EQ(S_OK, readBytes(again, saved));
+        const drawing::AbstractShape *shape = again->slides()->item(0)->getShapeTree()->childAt(0);
+        EXPECT_EQ(*c.place != 0, shape->isPlaceholder());
+        EXPECT_EQ(names == "CxnSp", shape->isConnector());
+        EXPECT_EQ(c.isHidden, shape->isHidden());
+    }
+}
+
 TEST(DeckWriter, bentTextSaysItsColour)
 {
     SmallFile file;
@@ -750,7 +784,7 @@ TEST(DeckWriter, presentationsBringTheirFontsAlong)
     AbstractTextStream *text = again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream();
     zav::KPropertyBagRef format;
     text->GetCurChpx(0, format.put(), nullptr);
-    text->InsertTextEx(1, 0, u"quick", 5, format.get(), 0);
+    text->InsertTextEx(1, 0, u"\u00E6\u00F0\u00FE\u00DF\u0175", 5, format.get(), 0); // the design needs the usual letters already
     const std::vector<QByteArray> typed = fontsOf(savedBytes(again));
     ASSERT_EQ(4u, typed.size());
     EXPECT_GT(typed.front().size(), fontsOf(saved).front().size()) << "with the letters that are new";

@@ -104,7 +104,8 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
     const auto *frame = dynamic_cast<VynPlaceholderTextFrame *>(getTextFrame());
     const drawing::AbstractTextFrame *followed = frame ? frame->follow() : nullptr;
     if (followed) {
-        prompt.formats = followed->textstream();
+        if (followed->hasText()) // an empty one tells nothing of texts on slides
+            prompt.formats = followed->textstream();
         const auto *pattern = static_cast<VynIndividualShape *>(followed->getParent());
         if (prompt.formats && pattern->placeholderValue().hasCustomPrompt()) {
             const QString text = prompt.formats->text();
