@@ -4,7 +4,9 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_painter.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -67,15 +69,14 @@ static double amountOfInk(const SlideMoment::Shape &look)
     return amount / 255 / picture.devicePixelRatio() / picture.devicePixelRatio();
 }
 
-/// Where lines that break elsewhere begin: at the edge, or around the middle, that stays where it was in the frame.
-static double startOfLines(const QRectF &before, const QRectF &frameBefore, const QRectF &after, const QRectF &frameAfter, double width)
+/// What part of the room beside its lines lies before them.
+static double roomBeforeLines(const drawing::AbstractShape *shape)
 {
-    const double left = std::abs((before.left() - frameBefore.left()) - (after.left() - frameAfter.left()));
-    const double right = std::abs((before.right() - frameBefore.right()) - (after.right() - frameAfter.right()));
-    const double middle = std::abs((before.center().x() - frameBefore.center().x()) - (after.center().x() - frameAfter.center().x()));
-    if (left <= qMin(middle, right))
-        return after.left();
-    return middle <= right ? after.center().x() - width / 2 : after.right() - width;
+    zbase::tv_stdptr<KTextParaBase> first;
+    AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+    if (!text || FAILED(text->GetCurTextPara(0, first.put(), nullptr)))
+        return 0;
+    return roomBefore(int(first->GetPropA(Pap::Alignment, nullptr, nullptr)), first->GetPropA(Pap::RightToLeft, nullptr, nullptr) & 1);
 }
 
 /// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.
@@ -96,7 +97,7 @@ void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) con
         if (!from->isText && (before.width() >= frameBefore.width() || after.width() >= frameAfter.width()))
             return;
         const QSizeF size = before.size() * std::sqrt(amountOfInk(*to) / amountOfInk(*from));
-        after = { QPointF(startOfLines(before, frameBefore, after, frameAfter, size.width()), after.top()), size };
+        after = { QPointF(after.left() + roomBeforeLines(to->shape) * (after.width() - size.width()), after.top()), size };
     }
     const auto onPage = [&page](const SlideMoment::Shape &look, QRectF area, const QPointF &center) {
         QTransform turn = QTransform::fromTranslate(center.x(), center.y());
