@@ -366,12 +366,10 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
     }
 }
 
-/// Which part of the room beside a line lies before it.
-static double roomBefore(const TxParaFormat &paragraph)
+double roomBefore(int align, bool isRightToLeft)
 {
-    const bool isRight = paragraph.align == TxAlignRight
-        || (paragraph.rightToLeft && paragraph.align != TxAlignLeft && paragraph.align != TxAlignCenter);
-    return isRight ? 1 : paragraph.align == TxAlignCenter ? 0.5 : 0;
+    const bool isRight = align == TxAlignRight || (isRightToLeft && align != TxAlignLeft && align != TxAlignCenter);
+    return isRight ? 1 : align == TxAlignCenter ? 0.5 : 0;
 }
 
 /// Lays the lines over the bands of a warp: one each, and the last band takes all that are left.
@@ -396,7 +394,8 @@ std::vector<QRectF> TxPainter::layOverBands(const ZavRenderCache &text, const dr
         if (warp.followsPath()) {
             // Letters keep their size on the way, as long as it is long enough for them.
             const double onPath = baselines[band], room = qMax(0.0, warp.guideLength(band, onPath - item.baseline.y()) - box.width());
-            const double before = room * roomBefore(text.paragraphs()[size_t(text.lines()[size_t(item.lineIndex)].paragraph)].layout->source().para);
+            const TxParaFormat &paragraph = text.paragraphs()[size_t(text.lines()[size_t(item.lineIndex)].paragraph)].layout->source().para;
+            const double before = room * roomBefore(paragraph.align, paragraph.rightToLeft);
             box = QRectF(box.left() - before, onPath - item.line.height(), box.width() + room, item.line.height());
         }
         laid.push_back(box);

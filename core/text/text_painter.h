@@ -11,6 +11,9 @@ namespace drawing {
 class TextWarp;
 }
 
+/// Which part of the room beside a line of such a paragraph lies before it. align: a TxAlign.
+double roomBefore(int align, bool isRightToLeft);
+
 class TxPainter {
 public:
     TxPainter(QPainter *painter, const DrawContent &content, IKPicBulletMgr *pictures = nullptr);

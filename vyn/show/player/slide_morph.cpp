@@ -4,7 +4,9 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_painter.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -13,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 
 SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
     : m_from(sideOf(from))
@@ -31,41 +34,79 @@ SlideMorph::Side SlideMorph::sideOf(const SlideMoment &moment)
     return side;
 }
 
-/// In units of the painter. Empty when there is nothing.
-static QRectF areaOfInk(const SlideMoment::Shape &look)
+/// What is seen of it, in units of the painter and turned back around that point. Empty when there is nothing.
+static QRectF areaOfInk(const SlideMoment::Shape &look, const QPointF &center = {})
 {
     const bool isWide = !look.wide.isNull();
     const QImage &picture = isWide ? look.wide : look.picture;
     const QPointF &corner = isWide ? look.wideCorner : look.corner;
-    QRect ink;
+    const double ratio = picture.devicePixelRatio();
+    QTransform back = QTransform::fromTranslate(center.x(), center.y());
+    back.rotate(-look.rotation);
+    back.translate(corner.x() - center.x(), corner.y() - center.y());
+    back.scale(1 / ratio, 1 / ratio);
+    QRectF ink;
     for (int y = 0; y < picture.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(picture.constScanLine(y)), *end = line + picture.width();
         const auto isSeen = [](QRgb pixel) { return qAlpha(pixel) > 0; };
         const QRgb *first = std::find_if(line, end, isSeen);
         const QRgb *last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base();
         if (first != end)
-            ink |= QRect(int(first - line), y, int(last - first), 1);
+            ink |= back.mapRect(QRectF(first - line, y, last - first, 1));
     }
-    const double ratio = picture.devicePixelRatio();
-    return { corner + QPointF(ink.topLeft()) / ratio, QSizeF(ink.size()) / ratio };
+    return ink;
+}
+
+/// How much of the page it covers, in square units of the painter.
+static double amountOfInk(const SlideMoment::Shape &look)
+{
+    const QImage &picture = look.wide.isNull() ? look.picture : look.wide;
+    double amount = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
+        amount += std::accumulate(line, line + picture.width(), 0, [](int sum, QRgb pixel) { return sum + qAlpha(pixel); });
+    }
+    return amount / 255 / picture.devicePixelRatio() / picture.devicePixelRatio();
+}
+
+/// What part of the room beside its lines lies before them.
+static double roomBeforeLines(const drawing::AbstractShape *shape)
+{
+    zbase::tv_stdptr<KTextParaBase> first;
+    AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+    if (!text || FAILED(text->GetCurTextPara(0, first.put(), nullptr)))
+        return 0;
+    return roomBefore(int(first->GetPropA(Pap::Alignment, nullptr, nullptr)), first->GetPropA(Pap::RightToLeft, nullptr, nullptr) & 1);
 }
 
 /// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.
 void SlideMorph::moveByInk(SlideMoment::Shape *from, SlideMoment::Shape *to) const
 {
-    if (from->rotation != 0 || to->rotation != 0)
-        return;
-    const QRectF before = areaOfInk(*from), after = areaOfInk(*to);
-    constexpr double Alike = 0.2;
-    // Lines that break elsewhere would be squeezed.
-    if (before.isEmpty() || after.isEmpty() || std::abs(std::log(after.width() / before.width() * before.height() / after.height())) > Alike)
-        return;
     const QSizeF page = QSizeF(m_to.ground.size()) / m_to.ground.devicePixelRatio();
-    const auto onPage = [&page](const QRectF &area) {
+    const auto frameOf = [&page](const SlideMoment::Shape &look) {
+        return QRectF(look.place.x() * page.width(), look.place.y() * page.height(), look.place.width() * page.width(), look.place.height() * page.height());
+    };
+    const QRectF frameBefore = frameOf(*from), frameAfter = frameOf(*to);
+    const QRectF before = areaOfInk(*from, frameBefore.center());
+    QRectF after = areaOfInk(*to, frameAfter.center());
+    if (before.isEmpty() || after.isEmpty())
+        return;
+    constexpr double Alike = 0.2;
+    if (std::abs(std::log(after.width() / before.width() * before.height() / after.height())) > Alike) {
+        // Lines break elsewhere: only the letters change their size. What reaches the edges of its frame is a box.
+        if (!from->isText && (before.width() >= frameBefore.width() || after.width() >= frameAfter.width()))
+            return;
+        const QSizeF size = before.size() * std::sqrt(amountOfInk(*to) / amountOfInk(*from));
+        after = { QPointF(after.left() + roomBeforeLines(to->shape) * (after.width() - size.width()), after.top()), size };
+    }
+    const auto onPage = [&page](const SlideMoment::Shape &look, QRectF area, const QPointF &center) {
+        QTransform turn = QTransform::fromTranslate(center.x(), center.y());
+        turn.rotate(look.rotation);
+        area.moveCenter(turn.map(area.center() - center));
         return QRectF(area.x() / page.width(), area.y() / page.height(), area.width() / page.width(), area.height() / page.height());
     };
-    from->place = onPage(before);
-    to->place = onPage(after);
+    from->place = onPage(*from, before, frameBefore.center());
+    to->place = onPage(*to, after, frameAfter.center());
 }
 
 /// Pictures that show another part of themselves move it, and their frame over it.

@@ -720,6 +720,46 @@ TEST_F(SlideSceneTest, morphLeavesLettersAsLargeAsTheyAreInBoxesThatGrow)
     EXPECT_LE((between.center() - now.center()).manhattanLength(), 4);
 }
 
+TEST_F(SlideSceneTest, morphSqueezesNoLettersWhereLinesBreakElsewhere)
+{
+    // The first word stays where it is, the second one comes below it.
+    const struct { float turned; QRectF from, to; QRect word; } cases[] = {
+        { 0, { 100, 100, 300, 90 }, { 100, 100, 100, 90 }, { 100, 100, 65, 40 } },
+        { 90, { 150, 205, 300, 90 }, { 250, 105, 100, 90 }, { 305, 100, 40, 65 } },
+    };
+    for (const auto &c : cases) {
+        tv_stdptr<vynoldapi::Shape> box;
+        createShapes(presentation, slide()->getShapeTree(), shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 300, 90, box.put()));
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::Font> font;
+        box->get_TextFrame(frame.put());
+        frame->put_AutoSize(oldapi::ZavAutoSize(0));
+        frame->get_TextRange(text.put());
+        text->put_Text(zbase::tv_bstr(QStringLiteral("MM MM")).get());
+        text->get_Font(font.put());
+        font->put_Size(30);
+        drawing::AbstractShape *first = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+        setPageRect(first, c.from);
+        box->put_Rotation(c.turned);
+        tv_stdptr<ISlide> next;
+        ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+        drawing::AbstractShape *second = next->getShapeTree()->childAt(next->getShapeTree()->childCount() - 1);
+        setPageRect(second, c.to);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+        const QImage half = morphed(SlideMorph(from.apart(&generator, &to)->moment({}), to.apart(&generator, &from)->moment({})), 0.5);
+        QImage blank(c.word.size(), half.format());
+        blank.fill(Qt::white);
+        EXPECT_GT(difference(blank, to.picture({}).copy(c.word)), 200) << c.turned;
+        EXPECT_GT(difference(from.picture({}), to.picture({})), 200) << c.turned;
+        EXPECT_LT(difference(from.picture({}).copy(c.word), half.copy(c.word)), 40) << c.turned;
+        EXPECT_LT(difference(to.picture({}).copy(c.word), half.copy(c.word)), 40) << c.turned;
+        box->Delete();
+    }
+}
+
 TEST_F(SlideSceneTest, morphKnowsThingsByWhatTheySay)
 {
     tv_stdptr<ISlide> next;

@@ -32,6 +32,11 @@ void PicturePipe::connectTo(QProcess *tool)
 {
     const QString end = QStringLiteral("/proc/self/fd/%1").arg(m_other);
     m_direction == ToTool ? tool->setStandardInputFile(end) : tool->setStandardOutputFile(end);
+    // Tools ask for new memory for each picture. Giving it back and getting it again would take longer than their work.
+    QProcessEnvironment environment = tool->processEnvironment().isEmpty() ? QProcessEnvironment::systemEnvironment() : tool->processEnvironment();
+    environment.insert(QStringLiteral("MALLOC_MMAP_THRESHOLD_"), QString::number(32 << 20)); // the most that it takes
+    environment.insert(QStringLiteral("MALLOC_TRIM_THRESHOLD_"), QString::number(256 << 20));
+    tool->setProcessEnvironment(environment);
 }
 
 void PicturePipe::letGo()
