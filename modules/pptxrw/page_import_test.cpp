@@ -341,6 +341,36 @@ TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)
     EXPECT_EQ(1, charts);
 }
 
+TEST(PageImport, chartsGoWhereTheOtherDesignHasTheirPlace)
+{
+    const QPointF elsewhere(1270000, 635000);
+    for (const bool isByHand : { false, true }) {
+        Deck source({ "a" }), target({ "b" });
+        VynIndividualShape *subtitle = GetPlaceholderShape(source.slide(0), PlaceholderSubtitle);
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(source.slide(0)->getShapeTree()->createDynamicShapeFactory());
+        {
+            const TestStep step(source);
+            auto *chart = static_cast<VynIndividualShape *>(makeChart(*factory, chart::ColumnClustered));
+            applyPlaceholderToShape(chart, subtitle->follow());
+            if (isByHand)
+                chart->setOffset({ 0, 0 });
+            source.slide(0)->getShapeTree()->removeChild(subtitle);
+        }
+        target->designs()->masterItem(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        GetPlaceholderShape(target.slide(0)->getFollowedSlide(), PlaceholderSubtitle)->setOffset(elsewhere);
+        ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 1, false));
+        const drawing::ShapeTree *shapes = target.slide(1)->getShapeTree();
+        int charts = 0;
+        for (int i = 0; i < shapes->childCount(); ++i) {
+            if (!shapes->childAt(i)->hasChart())
+                continue;
+            ++charts;
+            EXPECT_EQ(isByHand ? QPointF() : elsewhere, shapes->childAt(i)->transform2D()->rect().topLeft());
+        }
+        EXPECT_EQ(1, charts);
+    }
+}
+
 TEST(PageImport, tablesBringTheirStylesIntoTheFile)
 {
     using namespace objtable;

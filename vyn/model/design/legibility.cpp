@@ -435,6 +435,25 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         [=](const QRectF &part) { return groundOf(source, followed, part); });
 }
 
+void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
+{
+    auto *text = placeholder->textFrame() && placeholder->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(placeholder->textFrame()->textstream()) : nullptr;
+    const QRectF place = drawing::placeOf(*placeholder);
+    QColor drawn;
+    visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+        const QRectF other = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
+        const QColor color = shape != placeholder && other.contains(place.center()) ? colorAt(shape, within(other, place)) : QColor();
+        drawn = isSolid(color) ? color : drawn;
+    });
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (!text || !drawn.isValid() || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
+        return;
+    const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
+    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (drawing::contrast(ink, drawn) < leastContrast(ink))
+        setInk(text, { 0, text->GetLength() }, seenColor(ink, { drawn, drawn }, colors), TxMerge);
+}
+
 SlideGrounds::SlideGrounds(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {

@@ -11,6 +11,7 @@ struct IPresentation;
 struct ISlide;
 struct ISlideBase;
 class KTextStreamBase;
+class VynIndividualShape;
 namespace drawing {
 class AbstractShape;
 }
@@ -19,6 +20,8 @@ class AbstractShape;
 /// design wants it. Words on something of their own stay as they are. followed: what the source followed then, where that has
 /// changed; source and slide may be the same.
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
+/// A new placeholder has the design's colour, but may come upon something that people drew there.
+void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);

@@ -90,7 +90,8 @@ void keepTextFit(ISlideBase *source, ISlideBase *slide)
     const VisualsForNow measured(source->getSlideLayer());
     for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
         drawing::AbstractTextFrame *text = own[i]->textFrame();
-        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText)
+        const bool isKnown = copies[i] != own[i] && copies[i]->textFrame() && copies[i]->textFrame()->autoFit() == drawing::TextAutoFit::ShrinkText;
+        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText && !isKnown)
             copies[i]->makeTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
         auto *visual = text && text->hasText() && text->autoFit() == drawing::TextAutoFit::None ? text->textVisual() : nullptr;
         const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();

@@ -18,10 +18,23 @@
 
 using drawing::AbstractShape;
 
+/// Tables are as high as their rows, pictures and films as wide as their place or as high.
+static bool fillsPlace(const VynIndividualShape *shape, const drawing::Transform2D &usual)
+{
+    constexpr double Little = EmuPerTwip;
+    const QRectF place = shape->transform2D()->rect(), room = usual.rect();
+    const auto isNear = [](const QPointF &a, const QPointF &b) { return (a - b).manhattanLength() <= 2 * Little; };
+    if (shape->hasTable())
+        return isNear(place.topLeft(), room.topLeft()) && std::abs(place.width() - room.width()) <= Little;
+    const bool isFitted = shape->isPicture() || shape->hasMedia() || shape->isOleObjectShape();
+    return isFitted && isNear(place.center(), room.center()) && shape->transform2D()->rotation() == usual.rotation()
+        && (std::abs(place.width() - room.width()) <= Little || std::abs(place.height() - room.height()) <= Little);
+}
+
 bool isPlacedByHand(const VynIndividualShape *shape)
 {
     const drawing::Transform2D *usual = shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
-    return shape->hasTransform2D() && !(usual && *usual == *shape->transform2D());
+    return shape->hasTransform2D() && !(usual && (*usual == *shape->transform2D() || fillsPlace(shape, *usual)));
 }
 
 /// On the page, in EMU. Empty without words.

@@ -2,6 +2,7 @@
 
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -74,6 +75,8 @@ static void addCopies(ISlideBase *page, const std::vector<VynIndividualShape *> 
             continue;
         VynIndividualShape *copy = page->getShapeTree()->createShapeForPlaceholder(0, -1);
         copyPlaceholderWithIndex(source, copy, nextIndex < 0 ? source->placeholderValue().index() : static_cast<uint32_t>(nextIndex++));
+        if (page->getCategory() == CategorySlide)
+            keepNewWordsSeen(page, copy);
     }
 }
 

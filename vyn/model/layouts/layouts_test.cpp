@@ -14,6 +14,7 @@
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/layout_names.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
@@ -227,6 +228,26 @@ TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
     GetPlaceholderShape(other.get(), PlaceholderTitle)->setOffset({ 123456, 234567 });
     ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
+}
+
+TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
+{
+    NewDeck p;
+    for (const QColor ground : { Qt::white, Qt::black, Qt::darkCyan }) {
+        ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
+        VynIndividualShape *date = GetPlaceholderShape(p.layout(vyLayoutObject), PlaceholderDate), *block = LayoutCreator::CreateShape(slide, 0);
+        ASSERT_TRUE(date);
+        say(date, QStringLiteral("Today"));
+        block->setTransform2D(*date->transform2DFetcher());
+        block->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
+        AddHeadersFooters(slide, { date });
+        VynIndividualShape *shown = GetPlaceholderShape(slide, PlaceholderDate);
+        ASSERT_TRUE(shown);
+        tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(shown->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr));
+        const QColor ink = drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
+        EXPECT_GE(drawing::contrast(ink, ground), 2.5) << ground.name().toStdString();
+    }
 }
 
 TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)

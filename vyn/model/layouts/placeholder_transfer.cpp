@@ -538,9 +538,19 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
-    PlaceholderShapes left;
+    PlaceholderShapes left, fitted = placeholdersOf(slide, [](PlaceholderType) { return true; });
+    fitted.erase(std::remove_if(fitted.begin(), fitted.end(), [](auto *shape) { return !shape->textFrame() || shape->textFrame()->testAutoFit(); }), fitted.end());
     keepTextFit(slide, slide);
     const HRESULT hr = changeLayout(slide, match, left);
+    // Where the new design shrinks texts, too, they need no word of their own: other programs set such lines closer.
+    for (VynIndividualShape *shape : fitted) {
+        drawing::AbstractTextFrame *frame = shape->getParent() ? shape->textFrame() : nullptr;
+        if (!frame || !frame->testAutoFit() || frame->autoFit() != drawing::TextAutoFit::ShrinkText)
+            continue;
+        frame->resetAutoFit();
+        if (frame->autoFit() != drawing::TextAutoFit::ShrinkText)
+            frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    }
     // A title or text that the layout doesn't know lies where the master has it, also on the new one. Several texts stay side by side.
     const bool areSeveral = countPlaces(left).second > 1;
     for (VynIndividualShape *shape : left) {
@@ -569,6 +579,15 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     if (layout)
         keepWordsSeen(slide, slide, layout);
     return hr;
+}
+
+void followPlaces(ISlideBase *source, ISlideBase *copy)
+{
+    const PlaceholderShapes own = slidePlaceholders(source), copies = slidePlaceholders(copy);
+    for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
+        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !isPlacedByHand(own[i]))
+            applyPlaceholderToShape(copies[i], copies[i]->follow());
+    }
 }
 
 HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)

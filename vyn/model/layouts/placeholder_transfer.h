@@ -43,6 +43,10 @@ void showHeadersFooters(ISlide *slide);
 /// Diagrams are groups; one that took a placeholder's place counts as what the slide calls that place. Else nothing.
 std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
 
+/// A slide copied into another design: its charts, tables and pictures lie where the new layout has their places, unless
+/// people placed them.
+void followPlaces(ISlideBase *source, ISlideBase *copy);
+
 // Of the shapes that lie directly on the page.
 
 /// All but date, number, footer and header.

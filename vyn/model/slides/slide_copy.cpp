@@ -12,6 +12,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -239,8 +240,10 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
         copy->setName(name);
     copyContent(source, copy);
     if (!keepsDesign) {
-        if (layout != source->getFollowedSlide())
+        if (layout != source->getFollowedSlide()) {
+            followPlaces(source, copy);
             keepTextFit(source, copy);
+        }
         keepWordsSeen(source, copy);
     }
     followSlideNumber(source, copy);
