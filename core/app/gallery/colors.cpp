@@ -10,6 +10,7 @@
 #include "core/drawing/body_3d.h"
 #include "core/drawing/command_color.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/shape.h"
 
 #include <QPainter>
 
@@ -449,41 +450,6 @@ void KxColorCommand::updateColorIcon(const QColor &color)
     notifyChanged();
 }
 
-void KxColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
-{
-    if (!model)
-        return;
-    HRESULT result = E_NOTIMPL;
-    switch (model->modelType()) {
-    case KxColorModel::Font:
-        result = PutFontColor(color, noColor);
-        break;
-    case KxColorModel::Highlight:
-        result = PutHighlightColor(color, noColor);
-        break;
-    case KxColorModel::Fill:
-        result = PutFillColor(color, noColor);
-        break;
-    case KxColorModel::Line:
-        result = PutLineColor(color, noColor);
-        break;
-    case KxColorModel::FontOutline:
-        result = PutFontOutlineColor(color, noColor);
-        break;
-    case KxColorModel::Shadow:
-        result = PutShadowColor(color, noColor);
-        break;
-    case KxColorModel::ThreeD:
-        result = PutThreeDColor(color, noColor);
-        break;
-    default:
-        break;
-    }
-    // Where no shapes are selected, the core command takes the colour from this one.
-    if (result == E_NOTIMPL)
-        run(OLECMDEXECOPT_DODEFAULT, this);
-}
-
 void KxColorCommand::applyGradient(int index)
 {
     const auto *gradient = qobject_cast<KxGradientFillItem *>(dataSource()->element(index));
@@ -556,6 +522,18 @@ drawing::Fill fillOf(const drawing::Fill &now, const KThemeColorItem &color, boo
     return noColor ? drawing::hiddenFill(now) : drawing::Fill(color);
 }
 
+/// Swatches say nothing of how clear a colour is.
+enum class Clearness { OfColor, OfShape };
+
+/// A zone on a map stays half clear.
+KThemeColorItem asClearAs(const drawing::Fill &own, KThemeColorItem color)
+{
+    const double opacity = own.type() == drawing::FillSolid ? own.color().opacity() : 1;
+    if (color.opacity() >= 1 && opacity > 0 && opacity < 1)
+        color.setOpacity(opacity);
+    return color;
+}
+
 /// An empty list says "no effects", a null one would bring back those of the style.
 void removeShadows(drawing::EffectList &effects)
 {
@@ -566,11 +544,20 @@ void removeShadows(drawing::EffectList &effects)
     effects.removePresetShadow();
 }
 
-HRESULT putLine(bool text, const QString &step, const KThemeColorItem &color, bool noColor)
+HRESULT putFill(const KThemeColorItem &color, bool noColor, Clearness clearness)
+{
+    return changeSelected(false, KxColorModel::tr("Fill Color"), FormatReach::AsSelected, [&](FormatItem &item) {
+        const bool stays = clearness == Clearness::OfShape && item.shape();
+        return item.setFill(fillOf(item.fill(), stays ? asClearAs(item.shape()->fill(), color) : color, noColor));
+    });
+}
+
+HRESULT putLine(bool text, const QString &step, const KThemeColorItem &color, bool noColor, Clearness clearness = Clearness::OfColor)
 {
     return changeSelected(text, step, FormatReach::Members, [&](FormatItem &item) {
         drawing::Outline line = item.ownLine();
-        line.setFill(fillOf(item.line().fill(), color, noColor));
+        const bool stays = clearness == Clearness::OfShape && item.shape();
+        line.setFill(fillOf(item.line().fill(), stays ? asClearAs(line.fill(), color) : color, noColor));
         return item.setLine(line);
     });
 }
@@ -590,8 +577,7 @@ HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor)
 
 HRESULT PutFillColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(false, KxColorModel::tr("Fill Color"), FormatReach::AsSelected,
-        [&](FormatItem &item) { return item.setFill(fillOf(item.fill(), color, noColor)); });
+    return putFill(color, noColor, Clearness::OfColor);
 }
 
 HRESULT PutLineColor(const KThemeColorItem &color, bool noColor)
@@ -636,4 +622,39 @@ HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor)
         return hr == S_OK ? item.setShape3D(shape) : hr;
     });
     return result == S_OK && !deep ? S_FALSE : result;
+}
+
+void KxColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
+{
+    if (!model)
+        return;
+    HRESULT result = E_NOTIMPL;
+    switch (model->modelType()) {
+    case KxColorModel::Font:
+        result = PutFontColor(color, noColor);
+        break;
+    case KxColorModel::Highlight:
+        result = PutHighlightColor(color, noColor);
+        break;
+    case KxColorModel::Fill:
+        result = putFill(color, noColor, Clearness::OfShape);
+        break;
+    case KxColorModel::Line:
+        result = putLine(false, KxColorModel::tr("Line Color"), color, noColor, Clearness::OfShape);
+        break;
+    case KxColorModel::FontOutline:
+        result = PutFontOutlineColor(color, noColor);
+        break;
+    case KxColorModel::Shadow:
+        result = PutShadowColor(color, noColor);
+        break;
+    case KxColorModel::ThreeD:
+        result = PutThreeDColor(color, noColor);
+        break;
+    default:
+        break;
+    }
+    // Where no shapes are selected, the core command takes the colour from this one.
+    if (result == E_NOTIMPL)
+        run(OLECMDEXECOPT_DODEFAULT, this);
 }

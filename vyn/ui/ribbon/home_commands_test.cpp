@@ -69,6 +69,16 @@ TEST_F(HomeCommandsTest, chosenColorsGoToTheSelectionAndStayOnTheFace)
     fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
     EXPECT_EQ(0xFF0000u, shape->fill().color().getRgb());
 
+    // Zones on a map stay half clear; who asks for a colour that isn't gets it.
+    const drawing::Color clear = drawing::Color::fromQColor(QColor(0, 0, 255, 102));
+    shape->setFill(drawing::Fill(clear));
+    fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
+    EXPECT_NEAR(0.4, shape->fill().color().opacity(), 0.01);
+    EXPECT_EQ(0xFF0000u, shape->fill().color().getRgb() & 0xFFFFFF);
+    prepareTestAnswers({ QVariant::fromValue(QColor("#ff0000")) });
+    make<KxVynMoreColorCommand>("FillColor")->trigger();
+    EXPECT_EQ(1, shape->fill().color().opacity());
+
     // Another window's button applies the same colour; the line has its own.
     shape->setFill(drawing::Fill::No);
     make<KxVynFillColorCommand>("FillColor")->trigger();
