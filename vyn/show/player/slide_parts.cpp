@@ -1,7 +1,6 @@
 #include "vyn/show/player/slide_parts.h"
 
 #include "core/base/units.h"
-#include "core/drawing/camera.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/picture_tools.h"
@@ -20,6 +19,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/shape_visual.h"
 
@@ -535,12 +535,8 @@ private:
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
             return addPart(text, corner, -1, SlidePart::Text);
-        QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
         const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(slide->getContext()));
-        if (isOnlyText(body) && drawing::has3DRotFlip(body->scene3D())) {
-            const QTransform bodyToSlide = body->calcTransFromCurrent2AncestorVisual(slide);
-            toSlide = toSlide * bodyToSlide.inverted() * drawing::cameraTransform(body->scene3D(), body->rect()) * bodyToSlide;
-        }
+        const QTransform toSlide = turnedTextToPage(frame, isOnlyText(body) ? body : nullptr, slide);
         QTransform toPixels = toSlide;
         toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         const int count = stream->GetParaCount();

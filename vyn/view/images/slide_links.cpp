@@ -1,8 +1,11 @@
 #include "vyn/view/images/slide_links.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/camera.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_visual.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -54,18 +57,28 @@ template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Vis
     }
 }
 
+QTransform turnedTextToPage(const AbstractVisual *text, const drawing::ShapeVisual *shape, const AbstractVisual *page)
+{
+    const QTransform flat = text->calcTransFromCurrent2AncestorVisual(page);
+    if (!shape || !drawing::has3DRotFlip(shape->scene3D()))
+        return flat;
+    const QTransform toPage = shape->calcTransFromCurrent2AncestorVisual(page);
+    return flat * toPage.inverted() * drawing::cameraTransform(shape->scene3D(), shape->rect()) * toPage;
+}
+
 std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view)
 {
     std::vector<SlideTextActions> found;
     const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
     VynShapeTree *tree = slide->getShapeTree();
-    const auto add = [&](const drawing::AbstractShape *shape, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *font) {
+    const auto add = [&](drawing::AbstractShape *shape, drawing::AbstractTextFrame *text, const TxBeanGCPRange &range, KVynTextFont *font) {
         auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(text->getVisual(view));
         RECT rect;
         if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
             return;
         const QRectF own(rect.left, rect.top, rect.width(), rect.height());
-        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), font->actions(), shape->id(),
+        const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(view));
+        found.push_back({ turnedTextToPage(visual, body, page).mapRect(own), font->actions(), shape->id(),
             text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1 });
     };
     for (int i = 0; page && tree && i < tree->childCount(); ++i) {

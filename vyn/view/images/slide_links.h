@@ -3,10 +3,15 @@
 
 #include <QRectF>
 #include <QString>
+#include <QTransform>
 
 #include <vector>
 
 class AbstractContext;
+class AbstractVisual;
+namespace drawing {
+class ShapeVisual;
+}
 struct IKActionSettingsImpl;
 struct IPresentation;
 struct ISlideBase;
@@ -27,6 +32,8 @@ struct SlideTextActions {
     int paragraph = -1; ///< of its text; -1 in tables
 };
 
+/// From a text to its page, turned in space with the shape that has it.
+QTransform turnedTextToPage(const AbstractVisual *text, const drawing::ShapeVisual *shape, const AbstractVisual *page);
 /// Makes the visuals of texts with actions in that view, and only those. Placeholders of masters and layouts have none: slides
 /// don't show them.
 std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view);

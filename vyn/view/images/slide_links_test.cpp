@@ -1,5 +1,6 @@
 #include "vyn/view/images/slide_links.h"
 
+#include "core/api/three_d_format.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -96,6 +97,37 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     const QRectF place = pages->GetSlideTransform(0).mapRect(links[1].rect);
     EXPECT_LT(place.width(), links[1].rect.width() * 0.9);
     EXPECT_EQ(place, printed[1].rect);
+}
+
+TEST_F(ShapesTest, linkedWordsLieWhereTheyAreSeen)
+{
+    const auto shape = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text, word;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    tv_stdptr<oldapi::ZavThreeDFormat> space;
+    float left = 0, width = 0;
+    ASSERT_EQ(S_OK, shape->get_TextFrame(frame.put()));
+    ASSERT_EQ(S_OK, frame->get_TextRange(text.put()));
+    ASSERT_EQ(S_OK, text->put_Text(tv_bstr("in mirror writing").get()));
+    ASSERT_EQ(S_OK, text->Characters(1, 2, word.put()));
+    ASSERT_EQ(S_OK, word->get_ActionSettings(actions.put()));
+    ASSERT_EQ(S_OK, actions->Item(1, click.put()));
+    ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
+    ASSERT_EQ(S_OK, link->put_Address(tv_bstr("https://one.example/").get()));
+    const auto place = [this] {
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        return generator.links(slide(), QRectF(0, 0, 14400, 10800)).at(0).rect;
+    };
+    const QRectF before = place();
+    shape->get_Left(&left);
+    shape->get_Width(&width);
+    ASSERT_EQ(S_OK, shape->get_ThreeD(space.put()));
+    ASSERT_EQ(S_OK, space->put_RotationY(180));
+    constexpr int TwipsPerPoint = 20;
+    EXPECT_NEAR((left * 2 + width) * TwipsPerPoint - before.center().x(), place().center().x(), TwipsPerPoint);
 }
 
 TEST_F(ShapesTest, linksKnowSlidesThatWereMovedOrDeleted)
