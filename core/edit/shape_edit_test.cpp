@@ -315,6 +315,9 @@ TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)
         frame->SetTextBoxPad({ c.pad, c.pad, c.pad, c.pad });
         EXPECT_EQ(c.isLine, ShapeHandles(control->visualOf(below), 1, true).onTextBorder({ 1000 + c.x, 1500 })) << c.pad << ' ' << c.x;
     }
+    AbstractShape *measure = add(ShapeRect, { 5000, 9000, 500, 250 });
+    measure->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"2 m", 3, nullptr, 0);
+    EXPECT_EQ(nullptr, ShapeHandles(control->visualOf(measure), 1, true).at({ 5250, 8990 })) << "room to grab it";
     // What lies on the edge is seen, and can be added.
     click(1500, 1500);
     click(4040, 2500, ShiftKey);

@@ -43,6 +43,7 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
 {
     const AbstractShape *shape = visual->coreShape();
     const double w = m_size.width(), h = m_size.height();
+    bool hasWords = false;
     m_text = shape->hasTextFrame() && !shape->isGroupShape();
     m_framed = m_text || shape->isGroupShape() || shape->hasChart();
     m_line = shape->isConnector() || isLine(shape);
@@ -51,6 +52,7 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
         const double most = qMin(length(TextBandInside), SmallPart * qMin(w, h));
         const auto band = [most](int inset) { return qBound(0.0, inset / EmuPerTwip, most); };
         const QMargins inset = text->textInset();
+        hasWords = text->hasText();
         m_words = m_words.marginsRemoved({ band(inset.left()), band(inset.top()), band(inset.right()), band(inset.bottom()) });
     }
     if (m_line) {
@@ -81,10 +83,12 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     const double side = length(Spread);
     const double moreX = w < 1.5 * side ? side / 2 : 0, moreY = h < 1.5 * side ? side / 2 : 0;
     const QRectF frame(-moreX, -moreY, w + 2 * moreX, h + 2 * moreY);
+    // Words are moved by their border; above and below short ones it stays free.
+    const double leastWidth = (hasWords ? 6 : 2) * side;
     for (int code = HitTopLeft; code <= HitLeft; ++code) {
         const bool beside = code == HitRight || code == HitLeft, above = code == HitTop || code == HitBottom;
         // No room for the middle ones.
-        if ((beside && h <= 2 * side) || (above && w <= 2 * side))
+        if ((beside && h <= 2 * side) || (above && w <= leastWidth))
             continue;
         m_handles.append({ code, -1, HitTestDrawHelper::handlePlace(frame, code) });
     }

@@ -18,5 +18,10 @@ public:
     void restore() const;
 
 private:
-    std::vector<drawing::AbstractTextframeVisual *> m_labels; ///< their lines end only where somebody ended them
+    struct Label {
+        drawing::AbstractTextframeVisual *text;
+        bool isShort; ///< a text box with a price or a measure; its second line would lie on the next one
+    };
+
+    std::vector<Label> m_labels; ///< their lines end only where somebody ended them
 };

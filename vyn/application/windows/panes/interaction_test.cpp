@@ -780,7 +780,7 @@ TEST_F(InteractionTest, aLabelStaysOnItsLineInASmallerGroup)
     pane->Activate();
     drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
     drawing::AbstractShape *label = writeInNewBox();
-    for (const char16_t letter : { 'b', 'c', 'd', 'e' })
+    for (const char16_t letter : { 'b', ' ', 'c', 'd', 'e' })
         pane->OnWideChar(letter);
     const auto height = [&] {
         const drawing::ShapeVisual *visual = shapes->visualOf(label);
@@ -801,13 +801,15 @@ TEST_F(InteractionTest, aLabelStaysOnItsLineInASmallerGroup)
     shapes->visualOf(label)->updateChildInfo(ShapeChangeHint::OwnSize);
     EXPECT_LT(2 * line, height()) << "made narrower by itself";
 
-    label->textFrame()->setTextWrap(drawing::TextWrapEnum::Square);
-    shapes->visualOf(label)->setAnchorSize({ 4000, 400 });
-    shapes->visualOf(label)->autoFitText();
-    ASSERT_NEAR(line, height(), 2);
-    group->setAnchorRect({ 600, 600, 180, 120 });
-    group->updateChildInfo(ShapeChangeHint::OwnSize);
-    EXPECT_NEAR(line, height(), 2) << "in a box that somebody drew";
+    for (const double part : { 0.25, 0.05 }) { // room for a word, for a letter
+        label->textFrame()->setTextWrap(drawing::TextWrapEnum::Square);
+        shapes->visualOf(label)->setAnchorSize({ 4000, 400 });
+        shapes->visualOf(label)->autoFitText();
+        ASSERT_NEAR(line, height(), 2);
+        group->setAnchorRect({ { 600, 600 }, group->getAnchorRect().size() * part });
+        group->updateChildInfo(ShapeChangeHint::OwnSize);
+        EXPECT_NEAR(line, height(), 2) << "in a box that somebody drew, " << part;
+    }
 }
 
 TEST_F(InteractionTest, theCaretFollowsATextThatTurns)
