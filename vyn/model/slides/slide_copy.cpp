@@ -12,6 +12,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -238,6 +239,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
+    if (layout != source->getFollowedSlide())
+        findPlaces(copy);
     if (!keepsDesign) {
         if (layout != source->getFollowedSlide())
             keepTextFit(source, copy);
