@@ -23,6 +23,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
 
@@ -301,6 +302,25 @@ TEST(Layouts, ColumnsKeepTheirSidesWhicheverWasDrawnFirst)
     ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
     EXPECT_EQ(places[2], shapes[1]->follow());
     EXPECT_EQ(places[1], shapes[2]->follow());
+}
+
+TEST(Layouts, ColumnsLieSideBySideWherePlacesHaveNoNumbers)
+{
+    for (const bool isCopy : { false, true }) {
+        NewDeck from, deck;
+        ISlideLayout *layout = deck.layout(vyLayoutTwoObjects);
+        PlaceholderShapes places, contents;
+        collectContentPlaceholders(layout, places);
+        for (size_t i = 1; i < places.size(); ++i)
+            places[i]->setPlaceholderValue({}); // as other programs write them
+        tv_stdptr<ISlide> source, slide;
+        ASSERT_EQ(S_OK, newSlide(0, from.layout(vyLayoutTwoObjects), source.put()));
+        ASSERT_EQ(S_OK, isCopy ? copySlide(source.get(), layout, 0, slide.put(), false) : newSlide(0, layout, slide.put()));
+        collectContentPlaceholders(slide.get(), contents);
+        ASSERT_EQ(places.size(), contents.size());
+        for (size_t i = 0; i < places.size(); ++i)
+            EXPECT_EQ(places[i], contents[i]->follow()) << isCopy << i;
+    }
 }
 
 TEST(Layouts, ThoseOfSeveralMastersStayApartOnANewOne)

@@ -20,6 +20,7 @@
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -339,11 +340,50 @@ static void sortByPlace(ISlide *slide, PlaceholderShapes &contents)
         [&position](VynIndividualShape *a, VynIndividualShape *b) { return position(a) < position(b); });
 }
 
+/// Other programs write several places of a kind without a number: slides would find the first one alone.
+static void numberPlaces(ISlideBase *layout)
+{
+    for (VynIndividualShape *place : placeholdersOf(layout, [](PlaceholderType type) { return !isHeaderFooterType(type) && type != PlaceholderTitle && type != PlaceholderCenterTitle; })) {
+        const VynIndividualShape *found = findMatchingPlaceholder(layout, place->placeholderValue(), PlaceholderSearch::Strict);
+        if (found && found != place)
+            place->setPlaceHolderIndex(freeLayoutIndex(layout));
+    }
+}
+
+void findPlaces(ISlide *slide)
+{
+    ISlideBase *layout = slide->getFollowedSlide();
+    if (!layout)
+        return;
+    numberPlaces(layout);
+    PlaceholderShapes contents, places;
+    collectContentPlaceholders(slide, contents);
+    collectContentPlaceholders(layout, places);
+    const auto hasPlace = [&](const VynIndividualShape *shape) {
+        const auto found = std::find(places.begin(), places.end(), findMatchingPlaceholder(layout, shape->placeholderValue(), PlaceholderSearch::Strict));
+        if (found == places.end())
+            return isPlaceless(shape);
+        places.erase(found);
+        return true;
+    };
+    contents.erase(std::remove_if(contents.begin(), contents.end(), hasPlace), contents.end());
+    for (VynIndividualShape *shape : contents) {
+        const auto place = std::find_if(places.begin(), places.end(), [shape](const VynIndividualShape *each) { return canPlaceIntoPlaceholder(shape, each); });
+        if (place == places.end())
+            continue;
+        Placeholder value;
+        value.copyFrom(&(*place)->placeholderValue());
+        shape->setPlaceholderValue(value);
+        places.erase(place);
+    }
+}
+
 /// left: what found no placeholder. It still lies where it was.
 static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShapes &left)
 {
     if (!slide || !layout)
         return E_INVALIDARG;
+    numberPlaces(layout);
     removeEmptyPlaceholders(slide);
     // What stays without a placeholder is to stay where it was.
     const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);

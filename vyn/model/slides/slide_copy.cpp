@@ -239,6 +239,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
     copyContent(source, copy);
+    if (layout != source->getFollowedSlide())
+        findPlaces(copy);
     if (!keepsDesign) {
         if (layout != source->getFollowedSlide()) {
             followPlaces(source, copy);
