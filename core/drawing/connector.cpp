@@ -473,6 +473,22 @@ int siteWhereLineEnds(const AbstractShape &connector, bool isStart, AbstractShap
     return there >= 0 ? there : places.isEmpty() ? told : nearestTo(end, places).first;
 }
 
+void turnToItsShapes(AbstractShape &connector)
+{
+    const ShapeTree *tree = connector.shapeTree();
+    const AbstractShape *start = tree && hangsBetweenShapes(&connector) ? tree->find(connector.startConnection().shapeId) : nullptr;
+    const AbstractShape *finish = start ? tree->find(connector.endConnection().shapeId) : nullptr;
+    if (!finish)
+        return;
+    const QTransform pageToConnector = parentToPage(connector).inverted();
+    const QPointF from = dockedEnd(*start, connector.startConnection().site, pageToConnector).point;
+    const QPointF to = dockedEnd(*finish, connector.endConnection().site, pageToConnector).point;
+    const QSizeF size = placeOf(connector).size();
+    const QLineF line = ownToParent(connector).map(QLineF(0, 0, size.width(), size.height()));
+    if (line.length() > 2 * Near && QLineF(line.p1(), to).length() < Near && QLineF(line.p2(), from).length() < Near)
+        layOut(connector, false);
+}
+
 HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)
 {
     AbstractShape *shape = shapeOf(root);

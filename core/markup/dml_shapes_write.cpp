@@ -65,7 +65,7 @@ void writeConnection(WriteContext &c, const char *name, const ConnectionInfo &co
     c.xml.empty(name).attribute("id", int64_t(connection.shapeId)).attribute("idx", connection.site);
 }
 
-void writeNames(xml::Writer &out, AbstractShape *shape)
+void writeNames(xml::Writer &out, AbstractShape *shape, bool isHidden)
 {
     out.attribute("id", int64_t(std::max(shape->id(), 1u)));
     // The root has no name; for all others one is made where none was given, the same in every language.
@@ -75,14 +75,18 @@ void writeNames(xml::Writer &out, AbstractShape *shape)
         out.attribute("descr", shape->description());
     if (shape->hasTitle())
         out.attribute("title", shape->title());
-    if (shape->isHidden())
+    if (isHidden)
         out.attribute("hidden", true);
 }
 
-/// LibreOffice shows hidden connectors, diagrams and places of the layout. It hides what has their plain form.
-bool isShownAlthoughHidden(const AbstractShape *shape)
+/// LibreOffice shows hidden connectors, diagrams and places of the layout, and forgets that pictures and groups are hidden.
+/// All of them lie there as ordinary shapes, each hidden by itself.
+bool isPlainAndHidden(const WriteContext &c, const AbstractShape *shape)
 {
-    return shape->isHidden() && (shape->isConnector() || shape->isPlaceholder() || shape->hasSmartArt());
+    const AbstractShape *hidden = c.isPlain && !shape->hasMedia() ? shape : nullptr;
+    while (hidden && !hidden->isHidden())
+        hidden = hidden->parentGroup();
+    return hidden;
 }
 
 void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
@@ -90,7 +94,8 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     xml::Writer &out = c.xml;
     out.start(elements.nonVisual);
     out.start("p:cNvPr");
-    writeNames(out, shape);
+    const bool isLoosened = isPlainAndHidden(c, shape);
+    writeNames(out, shape, isLoosened || shape->isHidden());
     if (c.host)
         c.host->writeActions(c, shape, nullptr);
     writeKept(c, "cNvPr");
@@ -110,7 +115,7 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     writeKept(c, "cNvSpPr");
     out.end();
 
-    if (c.isPlain && isShownAlthoughHidden(shape)) {
+    if (isLoosened) {
         out.empty("p:nvPr");
     } else if (c.host) {
         c.host->writeApplicationProperties(c, shape);
@@ -164,7 +169,7 @@ bool isSeen(const Fill &fill)
 /// Some programs show no groups with effects, and take the line and effects of bent letters from their shape.
 bool hasPlainLook(AbstractShape *shape)
 {
-    if (isShownAlthoughHidden(shape))
+    if (shape->isHidden() && !shape->hasMedia() && (shape->isConnector() || shape->isPlaceholder() || shape->isGroupShape() || shape->hasPictureProp()))
         return true;
     if (shape->isGroupShape())
         return !shape->hasSmartArt() && shape->data().effects.hasVisibleEffect();
@@ -183,7 +188,7 @@ void setPlace(const AbstractShape *shape, ShapeLook &look)
 
 void makePlain(const WriteContext &c, AbstractShape *shape, ShapeLook &look)
 {
-    if (isShownAlthoughHidden(shape))
+    if (isPlainAndHidden(c, shape))
         setPlace(shape, look);
     if (const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr) {
         look.outline = letters->GetTextOutline();
@@ -337,7 +342,7 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
 
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
-    const bool isLoosened = c.isPlain && isShownAlthoughHidden(shape);
+    const bool isLoosened = isPlainAndHidden(c, shape);
     if (shape->isGroupShape() && (isLoosened || !isUnchangedDiagram(c, shape))) {
         auto *group = static_cast<GroupShape *>(shape);
         zav::RawParts updated;
@@ -355,7 +360,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
         return;
     }
     const bool hasText = shape->hasTextFrame() && shape->textFrame()->hasText();
-    const bool isPicture = shape->hasPictureProp() && !hasText;
+    const bool isPicture = shape->hasPictureProp() && !hasText && !isLoosened;
     const Elements &elements = isPicture ? kPicture : shape->isConnector() && !hasText && !isLoosened ? kConnector : kShape;
     c.xml.start(elements.shape);
     if (&elements == &kShape && shape->hasBackgroundFillUsed())
@@ -479,7 +484,7 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
             return {};
         xml::Writer names;
         names.start("n");
-        writeNames(names, shape);
+        writeNames(names, shape, shape->isHidden());
         names.end();
         const QByteArray written = names.finish();
         const int from = written.lastIndexOf("<n ") + 2;

@@ -168,6 +168,23 @@ TEST(Dml, textFormatsComeBackAsTheyWere)
     }
 }
 
+TEST(Dml, upsideDownLinesThatLibreOfficeWritesAreTurnedOnce)
+{
+    const struct {
+        const char *body;
+        double turn;
+    } cases[] = { { "<a:bodyPr vert=\"vert270\" rot=\"16200000\"", 0 }, { "<a:bodyPr vert=\"vert\" rot=\"5400000\"", 0 },
+        { "<a:bodyPr vert=\"vert\" rot=\"10800000\"", 180 }, { "<a:bodyPr rot=\"5400000\"", 90 } };
+    for (const auto &c : cases) {
+        xml::Reader reader(QByteArray(c.body) + kNames + "</a:bodyPr>");
+        ASSERT_TRUE(reader.readRoot());
+        ReadContext in { reader };
+        TextFrameProperty frame;
+        dml::readBodyProperties(in, frame);
+        EXPECT_EQ(c.turn, frame.textFrameRotation().degree()) << c.body;
+    }
+}
+
 TEST(Dml, textsKeepWhatMakesThemFitWhereShrinkingIsInherited)
 {
     struct Shrinking : TextFrameProperty {

@@ -530,7 +530,9 @@ void readBodyProperties(ReadContext &c, AbstractTextFrameProperty &frame)
         frame.setColumnSpacing(inset("spcCol"_x));
     if (xml.has("rtlCol"_x))
         frame.setColumnRightToLeft(xml.boolean("rtlCol"_x));
-    if (xml.has("rot"_x))
+    // LibreOffice tells twice how lines from top to bottom or back are turned.
+    const bool isToldTwice = (xml.raw("vert"_x) == "vert" && xml.raw("rot"_x) == "5400000") || (xml.raw("vert"_x) == "vert270" && xml.raw("rot"_x) == "16200000");
+    if (xml.has("rot"_x) && !isToldTwice)
         frame.setTextFrameRotation(angle(xml, "rot"_x));
     if (xml.has("upright"_x))
         frame.setUpRight(xml.boolean("upright"_x));

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
@@ -400,6 +401,14 @@ HRESULT DeckReader::readLayout(
     return S_OK;
 }
 
+static void turnConnectors(ISlide *slide)
+{
+    if (VynShapeTree *tree = slide->getShapeTree()) {
+        for (drawing::AbstractShape *connector : std::vector<drawing::AbstractShape *>(tree->connectors()))
+            turnToItsShapes(*connector);
+    }
+}
+
 void DeckReader::readSlide(const QString &part, unsigned id)
 {
     ISlideBase *layout = m_layouts.value(originalDesign(*m_package, related(part, "slideLayout")));
@@ -419,6 +428,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
                             .arg(index + 1));
     }
     setOrigin(slide.get(), part, id);
+    turnConnectors(slide.get());
     readNotes(related(part, "notesSlide"), slide.get());
     readComments(part, slide.get());
 }
@@ -640,6 +650,7 @@ HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
     adoptAuthors();
     clearShapes(slide);
     const HRESULT result = readPage(markupOf(part), part, slide);
+    turnConnectors(slide);
     readNotes(related(part, "notesSlide"), slide);
     readComments(part, slide);
     return result;

@@ -612,19 +612,19 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
 TEST(DeckWriter, othersHideWhatIsHidden)
 {
     const struct {
-        const char *kind, *place, *lost; ///< lost: what makes them show it
+        const char *kind, *names, *place, *lost; ///< lost: what makes them show it
         bool isHidden;
-    } cases[] = { { "sp", "<p:ph type=\"title\"/>", "<p:ph", true }, { "sp", "<p:ph type=\"title\"/>", "<p:ph", false },
-        { "cxnSp", "", "<p:cxnSp>", true }, { "cxnSp", "", "<p:cxnSp>", false }, { "sp", "", "", true } };
+    } cases[] = { { "sp", "Sp", "<p:ph type=\"title\"/>", "<p:ph", true }, { "sp", "Sp", "<p:ph type=\"title\"/>", "<p:ph", false },
+        { "cxnSp", "CxnSp", "", "<p:cxnSp>", true }, { "cxnSp", "CxnSp", "", "<p:cxnSp>", false },
+        { "pic", "Pic", "", "<p:pic>", true }, { "sp", "Sp", "", "", true } };
     for (const auto &c : cases) {
-        const QString names = QLatin1String(c.kind) == "sp" ? QStringLiteral("Sp") : QStringLiteral("CxnSp");
         SmallFile file;
         file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
         file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
             { { "slide", "ppt/slides/slide1.xml" } });
         file.add("ppt/slides/slide1.xml", "slide", page("sld",
-            QStringLiteral("<p:%1><p:nv%2Pr><p:cNvPr id=\"2\" name=\"\" hidden=\"%3\"/><p:cNv%2Pr/><p:nvPr>%4</p:nvPr></p:nv%2Pr><p:spPr/></p:%1>")
-                .arg(QLatin1String(c.kind), names).arg(c.isHidden).arg(QLatin1String(c.place))));
+            QStringLiteral("<p:%1><p:nv%2Pr><p:cNvPr id=\"2\" name=\"\" hidden=\"%3\"/><p:cNv%2Pr/><p:nvPr>%4</p:nvPr></p:nv%2Pr>%5<p:spPr/></p:%1>")
+                .arg(QLatin1String(c.kind), QLatin1String(c.names)).arg(c.isHidden).arg(QLatin1String(c.place), QLatin1String(*c.names == 'P' ? "<p:blipFill/>" : ""))));
         TestPresentation p, again;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
         {
@@ -638,7 +638,7 @@ TEST(DeckWriter, othersHideWhatIsHidden)
         ASSERT_EQ(S_OK, readBytes(again, saved));
         const drawing::AbstractShape *shape = again->slides()->item(0)->getShapeTree()->childAt(0);
         EXPECT_EQ(*c.place != 0, shape->isPlaceholder());
-        EXPECT_EQ(names == "CxnSp", shape->isConnector());
+        EXPECT_EQ(QLatin1String(c.kind) == "cxnSp", shape->isConnector());
         EXPECT_EQ(c.isHidden, shape->isHidden());
     }
 }
