@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numeric>
 
 SlideMorph::SlideMorph(const SlideMoment &from, const SlideMoment &to)
     : m_from(sideOf(from))
@@ -57,16 +56,20 @@ static QRectF areaOfInk(const SlideMoment::Shape &look, const QPointF &center = 
     return ink;
 }
 
-/// How much of the page it covers, in square units of the painter.
+/// How much of the page it covers, however much shines through it. In square units of the painter.
 static double amountOfInk(const SlideMoment::Shape &look)
 {
     const QImage &picture = look.wide.isNull() ? look.picture : look.wide;
     double amount = 0;
+    int most = 1;
     for (int y = 0; y < picture.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
-        amount += std::accumulate(line, line + picture.width(), 0, [](int sum, QRgb pixel) { return sum + qAlpha(pixel); });
+        for (int x = 0; x < picture.width(); ++x) {
+            amount += qAlpha(line[x]);
+            most = qMax(most, qAlpha(line[x]));
+        }
     }
-    return amount / 255 / picture.devicePixelRatio() / picture.devicePixelRatio();
+    return amount / most / picture.devicePixelRatio() / picture.devicePixelRatio();
 }
 
 /// What part of the room beside its lines lies before them.
