@@ -15,7 +15,8 @@ class TableGraphic;
 struct CellBlock {
     struct Cell {
         KObjTableCellRange area;
-        std::function<void(CellModel *to)> write; ///< into one whose text has been emptied
+        /// Into one whose text has been emptied. doesTell: somebody gave it its ground to say something.
+        std::function<void(CellModel *to, bool doesTell)> write;
     };
     int rows = 0, columns = 0;
     std::vector<Cell> cells;

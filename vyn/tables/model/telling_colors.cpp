@@ -1,5 +1,9 @@
 #include "vyn/tables/model/telling_colors.h"
 
+#include "core/drawing/fetcher.h"
+#include "core/drawing/shape.h"
+#include "vyn/tables/model/table_graphic.h"
+
 #include <numeric>
 #include <optional>
 
@@ -17,6 +21,15 @@ static bool haveHuesApart(const std::vector<QColor> &rows)
         first = first < 0 ? color.hsvHue() : first;
         const int way = std::abs(color.hsvHue() - first);
         return std::min(way, 360 - way) > Apart;
+    });
+}
+
+/// Two tints in turn, but for rows that came later.
+static bool areAlmostAlike(const std::vector<QColor> &rows)
+{
+    constexpr int Alike = 40;
+    return std::all_of(rows.begin(), rows.end(), [&first = rows.front()](const QColor &color) {
+        return std::max({ std::abs(color.red() - first.red()), std::abs(color.green() - first.green()), std::abs(color.blue() - first.blue()) }) < Alike;
     });
 }
 
@@ -50,6 +63,9 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     for (size_t row = hasHeading; row < common.size(); ++row)
         colors.emplace_back(common[row] ? common[row]->first : 0);
     const bool doRowsTell = haveHuesApart(colors);
+    const auto isFilled = [](const std::optional<Ground> &row) { return row && row->first; };
+    if (rows > 2 && std::all_of(common.begin() + 1, common.end(), isFilled))
+        isDesigned |= areAlmostAlike({ colors.end() - (rows - 1), colors.end() });
     isDesigned &= !doRowsTell;
 
     std::vector<bool> isDesign;
@@ -62,6 +78,26 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
         isDesign.push_back(isAlike && (isDesigned || isHeading));
     }
     return isDesign;
+}
+
+std::set<const CellModel *> tellingCells(const TableGraphic *table)
+{
+    const drawing::SchemeColorInterpreter colors = table->frame()->colorScheme();
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    std::vector<CellGround> grounds;
+    for (const CellModel *cell : cells) {
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        const drawing::FillFetcher fill(colors, cell->fill());
+        grounds.push_back({ table->area(row, column), fill.isVisible() ? std::pair(fill.fillColor().rgba(), int(fill.type())) : std::pair(QRgb(0), 0) });
+    }
+    const std::vector<bool> isDesign = findDesign(grounds, table->getRowCount(), table->getColCount(), table->uses(UseFirstRow));
+    std::set<const CellModel *> telling;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (!isDesign[i] && grounds[i].look.first)
+            telling.insert(cells[i]);
+    }
+    return telling;
 }
 
 bool LetterColors::doesTell(const QColor &color) const
