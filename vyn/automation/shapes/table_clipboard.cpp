@@ -99,7 +99,9 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
         };
         block = { 1, 1, { { { 0, 1, 0, 1 }, write } } };
     }
+    const drawing::Fill losses = mode == PasteMode::KeepsFormat || block.hasLetterColors ? drawing::Fill() : colorOfLosses(table);
     *cells = pasteCells(table, *cells, block);
+    colorLosses(table, *cells, losses);
     return hr;
 }
 

@@ -924,10 +924,11 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ASSERT_EQ(S_OK, pasteIntoCellRange(vynMimeData::copyOfCells(week, { 0, 3, 1, 2 }).get(), week, &tuesday, PasteMode::Usual));
     EXPECT_EQ(textOf(week), "9\tYoga\tYoga\n10\t\t\n11\tStep\tStep");
     // Gains where losses were aren't red.
-    QMimeData corrected;
+    QMimeData corrected, plain;
+    plain.setText("5.00\t1\n-6.00\t2"); // its losses become as red as those of the table
     corrected.setHtml("<table><tr><td valign=bottom>-120.00<td>7,215.40<tr><td style='color:red'>-3.00<td>9,900.00</table>");
     // Some programs fill each cell with the table's design, and spreadsheets put all figures to the bottom.
-    for (const bool isFilled : { false, true }) {
+    for (const auto &[source, isFilled] : { std::pair(&corrected, false), std::pair(&corrected, true), std::pair(&plain, true) }) {
         TableGraphic *balance = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("-1\t2\n3\t4\n5\t6\n7\t8")));
         for (objtable::CellModel *cell : balance->cellsIn(balance->wholeRange())) {
             if (isFilled)
@@ -936,7 +937,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         const auto firstLook = [&](int row) -> KTextStreamBase & { return *dynamic_cast<KTextStreamBase *>(balance->cellAt(row, 0)->makeTextFrame()->ensureTextStream()); };
         TextTarget({ wholeText(balance->cellAt(0, 0)->makeTextFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::red))); });
         KObjTableCellRange sums { 0, 1, 0, 1 };
-        ASSERT_EQ(S_OK, pasteIntoCellRange(&corrected, balance, &sums, PasteMode::Usual));
+        ASSERT_EQ(S_OK, pasteIntoCellRange(source, balance, &sums, PasteMode::Usual));
         EXPECT_FALSE(firstLook(0).data().spans.at(0).chp.has(Chp::TextColor));
         EXPECT_TRUE(firstLook(1).data().spans.at(0).chp.has(Chp::TextColor));
         EXPECT_EQ(drawing::TextAnchoringType::Top, balance->cellAt(0, 0)->textFrame()->textAnchorType());

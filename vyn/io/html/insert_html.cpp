@@ -474,6 +474,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     }
     // Corrected figures may be gains where losses were.
     const bool doLettersTell = look == HtmlLook::OfTarget && forgetDesignedLetters(table.get(), false);
+    block.hasLetterColors = doLettersTell;
     for (KHtmlTableCell &cell : table->cells)
         cell.style.anchor = look == HtmlLook::OfTarget ? -1 : cell.style.anchor; // beside others they stand as those do
     // Where somebody coloured cells by hand on both sides, their colours tell a state, which changes with the words.

@@ -23,6 +23,7 @@ struct CellBlock {
     std::vector<int> widths = {}, heights = {}; ///< EMU, of columns and rows, for tables that are made of them; 0: as it comes
     QByteArray style = {}; ///< id, for tables that are made of them; empty: that of new ones
     bool toLeft = false; ///< in tables that are made of them the first column stands at the right
+    bool hasLetterColors = false; ///< such as red losses
     bool repeats = true; ///< as often as there is room among the selected cells
 };
 

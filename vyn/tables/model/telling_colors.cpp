@@ -1,8 +1,15 @@
 #include "vyn/tables/model/telling_colors.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_target.h"
+#include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <QRegularExpression>
 
 #include <numeric>
 #include <optional>
@@ -106,6 +113,46 @@ bool LetterColors::doesTell(const QColor &color) const
     const auto usual = std::max_element(m_runs.begin(), m_runs.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
     const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
     return most - least >= Vivid && (usual == m_runs.end() || color.rgb() != usual->first);
+}
+
+static drawing::Fill letterFill(const CellModel *cell)
+{
+    const auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+    const zav::KPropertyBagRef look = text ? text->data().lookOfNew(0, 0) : zav::KPropertyBagRef();
+    return look && look.has(Chp::TextColor) ? drawing::innerOf<drawing::DlFill>(look.value(Chp::TextColor)) : drawing::Fill();
+}
+
+enum class Figure { None, Gain, Loss };
+
+static Figure figureIn(const CellModel *cell)
+{
+    static const QRegularExpression amount(QStringLiteral("^([-\u2212\u2013]?)[^\\w-]*\\d[\\d\\s.,'\u2019]*[^\\w-]*$"));
+    AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+    const QRegularExpressionMatch found = amount.match(text ? text->text().trimmed() : QString());
+    return !found.hasMatch() ? Figure::None : found.captured(1).isEmpty() ? Figure::Gain : Figure::Loss;
+}
+
+drawing::Fill colorOfLosses(const TableGraphic *table)
+{
+    drawing::Fill color;
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    for (const CellModel *cell : cells)
+        color = color.isNull() && figureIn(cell) == Figure::Loss ? letterFill(cell) : color;
+    const auto fits = [&color](const CellModel *cell) { return (letterFill(cell) == color) == (figureIn(cell) == Figure::Loss); };
+    const bool doesTell = !color.isNull() && LetterColors().doesTell(table->frame()->colorScheme().toRgb(color.color()));
+    return doesTell && std::all_of(cells.begin(), cells.end(), fits) ? color : drawing::Fill();
+}
+
+void colorLosses(TableGraphic *table, const KObjTableCellRange &range, const drawing::Fill &color)
+{
+    for (CellModel *cell : table->cellsIn(range)) {
+        const Figure figure = figureIn(cell);
+        if (color.isNull() || figure == Figure::None || (letterFill(cell) == color) == (figure == Figure::Loss))
+            continue;
+        TextTarget({ wholeText(cell->makeTextFrame()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
+            return figure == Figure::Loss ? font->SetTextFill(color) : static_cast<KTextFontBase *>(font)->ClearProps({ Chp::TextColor });
+        });
+    }
 }
 
 }

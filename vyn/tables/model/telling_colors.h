@@ -1,5 +1,6 @@
 #pragma once
 // Colours that tell something, such as shifts, or losses among figures. All others are a table's design, which another replaces.
+#include "core/drawing/fill.h"
 #include "vyn/tables/model/cell_range.h"
 
 #include <QColor>
@@ -28,6 +29,11 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
 
 /// Cells with a ground that somebody gave them to say something. Some programs write a table's design into each of its cells.
 std::set<const CellModel *> tellingCells(const TableGraphic *table);
+
+/// That which all losses among the figures have, and nothing else. Null: none.
+drawing::Fill colorOfLosses(const TableGraphic *table);
+/// For figures that may have changed their sign.
+void colorLosses(TableGraphic *table, const KObjTableCellRange &range, const drawing::Fill &color);
 
 class LetterColors {
 public:
