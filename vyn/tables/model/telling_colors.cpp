@@ -145,12 +145,18 @@ drawing::Fill colorOfLosses(const TableGraphic *table)
 
 void colorLosses(TableGraphic *table, const KObjTableCellRange &range, const drawing::Fill &color)
 {
+    drawing::Fill usual; // of the last one: above them stand headings
+    for (const CellModel *cell : table->cellsIn(table->wholeRange())) {
+        if (figureIn(cell) == Figure::Gain && !(letterFill(cell) == color))
+            usual = letterFill(cell);
+    }
     for (CellModel *cell : table->cellsIn(range)) {
         const Figure figure = figureIn(cell);
         if (color.isNull() || figure == Figure::None || (letterFill(cell) == color) == (figure == Figure::Loss))
             continue;
         TextTarget({ wholeText(cell->makeTextFrame()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
-            return figure == Figure::Loss ? font->SetTextFill(color) : static_cast<KTextFontBase *>(font)->ClearProps({ Chp::TextColor });
+            const drawing::Fill &fill = figure == Figure::Loss ? color : usual;
+            return fill.isNull() ? static_cast<KTextFontBase *>(font)->ClearProps({ Chp::TextColor }) : font->SetTextFill(fill);
         });
     }
 }
