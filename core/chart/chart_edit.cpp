@@ -3,6 +3,7 @@
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
+#include "core/chart/chart_scene.h"
 #include "core/chart/extensions.h"
 #include "core/runtime/texts.h"
 
@@ -338,8 +339,13 @@ void applyPalette(Node &root, int palette)
     }
 }
 
-void colorNewPoints(const Node &before, Node &root)
+void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme)
 {
+    // Some programs write the theme's colours as plain ones.
+    const auto isSame = [&theme](const QByteArray &one, const QByteArray &other) {
+        const QColor seen = theme.toRgb(readLook(one).fill.color());
+        return one == other || (seen.isValid() && seen == theme.toRgb(readLook(other).fill.color()));
+    };
     const auto looksOf = [](const Node &series) {
         std::map<int, const Node *> looks;
         for (const Node *point : series.all("c:dPt"))
@@ -366,7 +372,10 @@ void colorNewPoints(const Node &before, Node &root)
             for (int i = 0, next = 0; i < count; ++i) {
                 if (looks.count(i))
                     continue;
-                while (next < Colors && used.contains(colorFill(paletteColor(1, next, count))->toFragment()))
+                const auto isUsed = [&](const QByteArray &fill) {
+                    return std::any_of(used.begin(), used.end(), [&](const QByteArray &other) { return isSame(fill, other); });
+                };
+                while (next < Colors && isUsed(colorFill(paletteColor(1, next, count))->toFragment()))
                     ++next;
                 colorPoint(*series, i, paletteColor(1, next++, count), line);
             }

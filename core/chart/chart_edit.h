@@ -4,6 +4,7 @@
 #include "core/chart/chart_type.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
+#include "core/drawing/theme_agent.h"
 
 #include <QSizeF>
 
@@ -78,7 +79,7 @@ void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.
-void colorNewPoints(const Node &before, Node &root);
+void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme = {});
 /// Old charts leave out what is off. Other programs take silence for a yes in all but old documents.
 void sayWhatIsOff(Node &root);
 void removeSeries(Node &root, int index);

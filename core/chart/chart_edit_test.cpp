@@ -5,6 +5,7 @@
 #include "core/chart/chart_theme.h"
 #include "core/chart/palette.h"
 #include "core/chart/trendline.h"
+#include "core/drawing/theme.h"
 
 #include <QSet>
 
@@ -437,6 +438,20 @@ TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
         EXPECT_EQ(hasOneLook ? 1 : 6, fills.size());
         EXPECT_EQ(1, lines.size());
     }
+    // The theme's colours may be written as plain ones.
+    Workbook book;
+    const auto written = newChart(PieFamily, book);
+    drawing::ThemeColorScheme colors;
+    for (int i = 0; i < 6; ++i)
+        colors.setColor(drawing::Color::SchemeColor(drawing::Color::Accent1 + i), drawing::Color::fromRgb(0x100000 * uint32_t(i + 1)));
+    for (Node *point : seriesOf(*written)[0]->all("c:dPt"))
+        setFill(*point, "<a:solidFill><a:srgbClr val=\"" + QByteArray::number(point->number("c:idx") + 1) + "00000\"/></a:solidFill>");
+    const std::unique_ptr<Node> four = written->clone();
+    book.set(book.sheetNames().first(), 5, 1, 12);
+    setSource(*written, book, { book.sheetNames().first(), 0, 0, 5, 1 }, true, { 1, 1 });
+    colorNewPoints(*four, *written, { &colors, nullptr });
+    EXPECT_TRUE(seriesOf(*written)[0]->all("c:dPt").back()->find("c:spPr/a:solidFill")->toFragment().contains("accent5"));
+
     // A further year beside the first one.
     Workbook years;
     const auto pie = newChart(PieFamily, years);

@@ -268,7 +268,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
         return hr;
     followFormats(*root);
     followTimes(shown(), *root);
-    colorNewPoints(shown(), *root);
+    colorNewPoints(shown(), *root, theme() ? theme()->colorInterpreter() : drawing::SchemeColorInterpreter());
     followLegend(shown(), *root);
     sayWhatIsOff(*root);
     const std::vector<int> before = numbersOfSeries(shown()), after = numbersOfSeries(*root);

@@ -307,7 +307,16 @@ HRESULT KTextStreamBase::DeleteText(const TxBeanGCPRange *ranges, int count, int
 
 HRESULT KTextStreamBase::_DeleteText(const TxBeanGCPRange &range, int, int)
 {
-    return replace(range.start, range.length, {}, {});
+    Change change(this);
+    const bool endsInLine = m_data.text.at(range.end() - 1) != QChar(TxParagraphMark);
+    const KPropertyBagRef look = endsInLine ? m_data.lookOfWords(range) : KPropertyBagRef();
+    const HRESULT hr = replace(range.start, range.length, {}, {});
+    // What is written into an emptied line looks as its words did: other programs say anything of a line's end.
+    int start = 0;
+    const int line = m_data.paraAt(range.start, &start);
+    if (look && start == range.start && m_data.paras.at(line).length == 1)
+        m_data.applyChp({ start, 1 }, look.get(), TxReplace);
+    return hr;
 }
 
 HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int, int, int *span)

@@ -354,6 +354,12 @@ TEST(TextStream, whatIsTypedOverAWordLooksLikeIt)
     broken.format({ 2, 5 }, Chp::Bold, 1);
     broken.insert(0, 7, "new");
     EXPECT_EQ(broken.formatAt(0, Chp::Bold), 1) << "a line break has a look that nobody saw";
+    Document emptied("old");
+    emptied.format({ 0, 3 }, Chp::Bold, 1); // but not the line's end
+    const TxBeanGCPRange word { 0, 3 };
+    emptied.stream->DeleteText(&word, 1, 1, 0);
+    emptied.insert(0, 0, "new");
+    EXPECT_EQ(emptied.formatAt(0, Chp::Bold), 1);
 }
 
 TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)

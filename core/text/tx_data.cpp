@@ -281,6 +281,19 @@ const KPropertyBagRef &TxData::lookOfNew(int pos, int removed) const
     return spans.at(spanAt(atParaStart || takesPlace ? pos : pos - 1)).chp;
 }
 
+KPropertyBagRef TxData::lookOfWords(TxBeanGCPRange range) const
+{
+    const QStringView words = QStringView(text).mid(range.start, range.length);
+    if (std::all_of(words.begin(), words.end(), [](QChar c) { return c == QChar(TxParagraphMark); }))
+        return {};
+    KPropertyBagRef look = lookOfNew(range.start, range.length);
+    for (const uint32_t id : { Chp::Actions, Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+        look.remove(id);
+    for (const uint32_t id : kMathProps)
+        look.remove(id);
+    return look;
+}
+
 void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp)
 {
     if (!removed && added.isEmpty())

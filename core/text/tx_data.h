@@ -68,6 +68,8 @@ struct TxData {
     void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp);
     /// The look that new text there takes when none is given.
     const zav::KPropertyBagRef &lookOfNew(int pos, int removed) const;
+    /// What others look like that come in place of these words, without their links and fields. Null where there are none.
+    zav::KPropertyBagRef lookOfWords(TxBeanGCPRange range) const;
     void addField(int pos, KPlaceholderFilter *filter);
 
     /// Whole characters and whole paragraphs touched by the range.

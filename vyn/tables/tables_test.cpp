@@ -108,7 +108,7 @@ protected:
                 continue;
             const int last = letters.lastIndexOf(letters[i]);
             block.cells.push_back({ { i / block.columns, last / block.columns + 1, i % block.columns, last % block.columns + 1 },
-                [letter = letters[i].unicode()](CellModel *cell) {
+                [letter = letters[i].unicode()](CellModel *cell, bool) {
                     const char16_t text = letter;
                     cell->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, &text, 1, nullptr, 0);
                 } });
@@ -345,7 +345,7 @@ TEST_F(Tables, takeCellsFromElsewhere)
     drawing::Outline pen;
     pen.setWidth(5);
     CellBlock lined = block("xy|xz|");
-    lined.cells[0].write = [&pen](CellModel *to) { to->setLine(BottomLine, pen); };
+    lined.cells[0].write = [&pen](CellModel *to, bool) { to->setLine(BottomLine, pen); };
     make(3, 3);
     pasteCells(table, { 0, 1, 0, 1 }, lined);
     EXPECT_EQ(table->area(0, 0), (Range { 0, 2, 0, 1 }));

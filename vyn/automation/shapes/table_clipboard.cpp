@@ -19,6 +19,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/telling_colors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,9 +66,10 @@ bool hasCells(const QMimeData *data, PasteMode mode)
 /// Somebody coloured single cells of a row by hand, such as holidays. Whole rows are design.
 static bool showsStates(const TableGraphic *table)
 {
+    const std::set<const CellModel *> telling = tellingCells(table);
     for (int row = 0; row < table->getRowCount(); ++row) {
         const std::vector<CellModel *> cells = table->cellsIn({ row, row + 1, 0, table->getColCount() });
-        const auto coloured = std::count_if(cells.begin(), cells.end(), [](const CellModel *cell) { return cell->hasFill(); });
+        const auto coloured = std::count_if(cells.begin(), cells.end(), [&telling](const CellModel *cell) { return telling.count(cell) > 0; });
         if (coloured && coloured < int(cells.size()))
             return true;
     }
@@ -92,12 +94,14 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     if (block.cells.empty() && mode != PasteMode::PlainText)
         block = colouredCellInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
     if (block.cells.empty()) {
-        const auto write = [&](CellModel *to) {
+        const auto write = [&](CellModel *to, bool) {
             hr = pasteText(data, dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), {}, mode);
         };
         block = { 1, 1, { { { 0, 1, 0, 1 }, write } } };
     }
+    const drawing::Fill losses = mode == PasteMode::KeepsFormat || block.hasLetterColors ? drawing::Fill() : colorOfLosses(table);
     *cells = pasteCells(table, *cells, block);
+    colorLosses(table, *cells, losses);
     return hr;
 }
 

@@ -924,15 +924,24 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ASSERT_EQ(S_OK, pasteIntoCellRange(vynMimeData::copyOfCells(week, { 0, 3, 1, 2 }).get(), week, &tuesday, PasteMode::Usual));
     EXPECT_EQ(textOf(week), "9\tYoga\tYoga\n10\t\t\n11\tStep\tStep");
     // Gains where losses were aren't red.
-    QMimeData corrected;
-    corrected.setHtml("<table><tr><td>-120.00<td>7,215.40<tr><td style='color:red'>-3.00<td>9,900.00</table>");
-    TableGraphic *balance = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("-1\t2\n3\t4")));
-    const auto firstLook = [&](int row) -> KTextStreamBase & { return *dynamic_cast<KTextStreamBase *>(balance->cellAt(row, 0)->makeTextFrame()->ensureTextStream()); };
-    TextTarget({ wholeText(balance->cellAt(0, 0)->makeTextFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::red))); });
-    KObjTableCellRange sums { 0, 1, 0, 1 };
-    ASSERT_EQ(S_OK, pasteIntoCellRange(&corrected, balance, &sums, PasteMode::Usual));
-    EXPECT_FALSE(firstLook(0).data().spans.at(0).chp.has(Chp::TextColor));
-    EXPECT_TRUE(firstLook(1).data().spans.at(0).chp.has(Chp::TextColor));
+    QMimeData corrected, plain;
+    plain.setText("5.00\t1\n-6.00\t2"); // its losses become as red as those of the table
+    corrected.setHtml("<table><tr><td valign=bottom>-120.00<td>7,215.40<tr><td style='color:red'>-3.00<td>9,900.00</table>");
+    // Some programs fill each cell with the table's design, and spreadsheets put all figures to the bottom.
+    for (const auto &[source, isFilled] : { std::pair(&corrected, false), std::pair(&corrected, true), std::pair(&plain, true) }) {
+        TableGraphic *balance = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid("-1\t2\n3\t4\n5\t6\n7\t8")));
+        for (objtable::CellModel *cell : balance->cellsIn(balance->wholeRange())) {
+            if (isFilled)
+                cell->setFill(drawing::Fill(drawing::Color::fromQColor(QColor(0xe7, 0xeb, 0xed))));
+        }
+        const auto firstLook = [&](int row) -> KTextStreamBase & { return *dynamic_cast<KTextStreamBase *>(balance->cellAt(row, 0)->makeTextFrame()->ensureTextStream()); };
+        TextTarget({ wholeText(balance->cellAt(0, 0)->makeTextFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::red))); });
+        KObjTableCellRange sums { 0, 1, 0, 1 };
+        ASSERT_EQ(S_OK, pasteIntoCellRange(source, balance, &sums, PasteMode::Usual));
+        EXPECT_FALSE(firstLook(0).data().spans.at(0).chp.has(Chp::TextColor));
+        EXPECT_TRUE(firstLook(1).data().spans.at(0).chp.has(Chp::TextColor));
+        EXPECT_EQ(drawing::TextAnchoringType::Top, balance->cellAt(0, 0)->textFrame()->textAnchorType());
+    }
 
     QMimeData page;
     page.setHtml("<p>See</p><table><tr><td>a</td><td>b</td></tr></table>");

@@ -243,7 +243,7 @@ CellBlock splitTextIntoGrid(const QString &plain)
     for (int row = 0; row < texts.size(); ++row) {
         block.columns = std::max(block.columns, texts[row].size());
         for (int column = 0; column < texts[row].size(); ++column) {
-            block.cells.push_back({ { row, row + 1, column, column + 1 }, [text = texts[row][column]](CellModel *to) {
+            block.cells.push_back({ { row, row + 1, column, column + 1 }, [text = texts[row][column]](CellModel *to, bool) {
                                        insertPlainText(dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), 0, text);
                                    } });
         }

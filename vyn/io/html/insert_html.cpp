@@ -323,13 +323,6 @@ static void writeTableCell(objtable::CellModel *to, const KHtmlTableCell &from, 
     }
 }
 
-/// Somebody coloured the cell by hand, and so did the copied table: such colours tell a state, which changes with the words.
-static bool tellsState(const objtable::CellModel *to, const KHtmlTableGrid &from)
-{
-    const auto isColoured = [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); };
-    return to->hasFill() && std::any_of(from.cells.begin(), from.cells.end(), isColoured);
-}
-
 /// White letters are seen on it.
 static bool isDarkGround(const drawing::Fill &fill)
 {
@@ -343,6 +336,15 @@ static void forgetLetterColor(objtable::CellModel *cell)
     zav::KPropertyBagRef letters = text->data().lookOfNew(0, 0);
     letters.remove(Chp::TextColor);
     text->SetTextProp({ 0, 1 }, letters.get(), TxReplace, 0, 0, nullptr);
+}
+
+/// Red figures; what was chosen for the ground says nothing.
+static bool haveTellingColor(objtable::CellModel *cell)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(cell->makeTextFrame()->ensureTextStream());
+    const zav::KPropertyBagRef &letters = text->data().lookOfNew(0, 0);
+    const drawing::Fill fill = letters.has(Chp::TextColor) ? drawing::innerOf<drawing::DlFill>(letters.value(Chp::TextColor)) : drawing::Fill();
+    return !fill.isNull() && objtable::LetterColors().doesTell(cell->table()->frame()->colorScheme().toRgb(fill.color()));
 }
 
 static void writeState(objtable::CellModel *to, const KHtmlTableCell &from)
@@ -470,14 +472,19 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     }
     // Corrected figures may be gains where losses were.
     const bool doLettersTell = look == HtmlLook::OfTarget && forgetDesignedLetters(table.get(), false);
+    block.hasLetterColors = doLettersTell;
+    for (KHtmlTableCell &cell : table->cells)
+        cell.style.anchor = look == HtmlLook::OfTarget ? -1 : cell.style.anchor; // beside others they stand as those do
+    // Where somebody coloured cells by hand on both sides, their colours tell a state, which changes with the words.
+    const bool hasGrounds = look != HtmlLook::Own && std::any_of(table->cells.begin(), table->cells.end(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
     for (size_t i = 0; i < table->cells.size(); ++i)
-        block.cells.push_back({ table->cells[i].area, [table, i, look, doLettersTell, isState = bool(hasState[i])](objtable::CellModel *to) {
+        block.cells.push_back({ table->cells[i].area, [table, i, look, doLettersTell, hasGrounds, isState = bool(hasState[i])](objtable::CellModel *to, bool doesTell) {
             const KHtmlTableCell &cell = table->cells[i];
             const bool hasGround = cell.style.background.isValid() || cell.style.pattern;
-            if (isState || (look == HtmlLook::Emphasised && hasGround) || (look != HtmlLook::Own && tellsState(to, *table)))
+            if (isState || (look == HtmlLook::Emphasised && hasGround) || (hasGrounds && doesTell))
                 return writeState(to, cell);
-            const bool takesLetters = doLettersTell && !hasGround && !to->hasFill();
-            if (takesLetters)
+            const bool takesLetters = doLettersTell && !hasGround && !doesTell;
+            if (takesLetters && haveTellingColor(to))
                 forgetLetterColor(to);
             writeTableCell(to, cell, takesLetters ? HtmlLook::Emphasised : look);
         } });

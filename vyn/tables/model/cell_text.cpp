@@ -33,10 +33,12 @@ void _synchronizeTextFontInfo(VynObjTableTextFrame *from, VynObjTableTextFrame *
     if (!source || !target)
         return;
     const int last = source->GetLength() - 1, mark = target->GetLength() - 1;
-    tv_stdptr<KPropertyBag> run;
-    if (SUCCEEDED(source->GetCurChpx(source->LocateSpanGCP(last), run.put(), nullptr)))
-        target->SetTextProp({ mark, 1 }, run.get(), 0, 0, 0, nullptr);
-    copyParagraphFormat(source, source->LocateParaGCP(last), target, mark);
+    int start = 0;
+    const int line = source->data().paraAt(last, &start);
+    const KPropertyBagRef words = source->data().lookOfWords({ start, last - start });
+    const KPropertyBagRef look = words ? words : source->data().lookOfNew(last, 0);
+    target->SetTextProp({ mark, 1 }, look.get(), 0, 0, 0, nullptr);
+    copyParagraphFormat(source, line, target, mark);
 }
 
 void appendText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)

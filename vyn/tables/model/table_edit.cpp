@@ -613,30 +613,12 @@ void setColsWidth(TableGraphic *table, int first, int end, int width)
         resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
 }
 
-/// Cells with a ground that somebody gave them to say something.
-static std::set<const AbstractModel *> tellingCells(const TableGraphic *table, const drawing::SchemeColorInterpreter &colors)
-{
-    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
-    std::vector<CellGround> grounds;
-    for (const CellModel *cell : cells) {
-        const drawing::FillFetcher fill(colors, cell->fill());
-        grounds.push_back({ areaOf(table, cell), fill.isVisible() ? std::pair(fill.fillColor().rgba(), int(fill.type())) : std::pair(QRgb(0), 0) });
-    }
-    const std::vector<bool> isDesign = findDesign(grounds, table->getRowCount(), table->getColCount(), table->uses(UseFirstRow));
-    std::set<const AbstractModel *> telling;
-    for (size_t i = 0; i < cells.size(); ++i) {
-        if (!isDesign[i] && grounds[i].look.first)
-            telling.insert(cells[i]);
-    }
-    return telling;
-}
-
 void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
 {
     const TableChange change(table);
     const bool doStay = looks == OwnLooks::StayWhereTheyTell;
     const drawing::SchemeColorInterpreter colors = table->frame()->colorScheme();
-    const std::set<const AbstractModel *> telling = doStay ? tellingCells(table, colors) : std::set<const AbstractModel *>();
+    const std::set<const CellModel *> telling = doStay ? tellingCells(table) : std::set<const CellModel *>();
     std::vector<TextPiece> pieces;
     for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
         pieces.push_back(wholeText(text));
@@ -644,19 +626,19 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
     const auto ownColor = [&colors](KTextFontBase *font) {
         return font->GetPropSelf(Chp::TextColor) ? drawing::FillFetcher(colors, font->GetTextFill()).fillColor() : QColor();
     };
-    const auto isHeading = [table](const AbstractModel *cell) {
-        return table->uses(UseFirstRow) && !areaOf(table, static_cast<const CellModel *>(cell)).firstRow;
+    const auto isHeading = [table](const CellModel *cell) {
+        return table->uses(UseFirstRow) && !areaOf(table, cell).firstRow;
     };
     LetterColors letters;
     texts.readRuns([&](IKTextFont *font, const TextPiece &run) {
-        const AbstractModel *cell = run.frame()->getParent();
+        const auto *cell = static_cast<const CellModel *>(run.frame()->getParent());
         if (!telling.count(cell) && !isHeading(cell))
             letters.count(ownColor(static_cast<KTextFontBase *>(font)));
         return S_OK;
     });
     texts.changeRuns([&](IKTextFont *face, const TextPiece &run) {
         auto *font = static_cast<KTextFontBase *>(face);
-        const AbstractModel *cell = run.frame()->getParent();
+        const auto *cell = static_cast<const CellModel *>(run.frame()->getParent());
         QList<uint32_t> gone { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
         for (const uint32_t emphasis : { Chp::Bold, Chp::Italic }) {
             if (!doStay || !font->GetPropSelf(emphasis))

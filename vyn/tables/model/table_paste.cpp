@@ -4,6 +4,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/telling_colors.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ CellBlock cellsOf(const TableGraphic *table)
     for (const CellModel *cell : cells) {
         int row = 0, column = 0;
         table->find(cell, &row, &column);
-        block.cells.push_back({ table->area(row, column), [cell, isColoured](CellModel *to) {
+        block.cells.push_back({ table->area(row, column), [cell, isColoured](CellModel *to, bool) {
                                    copyText(cell->textFrame(), to->makeTextFrame());
                                    if (isColoured)
                                        to->copyLook(*cell, false);
@@ -76,21 +77,13 @@ static void separate(TableGraphic *table, const Range &range)
     }
 }
 
-/// What comes into the cell next looks as its words did.
 static bool clearText(CellModel *cell)
 {
     auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
     const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
     if (all.length <= 0)
         return false;
-    zav::KPropertyBagRef look = text->data().lookOfNew(0, all.length);
-    for (const uint32_t id : { Chp::Actions, Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
-        look.remove(id);
-    for (const uint32_t id : kMathProps)
-        look.remove(id);
-    text->DeleteText(&all, 1, 1, 0);
-    text->SetTextProp({ 0, 1 }, look.get(), TxReplace, 0, 0, nullptr);
-    return true;
+    return SUCCEEDED(text->DeleteText(&all, 1, 1, 0));
 }
 
 bool clearTexts(TableGraphic *table, const Range &range)
@@ -101,17 +94,16 @@ bool clearTexts(TableGraphic *table, const Range &range)
     return isChanged;
 }
 
-static void write(CellModel *cell, const CellBlock::Cell &source)
-{
-    clearText(cell);
-    source.write(cell);
-}
-
 Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &block)
 {
     const TableChange change(table);
     Range area = table->expanded(selected);
     const std::vector<CellModel *> cells = table->cellsIn(area);
+    const std::set<const CellModel *> telling = tellingCells(table);
+    const auto write = [&telling](CellModel *cell, const CellBlock::Cell &source) {
+        clearText(cell);
+        source.write(cell, telling.count(cell));
+    };
     if (block.cells.size() == 1) {
         for (CellModel *cell : cells)
             write(cell, block.cells.front());

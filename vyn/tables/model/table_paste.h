@@ -15,13 +15,15 @@ class TableGraphic;
 struct CellBlock {
     struct Cell {
         KObjTableCellRange area;
-        std::function<void(CellModel *to)> write; ///< into one whose text has been emptied
+        /// Into one whose text has been emptied. doesTell: somebody gave it its ground to say something.
+        std::function<void(CellModel *to, bool doesTell)> write;
     };
     int rows = 0, columns = 0;
     std::vector<Cell> cells;
     std::vector<int> widths = {}, heights = {}; ///< EMU, of columns and rows, for tables that are made of them; 0: as it comes
     QByteArray style = {}; ///< id, for tables that are made of them; empty: that of new ones
     bool toLeft = false; ///< in tables that are made of them the first column stands at the right
+    bool hasLetterColors = false; ///< such as red losses
     bool repeats = true; ///< as often as there is room among the selected cells
 };
 

@@ -1,5 +1,16 @@
 #include "vyn/tables/model/telling_colors.h"
 
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_target.h"
+#include "vyn/model/text/table_cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
+
+#include <QRegularExpression>
+
 #include <numeric>
 #include <optional>
 
@@ -17,6 +28,15 @@ static bool haveHuesApart(const std::vector<QColor> &rows)
         first = first < 0 ? color.hsvHue() : first;
         const int way = std::abs(color.hsvHue() - first);
         return std::min(way, 360 - way) > Apart;
+    });
+}
+
+/// Two tints in turn, but for rows that came later.
+static bool areAlmostAlike(const std::vector<QColor> &rows)
+{
+    constexpr int Alike = 40;
+    return std::all_of(rows.begin(), rows.end(), [&first = rows.front()](const QColor &color) {
+        return std::max({ std::abs(color.red() - first.red()), std::abs(color.green() - first.green()), std::abs(color.blue() - first.blue()) }) < Alike;
     });
 }
 
@@ -50,6 +70,9 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     for (size_t row = hasHeading; row < common.size(); ++row)
         colors.emplace_back(common[row] ? common[row]->first : 0);
     const bool doRowsTell = haveHuesApart(colors);
+    const auto isFilled = [](const std::optional<Ground> &row) { return row && row->first; };
+    if (rows > 2 && std::all_of(common.begin() + 1, common.end(), isFilled))
+        isDesigned |= areAlmostAlike({ colors.end() - (rows - 1), colors.end() });
     isDesigned &= !doRowsTell;
 
     std::vector<bool> isDesign;
@@ -64,12 +87,78 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     return isDesign;
 }
 
+std::set<const CellModel *> tellingCells(const TableGraphic *table)
+{
+    const drawing::SchemeColorInterpreter colors = table->frame()->colorScheme();
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    std::vector<CellGround> grounds;
+    for (const CellModel *cell : cells) {
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        const drawing::FillFetcher fill(colors, cell->fill());
+        grounds.push_back({ table->area(row, column), fill.isVisible() ? std::pair(fill.fillColor().rgba(), int(fill.type())) : std::pair(QRgb(0), 0) });
+    }
+    const std::vector<bool> isDesign = findDesign(grounds, table->getRowCount(), table->getColCount(), table->uses(UseFirstRow));
+    std::set<const CellModel *> telling;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (!isDesign[i] && grounds[i].look.first)
+            telling.insert(cells[i]);
+    }
+    return telling;
+}
+
 bool LetterColors::doesTell(const QColor &color) const
 {
     constexpr int Vivid = 64;
     const auto usual = std::max_element(m_runs.begin(), m_runs.end(), [](const auto &one, const auto &other) { return one.second < other.second; });
     const auto [least, most] = std::minmax({ color.red(), color.green(), color.blue() });
     return most - least >= Vivid && (usual == m_runs.end() || color.rgb() != usual->first);
+}
+
+static drawing::Fill letterFill(const CellModel *cell)
+{
+    const auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+    const zav::KPropertyBagRef look = text ? text->data().lookOfNew(0, 0) : zav::KPropertyBagRef();
+    return look && look.has(Chp::TextColor) ? drawing::innerOf<drawing::DlFill>(look.value(Chp::TextColor)) : drawing::Fill();
+}
+
+enum class Figure { None, Gain, Loss };
+
+static Figure figureIn(const CellModel *cell)
+{
+    static const QRegularExpression amount(QStringLiteral("^([-\u2212\u2013]?)[^\\w-]*\\d[\\d\\s.,'\u2019]*[^\\w-]*$"));
+    AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+    const QRegularExpressionMatch found = amount.match(text ? text->text().trimmed() : QString());
+    return !found.hasMatch() ? Figure::None : found.captured(1).isEmpty() ? Figure::Gain : Figure::Loss;
+}
+
+drawing::Fill colorOfLosses(const TableGraphic *table)
+{
+    drawing::Fill color;
+    const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    for (const CellModel *cell : cells)
+        color = color.isNull() && figureIn(cell) == Figure::Loss ? letterFill(cell) : color;
+    const auto fits = [&color](const CellModel *cell) { return (letterFill(cell) == color) == (figureIn(cell) == Figure::Loss); };
+    const bool doesTell = !color.isNull() && LetterColors().doesTell(table->frame()->colorScheme().toRgb(color.color()));
+    return doesTell && std::all_of(cells.begin(), cells.end(), fits) ? color : drawing::Fill();
+}
+
+void colorLosses(TableGraphic *table, const KObjTableCellRange &range, const drawing::Fill &color)
+{
+    drawing::Fill usual; // of the last one: above them stand headings
+    for (const CellModel *cell : table->cellsIn(table->wholeRange())) {
+        if (figureIn(cell) == Figure::Gain && !(letterFill(cell) == color))
+            usual = letterFill(cell);
+    }
+    for (CellModel *cell : table->cellsIn(range)) {
+        const Figure figure = figureIn(cell);
+        if (color.isNull() || figure == Figure::None || (letterFill(cell) == color) == (figure == Figure::Loss))
+            continue;
+        TextTarget({ wholeText(cell->makeTextFrame()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
+            const drawing::Fill &fill = figure == Figure::Loss ? color : usual;
+            return fill.isNull() ? static_cast<KTextFontBase *>(font)->ClearProps({ Chp::TextColor }) : font->SetTextFill(fill);
+        });
+    }
 }
 
 }

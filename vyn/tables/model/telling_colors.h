@@ -1,13 +1,18 @@
 #pragma once
 // Colours that tell something, such as shifts, or losses among figures. All others are a table's design, which another replaces.
+#include "core/drawing/fill.h"
 #include "vyn/tables/model/cell_range.h"
 
 #include <QColor>
 
 #include <map>
+#include <set>
 #include <vector>
 
 namespace objtable {
+
+class CellModel;
+class TableGraphic;
 
 /// What a cell has of its own.
 struct CellGround {
@@ -21,6 +26,14 @@ bool isName(const KObjTableCellRange &cell, int columns);
 /// For each cell whether its ground is design. Designed rows have one colour each, all the same one or two in turn, and headings
 /// their own, above and before the rows. hasHeading: the letters of the first row say that it is one.
 std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, bool hasHeading);
+
+/// Cells with a ground that somebody gave them to say something. Some programs write a table's design into each of its cells.
+std::set<const CellModel *> tellingCells(const TableGraphic *table);
+
+/// That which all losses among the figures have, and nothing else. Null: none.
+drawing::Fill colorOfLosses(const TableGraphic *table);
+/// For figures that may have changed their sign.
+void colorLosses(TableGraphic *table, const KObjTableCellRange &range, const drawing::Fill &color);
 
 class LetterColors {
 public:

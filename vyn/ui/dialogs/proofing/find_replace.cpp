@@ -262,7 +262,7 @@ void KxFindReplaceDlg::replaceAll()
         : count                      ? tr("Qiv Presentation has finished searching the document and made one replacement.")
                                      : tr("Qiv Presentation has finished searching the document. The search item was not found.");
     const QString left = wanted().matchesIn(m_replacement->currentText()).empty() ? slidesWithUnseenText(wanted()) : QString();
-    tell(left.isEmpty() ? result : result + QLatin1Char('\n') + tr("Charts keep the times on their axes, as their figures do: slides %1.").arg(left));
+    tell(left.isEmpty() ? result : result + QLatin1Char('\n') + tr("Slides where charts keep the times on their axes, as their figures do: %1.").arg(left));
 }
 
 // ---- Opening and closing ----
