@@ -226,7 +226,8 @@ ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
     auto *master = source && m_sourceIds.isEmpty() ? dynamic_cast<IMaster *>(source->getFollowedSlide()) : nullptr;
     if (master && PageWriter::designDigest(scratch().presentation.get(), master) == PageWriter::designDigest(m_target, design)) {
         m_masters[masterPartOf(part)] = design;
-        return layoutFor(part);
+        layout = versionOfLayout(design, source);
+        return layout ? layout : layoutFor(part);
     }
     if (source)
         layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);

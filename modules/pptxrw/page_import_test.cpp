@@ -341,7 +341,7 @@ TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)
     EXPECT_EQ(1, charts);
 }
 
-TEST(PageImport, chartsGoWhereTheOtherDesignHasTheirPlace)
+TEST(PageImport, chartsGoWhereANewerLayoutHasTheirPlace)
 {
     const QPointF elsewhere(1270000, 635000);
     for (const bool isByHand : { false, true }) {
@@ -356,7 +356,6 @@ TEST(PageImport, chartsGoWhereTheOtherDesignHasTheirPlace)
                 chart->setOffset({ 0, 0 });
             source.slide(0)->getShapeTree()->removeChild(subtitle);
         }
-        target->designs()->masterItem(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
         GetPlaceholderShape(target.slide(0)->getFollowedSlide(), PlaceholderSubtitle)->setOffset(elsewhere);
         ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 1, false));
         const drawing::ShapeTree *shapes = target.slide(1)->getShapeTree();

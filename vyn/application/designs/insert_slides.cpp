@@ -5,6 +5,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -30,12 +31,15 @@ static IMaster *sameMaster(IMaster *wanted, const std::vector<IMaster *> &among)
     return nullptr;
 }
 
-static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master)
+/// takesVersions: also one that was changed since.
+static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool takesVersions)
 {
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         if (compareDesignPages(wanted, master->followLayout(i)) == S_OK)
             return master->followLayout(i);
     }
+    if (ISlideLayout *version = takesVersions ? versionOfLayout(master, wanted) : nullptr)
+        return version;
     tv_stdptr<ISlideLayout> copy;
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
@@ -59,7 +63,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (same)
             kept.insert(master = same);
         if (layout && !matches.count(layout) && kept.count(master))
-            matches[layout] = sameLayout(layout, master);
+            matches[layout] = sameLayout(layout, master, !withDesign);
         if (!master && withDesign && masterOf(source)) {
             hr = applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &master);
             if (FAILED(hr))

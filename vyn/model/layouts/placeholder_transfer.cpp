@@ -556,6 +556,12 @@ ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
     return match && !collectSlideShapes(layout, isDrawn).empty() && isTaken(match, master, layout) ? nullptr : match;
 }
 
+ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
+{
+    ISlideLayout *match = master->findMatchLayout(layout);
+    return match && !nameOf(layout).isEmpty() && nameOf(match) == nameOf(layout) ? match : nullptr;
+}
+
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());

@@ -32,6 +32,8 @@ HRESULT takeLayoutFor(VynIndividualShape *object);
 ISlideLayout *layoutOfType(IMaster *master, int type);
 /// The layout of another design that takes the place of this one. Null when none has room for what stands there.
 ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout);
+/// Another version of it: it has the same name and places. Null when there is none.
+ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout);
 
 /// Gives the slides another master, each with the layout there that answers to its own, or a copy of that where none does.
 /// S_FALSE when they follow it already.
