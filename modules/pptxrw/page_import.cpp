@@ -351,7 +351,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         }
     }
     if (!numbers.isEmpty()) {
-        noteNewerVersions(m_target, numbers.values());
+        noteNewerVersions(m_target, numbers);
         links.adoptShows(scratch().presentation.get(), numbers);
     }
     return made.empty() ? E_FAIL : S_OK;

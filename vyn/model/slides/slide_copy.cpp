@@ -361,7 +361,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
 void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
 {
     if (source != m_target)
-        noteNewerVersions(m_target, copies.values());
+        noteNewerVersions(m_target, copies);
     adoptShows(source, copies);
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());

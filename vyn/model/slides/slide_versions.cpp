@@ -1,7 +1,9 @@
 #include "vyn/model/slides/slide_versions.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -133,8 +135,40 @@ static QSet<QString> contentOf(ISlide *slide)
     return content;
 }
 
-void noteNewerVersions(IPresentation *presentation, QList<int> numbers)
+/// Places and words of its shapes.
+static QSet<QString> partsOf(ISlide *slide)
 {
+    QSet<QString> parts;
+    for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
+        const QPointF center = drawing::placeOf(*shape).center() / EmuPerPoint; // files round it
+        parts << QStringLiteral("%1 %2 ").arg(qRound(center.x())).arg(qRound(center.y())) + shapeText(shape);
+    }
+    return parts;
+}
+
+/// Titles change, too: the slide with the same number, when half of what no other slide has is as it was.
+static ISlide *retitled(ISlide *slide, int numberInSource)
+{
+    IPresentation *presentation = slide->getPresentation();
+    ISlide *older = slideOfNumber(presentation, numberInSource);
+    if (!older || older == slide || newerVersionOf(older))
+        return nullptr;
+    QSet<QString> own = partsOf(older), kept = QSet<QString>(own).intersect(partsOf(slide));
+    for (ISlide *other : slidesOf(presentation)) {
+        if (kept.isEmpty())
+            return nullptr; // soon known of strangers' slides
+        if (other == older || other == slide)
+            continue;
+        const QSet<QString> parts = partsOf(other);
+        own.subtract(parts);
+        kept.subtract(parts);
+    }
+    return !kept.isEmpty() && 2 * kept.size() >= own.size() ? older : nullptr;
+}
+
+void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies)
+{
+    QList<int> numbers = copies.values();
     std::sort(numbers.begin(), numbers.end());
     for (const int number : qAsConst(numbers)) {
         ISlide *slide = slideOfNumber(presentation, number), *older = nullptr;
@@ -147,6 +181,8 @@ void noteNewerVersions(IPresentation *presentation, QList<int> numbers)
                 most = common;
             }
         }
+        if (!older)
+            older = retitled(slide, copies.key(number));
         if (older)
             newerVersions().insert(keyOf(older), number);
     }

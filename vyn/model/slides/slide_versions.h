@@ -3,6 +3,7 @@
 // slide to its newer version. A link whose slide isn't here waits for it under a number of its own: "16777215,0,258,Title".
 #include "core/base/unknown.h"
 
+#include <QHash>
 #include <QList>
 #include <QString>
 
@@ -26,7 +27,7 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide);
 /// The slide that comes in next gets the number that links wait with, if any do. taken: ids of others that come along.
 void takeAwaitedNumber(IPresentation *presentation, const QString &mark, const QList<int> &taken = {});
 
-/// Slides with these numbers came in from another presentation: each is the newer version of one here that is like it.
-void noteNewerVersions(IPresentation *presentation, QList<int> numbers);
+/// Slides came in from another presentation: each is the newer version of one here that is like it. copies: their numbers, by those there.
+void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies);
 /// Links and shows that lead to it lead to its newer version from now on, or wait. isCut: it comes back itself.
 HRESULT deleteSlide(ISlide *slide, bool isCut = false);

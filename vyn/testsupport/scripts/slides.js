@@ -698,6 +698,7 @@ for (const isDrawn of [false, true]) {
     Object.assign(slides(1).Shapes(1).ActionSettings(1), { Action: 10, SlideShowName: "Help" });
     quiz.SaveAs(arguments[0] + "/quiz.pptx");
     slides.Range([1, 2, 3]).Copy();
+    let isFirst = true;
     for (const take of [(lessons, at) => lessons.Slides.Paste(at), (lessons, at) => lessons.Slides.InsertFromFile(quiz.FullName, at, 1, 3)]) {
         const lessons = make(1);
         take(lessons, 2);
@@ -714,6 +715,19 @@ for (const isDrawn of [false, true]) {
         lessons.Slides.InsertFromFile(arguments[0] + "/lessons.pptx", 1, 1, 1);
         lessons.Slides(2).Delete();
         same(help(1).SlideID(1), lessons.Slides(1).SlideID, "newer version of a slide in a custom show");
+        // Also where somebody gave it another title.
+        const signs = lessons.Slides(1).Shapes, copy = arguments[0] + "/night.pptx";
+        [1, 2, 3].forEach(n => signs.AddShape(7, 100 * n, 300, 50, 50));
+        lessons.SaveCopyAs(copy);
+        const night = Application.Presentations.Open(copy);
+        night.Slides(1).Shapes(1).TextFrame.TextRange.Text = "Answer at 5 m";
+        night.Save();
+        night.Slides(1).Copy();
+        night.Close();
+        isFirst ? lessons.Slides.Paste(1) : lessons.Slides.InsertFromFile(copy, 1, 1, 1);
+        isFirst = false;
+        lessons.Slides(2).Delete();
+        same(help(1).SlideID(1), lessons.Slides(1).SlideID, "newer version with another title");
         lessons.Close();
     }
     // Slides duplicated with all of the show have one of their own; others lead to the same one.
