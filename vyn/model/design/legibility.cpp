@@ -435,23 +435,48 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         [=](const QRectF &part) { return groundOf(source, followed, part); });
 }
 
+namespace {
+
+/// The first words of a placeholder, and what is drawn below it on its slide.
+struct WordsOnDrawing {
+    WordsOnDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
+        : colors(slide->getShapeTree()->colorScheme())
+    {
+        const drawing::AbstractTextFrame *frame = placeholder->textFrame();
+        text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        const QRectF place = drawing::placeOf(*placeholder);
+        bool isAbove = false;
+        visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+            isAbove = isAbove || shape == placeholder;
+            const QRectF other = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
+            const QColor color = !isAbove && other.contains(place.center()) ? colorAt(shape, within(other, place)) : QColor();
+            ground = isSolid(color) ? color : ground;
+        });
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (text && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr)))
+            ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited))).fillColor();
+    }
+    bool isSeen() const { return !ground.isValid() || !ink.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink); }
+
+    drawing::SchemeColorInterpreter colors;
+    KTextStreamBase *text;
+    QColor ground, ink; ///< invalid: none
+    int isInherited = 0;
+};
+
+}
+
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
-    auto *text = placeholder->textFrame() && placeholder->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(placeholder->textFrame()->textstream()) : nullptr;
-    const QRectF place = drawing::placeOf(*placeholder);
-    QColor drawn;
-    visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
-        const QRectF other = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
-        const QColor color = shape != placeholder && other.contains(place.center()) ? colorAt(shape, within(other, place)) : QColor();
-        drawn = isSolid(color) ? color : drawn;
-    });
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (!text || !drawn.isValid() || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
-        return;
-    const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
-    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-    if (drawing::contrast(ink, drawn) < leastContrast(ink))
-        setInk(text, { 0, text->GetLength() }, seenColor(ink, { drawn, drawn }, colors), TxMerge);
+    const WordsOnDrawing words(slide, placeholder);
+    if (!words.isSeen())
+        setInk(words.text, { 0, words.text->GetLength() }, seenColor(words.ink, { words.ground, words.ground }, words.colors), TxMerge);
+}
+
+bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
+{
+    const WordsOnDrawing words(slide, placeholder);
+    return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
 }
 
 SlideGrounds::SlideGrounds(IPresentation *presentation)

@@ -6,6 +6,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/store/atom.h"
+#include "core/text/font_info.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -20,6 +21,7 @@
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -248,6 +250,28 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
         ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(shown->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr));
         const QColor ink = drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
         EXPECT_GE(drawing::contrast(ink, ground), 2.5) << ground.name().toStdString();
+    }
+}
+
+TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
+{
+    NewDeck p;
+    for (const bool isColored : { false, true }) {
+        ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+        p.change(slide, vyLayoutTitleOnly);
+        VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle), *field = LayoutCreator::CreateShape(slide, 0);
+        drawing::Transform2D place;
+        place.setOffset({ 0, 0 });
+        place.setExtents({ 3000000, 6000000 });
+        field->setTransform2D(place);
+        field->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+        say(title, QStringLiteral("Agenda"));
+        title->setTransform2D(place);
+        if (isColored)
+            TextTarget({ wholeText(title->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+        const TestStep step(p);
+        ASSERT_EQ(S_OK, resetSlide(slide));
+        EXPECT_EQ(isColored, title->hasTransform2D());
     }
 }
 

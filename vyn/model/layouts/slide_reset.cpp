@@ -7,6 +7,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -14,6 +15,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <set>
 #include <vector>
 
 static void resetFrame(drawing::AbstractTextFrame *frame)
@@ -78,9 +80,12 @@ static void resetPlaceholder(VynIndividualShape *shape)
 HRESULT resetSlide(ISlide *slide)
 {
     std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> places;
+    std::set<VynIndividualShape *> drawnFor; ///< titles of ready-made slides stand on a coloured field, and can be read only there
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         if (const drawing::Transform2D *place = shape->transform2DFetcher())
             places.emplace_back(shape, *place);
+        if (isMadeForDrawing(slide, shape))
+            drawnFor.insert(shape);
     }
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const HRESULT hr = changeSlideLayout(slide, layout);
@@ -91,6 +96,8 @@ HRESULT resetSlide(ISlide *slide)
         return !source || source->getSlideBase() == layout || isHeaderFooterPlaceholder(shape);
     };
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        if (drawnFor.count(shape))
+            continue;
         resetPlaceholder(shape);
         auto *text = shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (text && text->GetTextBoxStyles() && hasPlace(shape))
@@ -98,7 +105,7 @@ HRESULT resetSlide(ISlide *slide)
     }
     // What the layout has no place for would lie on what it has one for.
     for (const auto &[shape, place] : places) {
-        if (shape->getParent() && !hasPlace(shape))
+        if (shape->getParent() && (!hasPlace(shape) || (drawnFor.count(shape) && !isHeaderFooterPlaceholder(shape))))
             shape->setTransform2D(place);
     }
     for (VynIndividualShape *shape : slidePlaceholders(slide))
