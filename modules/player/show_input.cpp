@@ -64,10 +64,11 @@ unsigned KShowView::shapeAt(const QPoint &point, const SlideAction *above) const
     if (!m_scene)
         return 0;
     const QRect slide = slideRect();
-    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+    const QSizeF page = getSlideSizeF(m_order->slide()->getPresentation());
+    const auto unmoved = m_scene->unmoved(QPointF(point - slide.topLeft()) * (page.width() / slide.width()), page, m_played);
     const auto isShown = [this](unsigned one) { return m_scene->isShown(one, m_played, 0, mediumLooks()); };
     const auto begins = [this](unsigned one) { return m_scene->timeLine().sequenceOfShape(one) > 0; };
-    return ::shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale, isShown, begins, above);
+    return ::shapeAt(m_order->slide(), [&](unsigned one) { return unmoved(one, 0); }, isShown, begins, above);
 }
 
 const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event event)
@@ -77,11 +78,13 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
         return nullptr;
     if (!m_actions)
         m_actions = slideActions(m_order->slide(), m_scenes->generator());
-    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
-    const QPointF twips = QPointF(point - slide.topLeft()) * scale;
+    const QSizeF page = getSlideSizeF(m_order->slide()->getPresentation());
+    const QPointF twips = QPointF(point - slide.topLeft()) * (page.width() / slide.width());
+    const auto unmoved = m_scene ? m_scene->unmoved(twips, page, m_played) : [twips](unsigned, int) { return twips; };
     for (const SlideAction &action : *m_actions) {
-        if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill)
-            && (!m_scene || m_scene->isShown(action.shape ? action.shape : action.textOf, m_played, action.pagesAbove, mediumLooks(), action.paragraph)))
+        const unsigned shape = action.shape ? action.shape : action.textOf;
+        if (action.event == event && action.place.containsPoint(unmoved(shape, action.pagesAbove), Qt::WindingFill)
+            && (!m_scene || m_scene->isShown(shape, m_played, action.pagesAbove, mediumLooks(), action.paragraph)))
             return shapeAt(point, &action) ? nullptr : &action;
     }
     return nullptr;

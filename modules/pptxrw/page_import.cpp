@@ -340,6 +340,8 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
             numbers.insert(numberOf(source), numberOf(slide));
+        } else if (const int source = m_sourceIds.value(part) & int(SlideNumberMask); source && source != numberOf(slide)) {
+            numbers.insert(source, numberOf(slide));
         }
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
@@ -350,10 +352,10 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             followDesign(slide, themeLook(source));
         }
     }
-    if (!numbers.isEmpty()) {
+    if (m_sourceIds.isEmpty())
         noteNewerVersions(m_target, numbers);
-        links.adoptShows(scratch().presentation.get(), numbers);
-    }
+    if (!numbers.isEmpty())
+        links.adoptShows(m_sourceIds.isEmpty() ? scratch().presentation.get() : m_target, numbers);
     return made.empty() ? E_FAIL : S_OK;
 }
 

@@ -1,6 +1,7 @@
 #include "core/text/spelling/spell_checker.h"
 
 #include "core/base/ptr.h"
+#include "core/text/font_info.h"
 #include "core/text/spelling/language_files.h"
 #include "core/text/text_format.h"
 
@@ -273,7 +274,8 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
                 break;
             language = int(font->GetPropA(Chp::Language, nullptr));
             other = int(font->GetPropA(Chp::AltLanguage, nullptr));
-            checks = !font->GetPropA(Chp::Math, nullptr) && font->GetPropA(Chp::Proofing, nullptr) != 1;
+            checks = !font->GetPropA(Chp::Math, nullptr) && font->GetPropA(Chp::Proofing, nullptr) != 1
+                && !txSignFonts(font.get()).contains(Chp::FontLatin);
         }
         const QString word = all.mid(start, endOfLetters(text, all, start, at) - start);
         const int own = languageOfWord(word, language, other);

@@ -161,6 +161,18 @@ SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page
     return counted;
 }
 
+QTransform wayOfObject(const ObjectLook &look, const QRectF &place, const QSizeF &page)
+{
+    const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
+    QTransform way;
+    way.translate(centre.x() + look.shift.x() * page.width(), centre.y() + look.shift.y() * page.height());
+    way.rotate(look.rotation);
+    way.scale(look.scaleX, look.scaleY);
+    way.shear(look.shear, 0);
+    way.translate(-centre.x(), -centre.y());
+    return way;
+}
+
 /// From where the part lies on the slide to where it is now.
 static QTransform wayOfPart(const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
 {
@@ -172,12 +184,7 @@ static QTransform wayOfPart(const SlidePart &part, const ObjectLook &look, const
         const QPointF pixels = QPointF((shift * ratio).toPoint()) / ratio;
         return way.translate(pixels.x(), pixels.y());
     }
-    const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
-    way.translate(centre.x() + shift.x(), centre.y() + shift.y());
-    way.rotate(look.rotation);
-    way.scale(look.scaleX, look.scaleY);
-    way.shear(look.shear, 0);
-    way.translate(-centre.x(), -centre.y());
+    way = wayOfObject(look, place, page);
     if (textScale != 1) {
         const QPointF text = (part.text.isNull() ? place : part.text).center();
         const QPointF own(text.x() * page.width(), text.y() * page.height());

@@ -3,6 +3,8 @@
 
 class QPainter;
 
+/// From where an object lies to where animations have brought it, in units of the page.
+QTransform wayOfObject(const ObjectLook &look, const QRectF &place, const QSizeF &page);
 /// Paints a part as it looks at one moment. place: of its object, in parts of the page; page: in units of the painter.
 /// While its numbers count up: the one that the part begins shows how far it is, its other letters nothing.
 SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page, double ratio);

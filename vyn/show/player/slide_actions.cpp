@@ -189,12 +189,12 @@ AbstractShape *movingPictureOfSlide(ISlideBase *slide, unsigned number)
 }
 
 /// The innermost member of a group that begins something; 0 when none does.
-static unsigned beginnerAt(const AbstractShape *group, const QPointF &point, const std::function<bool(unsigned)> &begins)
+static unsigned beginnerAt(const AbstractShape *group, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &begins)
 {
     const auto &members = group->children();
     for (auto member = members.rbegin(); member != members.rend(); ++member) {
         const auto *shape = dynamic_cast<const AbstractShape *>(*member);
-        if (!shape || shape->isHidden() || !placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+        if (!shape || shape->isHidden() || !placeOfShape(shape).containsPoint(point(shape->id()), Qt::WindingFill))
             continue;
         if (const unsigned inside = beginnerAt(shape, point, begins))
             return inside;
@@ -210,9 +210,9 @@ static bool isOpaque(const VynIndividualShape &shape)
 }
 
 /// What shows the things below lets clicks through to them, unless it does something itself.
-static bool takesClicks(const AbstractShape *shape, const QPointF &point, const std::function<bool(unsigned)> &begins)
+static bool takesClicks(const AbstractShape *shape, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &begins)
 {
-    if (shape->isHidden() || !placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+    if (shape->isHidden() || !placeOfShape(shape).containsPoint(point(shape->id()), Qt::WindingFill))
         return false;
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
@@ -222,7 +222,7 @@ static bool takesClicks(const AbstractShape *shape, const QPointF &point, const 
     });
 }
 
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
+unsigned shapeAt(ISlide *slide, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
     const SlideAction *above)
 {
     VynShapeTree *tree = slide->getShapeTree();

@@ -37,9 +37,9 @@ struct SlideAction {
 
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
-/// The uppermost shape of the slide at that point, in twips, that can be seen and takes clicks; 0 for none.
-/// above: looks only for what lies over that action.
-unsigned shapeAt(ISlide *slide, const QPointF &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
+/// The uppermost shape of the slide at that point that can be seen and takes clicks; 0 for none.
+/// point: in twips, as it lies on each shape, which may have moved. above: looks only for what lies over that action.
+unsigned shapeAt(ISlide *slide, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
     const SlideAction *above = nullptr);
 /// Also one in a group; null when it is gone.
 drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);

@@ -243,6 +243,34 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
     return !group || isShown(group->id(), played, pagesAbove);
 }
 
+std::function<QPointF(unsigned, int)> SlideScene::unmoved(const QPointF &point, const QSizeF &page, const std::vector<PlayedStep> &played) const
+{
+    const std::vector<AnimatedObject> &objects = m_timeLine->objects();
+    const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    std::vector<std::pair<AnimatedObject, QPointF>> moved;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (!objects[i].isWhole() && !objects[i].isBackground)
+            continue;
+        bool isSeen = false;
+        const QPointF own = wayOfObject(looks[i], m_places[i], page).inverted(&isSeen).map(point);
+        constexpr QPointF Nowhere(-1e9, -1e9);
+        moved.emplace_back(objects[i], isSeen ? own : Nowhere);
+    }
+    return [this, point, moved](unsigned shape, int pagesAbove) {
+        ISlideBase *layer = m_slide.get();
+        for (int above = 0; layer && above < pagesAbove; ++above)
+            layer = layer->getFollowedSlide();
+        // What moves in a moving group has the group's way in its own.
+        for (const AbstractShape *own = layer && !moved.empty() ? shapeOfSlide(layer, shape) : nullptr; own; own = own->parentGroup()) {
+            for (const auto &[object, place] : moved) {
+                if (object.isOfShape(own->id(), pagesAbove))
+                    return place;
+            }
+        }
+        return point;
+    };
+}
+
 unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
 {
     const auto covers = [&](const SlidePart &part) {

@@ -61,6 +61,9 @@ public:
     /// AnimatedObject has it. paragraph: of its text, which may come later; -1: the shape itself.
     bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0, const MediumLooks &media = {}, int paragraph = -1) const;
 
+    /// Where a point lay on a shape before animations moved, turned or enlarged that. point: in units of the page.
+    std::function<QPointF(unsigned shape, int pagesAbove)> unmoved(const QPointF &point, const QSizeF &page, const std::vector<PlayedStep> &played) const;
+
     /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
     unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const;
     /// Empty when it doesn't lie on the slide.

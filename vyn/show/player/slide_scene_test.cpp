@@ -158,8 +158,22 @@ TEST_F(SlideSceneTest, clicksReachWhatIsSeen)
     for (const auto &c : cases) {
         const auto isShown = [&](unsigned shape) { return shape != c.hidden; };
         const auto begins = [&](unsigned shape) { return shape == c.beginner; };
-        EXPECT_EQ(c.found, shapeAt(dynamic_cast<ISlide *>(slide()), c.point, isShown, begins, c.above)) << &c - cases;
+        EXPECT_EQ(c.found, shapeAt(dynamic_cast<ISlide *>(slide()), [&](unsigned) { return c.point; }, isShown, begins, c.above)) << &c - cases;
     }
+}
+
+TEST_F(SlideSceneTest, clicksFollowWhatMoves)
+{
+    constexpr int Left = 120;
+    const unsigned moves = addBox(slide(), 400, 100)->id();
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::MotionPath, Left);
+    const unsigned stays = addBox(slide(), 400, 300)->id();
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    const QPointF before(450, 140), after = before - QPointF(size().width() / 4.0, 0);
+    EXPECT_LT((scene.unmoved(before, size(), {})(moves, 0) - before).manhattanLength(), 1);
+    EXPECT_LT((scene.unmoved(after, size(), scene.allSteps())(moves, 0) - before).manhattanLength(), 1);
+    EXPECT_EQ(after, scene.unmoved(after, size(), scene.allSteps())(stays, 0));
 }
 
 TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)

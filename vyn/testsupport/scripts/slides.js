@@ -731,9 +731,10 @@ for (const isDrawn of [false, true]) {
         lessons.Close();
     }
     // Slides duplicated with all of the show have one of their own; others lead to the same one.
-    for (const [numbers, name] of [[[1, 2], "Help"], [[1, 2, 3], "Help 2"]]) {
-        const last = slides(3).SlideID, copies = slides.Range(numbers).Duplicate(), shows = quiz.SlideShowSettings.NamedSlideShows;
-        same([copies.Item(1), slides(1)].map(slide => slide.Shapes(1).ActionSettings(1).SlideShowName), [name, "Help"], "shows of duplicates");
+    const doubled = [numbers => slides.Range(numbers).Duplicate(), numbers => (slides.Range(numbers).Copy(), slides.Paste())];
+    for (const [copy, numbers, name] of [[0, [1, 2], "Help"], [0, [1, 2, 3], "Help 2"], [1, [1, 2], "Help"], [1, [1, 2, 3], "Help 3"]]) {
+        const last = slides(3).SlideID, copies = doubled[copy](numbers), shows = quiz.SlideShowSettings.NamedSlideShows;
+        same([copies.Item(1), slides(1)].map(slide => slide.Shapes(1).ActionSettings(1).SlideShowName), [name, "Help"], "shows of copies");
         same(shows(name).SlideID(2), numbers.length < 3 ? last : copies.Item(3).SlideID, "their last slide");
         copies.Delete();
     }

@@ -77,6 +77,17 @@ struct SpellingTest : WindowTest {
 
 }
 
+TEST_F(SpellingTest, signsAreNoWords)
+{
+    write(second, QStringLiteral("badd"));
+    const auto mistakes = [this] { return SpellChecker::instance()->mistakesIn(titleOf(second), SpellChecker::Wait).size(); };
+    EXPECT_EQ(1, mistakes());
+    KTransToolGuard step(&second->undo(), u"Replace Fonts");
+    ASSERT_EQ(replaceFonts(second->model(), { { { "Carlito", "Webdings" } } }), S_OK);
+    step.done = 1;
+    EXPECT_EQ(0, mistakes());
+}
+
 // It changed a word that it had never shown.
 TEST_F(SpellingTest, aPressAfterAnotherPresentationCameOnlyShowsItsMistake)
 {
