@@ -342,6 +342,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         }
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
+            findPlaces(slide);
             keepPlaces(source, slide);
             keepWordsSeen(source, slide);
             followSlideNumber(source, slide);
