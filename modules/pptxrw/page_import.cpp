@@ -345,6 +345,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         }
         ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
         if (source) {
+            findPlaces(slide);
             followPlaces(source, slide);
             keepPlaces(source, slide);
             keepWordsSeen(source, slide);

@@ -259,6 +259,23 @@ TEST(PageImport, slidesBringTheirDesignOnce)
     EXPECT_EQ(target->designs()->masterItem(0), target.slide(1)->getFollowedSlide()->getFollowedSlide());
 }
 
+TEST(PageImport, columnsLieSideBySideWherePlacesHaveNoNumbers)
+{
+    Deck source({ "a" }), target({ "x" });
+    const auto layoutOf = [](Deck &deck) { return layoutOfType(deck->designs()->masterItem(0), vyLayoutTwoObjects); };
+    source->designs()->masterItem(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    ASSERT_EQ(S_OK, changeSlideLayout(static_cast<ISlide *>(source.slide(0)), layoutOf(source)));
+    PlaceholderShapes places, contents;
+    collectContentPlaceholders(layoutOf(target), places);
+    for (size_t i = 1; i < places.size(); ++i)
+        places[i]->setPlaceholderValue({}); // as other programs write them
+    ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 1, false));
+    collectContentPlaceholders(target.slide(1), contents);
+    ASSERT_EQ(places.size(), contents.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        EXPECT_EQ(places[i], contents[i]->follow()) << i;
+}
+
 TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
 {
     Deck deck({ "a", "b" });

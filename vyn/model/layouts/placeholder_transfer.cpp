@@ -350,30 +350,28 @@ static void numberPlaces(ISlideBase *layout)
     }
 }
 
-void findPlaces(ISlide *slide)
+void findPlaces(ISlideBase *slide)
 {
     ISlideBase *layout = slide->getFollowedSlide();
     if (!layout)
         return;
-    numberPlaces(layout);
+    const auto placeOf = [layout](const VynIndividualShape *shape) { return findMatchingPlaceholder(layout, shape->placeholderValue(), PlaceholderSearch::Strict); };
     PlaceholderShapes contents, places;
     collectContentPlaceholders(slide, contents);
+    const auto lost = std::stable_partition(contents.begin(), contents.end(), [&](const VynIndividualShape *shape) { return isPlaceless(shape) || placeOf(shape); });
+    if (lost == contents.end())
+        return;
+    numberPlaces(layout);
     collectContentPlaceholders(layout, places);
-    const auto hasPlace = [&](const VynIndividualShape *shape) {
-        const auto found = std::find(places.begin(), places.end(), findMatchingPlaceholder(layout, shape->placeholderValue(), PlaceholderSearch::Strict));
-        if (found == places.end())
-            return isPlaceless(shape);
-        places.erase(found);
-        return true;
-    };
-    contents.erase(std::remove_if(contents.begin(), contents.end(), hasPlace), contents.end());
-    for (VynIndividualShape *shape : contents) {
-        const auto place = std::find_if(places.begin(), places.end(), [shape](const VynIndividualShape *each) { return canPlaceIntoPlaceholder(shape, each); });
+    for (auto known = contents.begin(); known != lost; ++known)
+        places.erase(std::remove(places.begin(), places.end(), placeOf(*known)), places.end());
+    for (auto shape = lost; shape != contents.end(); ++shape) {
+        const auto place = std::find_if(places.begin(), places.end(), [shape](const VynIndividualShape *each) { return canPlaceIntoPlaceholder(*shape, each); });
         if (place == places.end())
             continue;
         Placeholder value;
         value.copyFrom(&(*place)->placeholderValue());
-        shape->setPlaceholderValue(value);
+        (*shape)->setPlaceholderValue(value);
         places.erase(place);
     }
 }

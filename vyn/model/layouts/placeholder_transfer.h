@@ -22,7 +22,7 @@ using PlaceholderShapes = std::vector<VynIndividualShape *>;
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
 
 /// For a slide that comes from another design: its contents take the places that its layout here has for them.
-void findPlaces(ISlide *slide);
+void findPlaces(ISlideBase *slide);
 
 /// A new object that has no placeholder gets one: the slide takes a layout with room for all that it shows and the object.
 /// S_FALSE when there is no such layout.
