@@ -32,6 +32,9 @@ HRESULT KThemeSetDialog::dialogUpdate()
         return E_INVALIDARG;
     auto *column = new QVBoxLayout(this);
     column->addWidget(makeFields());
+    // Tab comes to it after the fields, or it would lead from the last one to Reset, which undoes them all.
+    m_name->setParent(nullptr);
+    m_name->setParent(this);
     auto *names = new QFormLayout;
     names->addRow(tr("&Name:"), m_name);
     column->addLayout(names);
@@ -46,6 +49,7 @@ HRESULT KThemeSetDialog::dialogUpdate()
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
     m_name->setText(set().name);
+    m_name->setFocus();
     show(set());
     return S_OK;
 }
