@@ -933,15 +933,19 @@ void Workbook::alignTimes(const QString &sheet, const Workbook &before)
     const bool hadSeconds = std::any_of(old.begin(), old.end(), [&](const auto &each) { return hasSeconds(before, each.second); });
     double least = 0;
     for (const auto &[place, cell] : *cells) {
-        if (hasSeconds(*this, cell))
-            least = least > 0 ? std::min(least, cell.number) : cell.number;
+        if (!hasSeconds(*this, cell))
+            continue;
+        if (cell.number < 1.0 / 24 && formatOf(cell).contains(QLatin1Char('h'))) // who writes 0:07:30 means hours by 0:47
+            return;
+        least = least > 0 ? std::min(least, cell.number) : cell.number;
     }
     for (const auto &[place, cell] : *cells) {
         constexpr int MostAlike = 2;
         if (least <= 0 || cell.kind != Cell::Number || !cell.formula.isEmpty() || cell.number < least * MostAlike || formatOf(cell) != hours)
             continue;
         const auto [row, column] = place;
-        if (hadSeconds && before.cell(sheet, row, column) == cell) // they were hours beside seconds all the time
+        const Cell former = before.cell(sheet, row, column);
+        if (hadSeconds && former.kind == Cell::Number && before.formatOf(former) == hours) // they were hours beside seconds all the time
             continue;
         set(sheet, row, column, cell.number / 60);
         setFormat({ sheet, row, column, row, column }, minutes);

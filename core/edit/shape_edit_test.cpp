@@ -75,6 +75,20 @@ TEST_F(ShapeEditing, aDragMovesEverythingSelectedInOneStep)
     EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
 }
 
+TEST_F(ShapeEditing, arrowsPointAtTheSameThingWhenItMovesAlong)
+{
+    AbstractShape *number = add(ShapeEllipse, { 8000, 6000, 1000, 1000 });
+    AbstractShape *arrow = add(ShapeStraightConnector1, { 9000, 6500, 2000, 300 });
+    arrow->setConnector(true);
+    arrow->setStartConnection({ number->id(), 6 });
+    KConnectHelper2::UpdateAllConnections(number);
+    const QRectF before = seen(arrow);
+    drag({ 7500, 5500 }, { 11500, 8000 });
+    ASSERT_EQ((Shapes { number, arrow }), selected());
+    drag({ 8500, 6500 }, { 8700, 6900 }, AltKey);
+    EXPECT_TRUE(near(before.translated(200, 400), seen(arrow)));
+}
+
 TEST_F(ShapeEditing, whatHadNoHandlesYetIsMoved)
 {
     drag({ 2500, 1010 }, { 2900, 1410 }); // where the upper one appears with the press

@@ -125,8 +125,10 @@ protected:
             return copy();
         if (m_delta.isNull())
             return S_FALSE;
+        QList<Moved> moved;
         for (const Item &item : present(m_drawing, m_items))
-            item.visual->setAnchorOffset(item.anchor.topLeft() + m_delta);
+            moved.append({ item.visual, m_delta });
+        move(moved);
         return S_OK;
     }
 
@@ -142,6 +144,18 @@ protected:
     }
 
 private:
+    struct Moved {
+        ShapeVisual *visual;
+        QPointF way;
+    };
+
+    /// From where each is by then: arrows change their size when the shape moves at which they begin.
+    static void move(const QList<Moved> &shapes)
+    {
+        for (const Moved &shape : shapes)
+            shape.visual->setAnchorOffset(shape.visual->getAnchorRect().topLeft() + shape.way);
+    }
+
     HRESULT copy()
     {
         ShapeTreeSelection *selection = m_drawing->shapeSelection();
@@ -160,10 +174,12 @@ private:
             copies.append(shapeOf(clone.get()));
             shapes[i]->getParent()->addChild(copies.back());
         }
+        QList<Moved> moved;
         for (int i = 0; i < copies.size() && i < m_items.size(); ++i) {
             if (ShapeVisual *visual = m_drawing->visualOf(copies[i]))
-                visual->setAnchorOffset(m_items[i].anchor.topLeft() + m_delta);
+                moved.append({ visual, m_items[i].anchor.topLeft() + m_delta - visual->getAnchorRect().topLeft() });
         }
+        move(moved);
         for (int i = 0; i < copies.size(); ++i)
             selection->selectModel(copies[i], i ? AddToSelection : ReplaceSelection);
         return copies.isEmpty() ? E_FAIL : S_OK;
