@@ -74,12 +74,16 @@ TEST(ParagraphDialog, writesWhatChangedAndKeepsWhatDiffers)
     KDoubleSpinBoxBase *after = boxes[boxes.size() - 2];
     EXPECT_EQ(-1, dialog.findChildren<KComboBox *>().first()->currentIndex()) << "alignments differ";
     after->setValue(7);
+    KComboBox *special = dialog.findChildren<KComboBox *>()[1];
+    special->setCurrentText(QStringLiteral("Hanging"));
+    special->activated(special->currentIndex());
     dialog.accept();
     for (const int pos : { 0, 5, 9 }) {
         float amount = 0;
         int inLines = 0;
         text.para(pos)->GetSpaceAfter(&amount, &inLines);
         EXPECT_EQ(7, amount) << pos;
+        EXPECT_EQ(36 * 20, static_cast<KTextParaBase *>(text.para(pos).get())->GetCoreLeftIndent()) << "there is room for the first line to hang";
         EXPECT_EQ(pos == 5 ? TxAlignRight : TxAlignLeft, text.alignment(pos));
         int list = 0;
         text.para(pos)->GetListType(&list, nullptr);

@@ -219,8 +219,9 @@ void KxParagraphDlg::accept()
             para->SetAlignment(now.alignment + TxAlignLeft);
         if (now.indents[0] >= 0 && now.indents[1] >= 0 && differs(now.indents, m_shown.indents)) {
             const double by = int(now.indents[1]) == NoSpecial ? 0 : int(now.indents[1]) == FirstLine ? now.indents[2] : -now.indents[2];
-            para->SetLeftIndent(float(now.indents[0]));
-            para->SetFirstLineIndent(float(qMax(0.0, now.indents[0] + by)));
+            const double left = qMax(now.indents[0], -by); // the first line hangs at most to the margin
+            para->SetLeftIndent(float(left));
+            para->SetFirstLineIndent(float(left + by));
         }
         if (differs(now.before, m_shown.before))
             para->SetSpaceBefore(float(now.before), 0);
