@@ -82,11 +82,20 @@ TEST_F(ShapeEditing, arrowsPointAtTheSameThingWhenItMovesAlong)
     arrow->setConnector(true);
     arrow->setStartConnection({ number->id(), 6 });
     KConnectHelper2::UpdateAllConnections(number);
-    const QRectF before = seen(arrow);
+    const QPointF tip = seen(arrow).bottomRight();
     drag({ 7500, 5500 }, { 11500, 8000 });
     ASSERT_EQ((Shapes { number, arrow }), selected());
     drag({ 8500, 6500 }, { 8700, 6900 }, AltKey);
-    EXPECT_TRUE(near(before.translated(200, 400), seen(arrow)));
+    EXPECT_LT((tip + QPointF(200, 400) - seen(arrow).bottomRight()).manhattanLength(), 2);
+    document->tool->Undo(0, 1);
+
+    AbstractShape *photo = add(ShapeRect, { 10000, 5000, 4000, 4000 }); // below the tip
+    drag({ 7500, 4500 }, { 14500, 9500 });
+    ASSERT_EQ(3, selected().size());
+    const QPointF corner = handleOf(photo, HitBottomRight);
+    drag(corner, corner - QPointF(2000, 2000), AltKey);
+    EXPECT_TRUE(near({ 10000, 5000, 2000, 2000 }, seen(photo)));
+    EXPECT_LT((photo->offset() / EmuPerTwip + (tip - QPointF(10000, 5000)) / 2 - seen(arrow).topRight()).manhattanLength(), 2); // it leads up now
 }
 
 TEST_F(ShapeEditing, whatHadNoHandlesYetIsMoved)

@@ -216,8 +216,8 @@ int groundOf(const QList<Item> &items, int index)
 {
     const auto area = [&items](int i) { return items[i].anchor.width() * items[i].anchor.height(); };
     const Item &item = items[index];
-    if (isDockedConnector(item.shape.get()))
-        return index; // it follows its shapes
+    if (hangsBetweenShapes(item.shape.get()))
+        return index; // it follows them
     const QList<QPointF> marks = marksOf(item);
     int ground = index;
     for (int i = 0; i < items.size(); ++i) {
@@ -241,6 +241,8 @@ protected:
         m_items = itemsOf(m_drawing, LockResize);
         m_items.erase(std::remove_if(m_items.begin(), m_items.end(), [](const Item &item) { return hangsBetweenShapes(item.shape.get()); }),
             m_items.end());
+        // Before the shape at which they begin: that one takes only this end along.
+        std::stable_partition(m_items.begin(), m_items.end(), [](const Item &item) { return isDockedConnector(item.shape.get()); });
         m_handle = int(hit.code & 0xFF);
         // -1, 0, 1: which edges follow the pointer.
         constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
