@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -174,6 +175,8 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
 
 void followDesign(ISlideBase *slide, const ThemeLook &before)
 {
+    for (VynIndividualShape *shape : slidePlaceholders(slide))
+        takeLookOfPrompt(shape);
     if (themeLook(slide).titleSize != before.titleSize)
         evenTitle(slide, before.titleSize);
     if (bodyFont(slide) == before.font)

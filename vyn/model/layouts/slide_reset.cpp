@@ -11,6 +11,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -102,6 +103,7 @@ HRESULT resetSlide(ISlide *slide)
         auto *text = shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (text && text->GetTextBoxStyles() && hasPlace(shape))
             text->SetTextBoxStyles(nullptr);
+        takeLookOfPrompt(shape);
     }
     // What the layout has no place for would lie on what it has one for.
     for (const auto &[shape, place] : places) {
