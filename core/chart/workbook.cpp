@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 using namespace xml::literals;
 
@@ -835,7 +836,11 @@ void Workbook::readDays(const Range &column)
         written.append(at(row).text.trimmed());
     }
     constexpr double ShortestMonth = 28;
-    if (std::adjacent_find(days.begin(), days.end(), [](double a, double b) { return b - a < ShortestMonth; }) == days.end())
+    std::vector<double> steps(days.size());
+    std::adjacent_difference(days.begin(), days.end(), steps.begin());
+    const auto [least, most] = steps.size() > 1 ? std::minmax_element(steps.begin() + 1, steps.end()) : std::pair(steps.end(), steps.end());
+    // Where no day is missing nothing is gained, and LibreOffice shows weeks as days with thin columns.
+    if (least == steps.end() || *least >= ShortestMonth || (*least > 1 && *least == *most))
         return;
     const QString pattern = datePattern(days, written);
     for (int row = first; row <= column.bottom && !pattern.isNull(); ++row)

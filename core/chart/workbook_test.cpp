@@ -227,7 +227,8 @@ TEST(ChartWorkbook, columnsOfDaysBecomeDatesThatLookAsWritten)
         bool areDates;
     } cases[] = {
         { { "Day", "2025-01-31", "2025-02-01", "2025-03-31" }, true },
-        { { "01/31/2025", "02/07/2025" }, true },
+        { { "01/31/2025", "02/07/2025", "02/21/2025" }, true },
+        { { "01/31/2025", "02/07/2025", "02/14/2025" }, false }, // no week is missing
         { { "01/31/2025", "02/28/2025" }, false },
         { { "Day", "9.1.2025", "10.1.2025" }, true },
         { { "Day", "10.1.2025", "9.1.2025" }, false }, // the latest one first, as people want to see it
