@@ -8,7 +8,7 @@
 namespace drawing {
 
 enum OldShapeType : int {
-    OldFreeform = 0, OldTrapezoid = 8, OldLine = 20, OldPicture = 75, OldWordArtFirst = 136, OldWordArtLast = 175, OldHostControl = 201,
+    OldFreeform = 0, OldTrapezoid = 8, OldLine = 20, OldChevron = 55, OldPicture = 75, OldWordArtFirst = 136, OldWordArtLast = 175, OldHostControl = 201,
     OldTextBox = 202, OldGroup = 203, OldTable = 272
 };
 

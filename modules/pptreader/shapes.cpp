@@ -1,6 +1,7 @@
 #include "modules/pptreader/shapes.h"
 
 #include "core/drawing/group_shape.h"
+#include "core/drawing/old_adjustments.h"
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
@@ -320,6 +321,14 @@ void writeRole(Part &part, const Shape &shape, const KeptRole &kept)
     part.w.end();
 }
 
+/// Of an old chevron, whose text has the whole shape; today it begins behind the notch and ends before the tip. EMU.
+static int notchOf(const Shape &shape)
+{
+    constexpr double Usual = 16200;
+    const double tip = 1 - int32_t(shape.options.value(FirstAdjustment, uint32_t(Usual))) / drawing::kSpace;
+    return shape.type == drawing::OldChevron && tip > 0 && tip < 0.5 ? qRound(tip * shape.place.width() * kEmuPerUnit) : 0;
+}
+
 static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *warp)
 {
     constexpr int FitsShape = 0x2;
@@ -336,9 +345,13 @@ static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *
     const struct {
         Option option;
         const char *name;
-    } insets[] = { { TextLeft, "lIns" }, { TextTop, "tIns" }, { TextRight, "rIns" }, { TextBottom, "bIns" } };
+        int notch;
+    } insets[] = { { TextLeft, "lIns", notchOf(shape) }, { TextTop, "tIns", 0 }, { TextRight, "rIns", notchOf(shape) }, { TextBottom, "bIns", 0 } };
+    constexpr int UsualInset = 91440;
     for (const auto &inset : insets) {
-        if (o.has(inset.option))
+        if (inset.notch)
+            w.attribute(inset.name, qMax(0, int32_t(o.value(inset.option, UsualInset)) - inset.notch));
+        else if (o.has(inset.option))
             w.attribute(inset.name, int32_t(o.value(inset.option)));
     }
     if (const uint32_t anchor = o.value(TextAnchor); o.has(TextAnchor) && anchor < 6) {

@@ -673,6 +673,25 @@ TEST_F(OldPrograms, drawTrapeziaUpsideDown)
     EXPECT_EQ(180, found->textFrame()->textFrameRotation().degree()) << "letters stand upright";
 }
 
+TEST_F(OldPrograms, seeWordsBesideTheNotchOfAChevron)
+{
+    constexpr int Chevron = 52;
+    tv_stdptr<vynoldapi::Shape> made;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(Chevron), 100, 100, 190, 80, made.put()));
+    ASSERT_TRUE(SUCCEEDED(made->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"1846").get())));
+    const QMargins before = getCoreShapeOfApiShape(made.get())->textFrame()->textInset();
+    const int told = before.left() + 40 * int(EmuPerPoint); // half as deep as it is high
+    const VynShapeTree *page = reopened(true, [told](QByteArray &file) {
+        for (const char side : { '\x81', '\x83' })
+            EXPECT_TRUE(file.contains(QByteArray(1, side) + '\0' + QByteArray(reinterpret_cast<const char *>(&told), sizeof told))) << int(side);
+    });
+    ASSERT_TRUE(page && page->childCount());
+    const QMargins way = page->childAt(page->childCount() - 1)->textFrame()->textInset() - before;
+    EXPECT_LT(std::abs(way.left()) + std::abs(way.right()), EmuPerPoint);
+}
+
 TEST_F(OldPrograms, seeBulletsBesideTheirWords)
 {
     struct Line {

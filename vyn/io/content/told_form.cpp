@@ -99,7 +99,8 @@ ToldForm::ToldForm(const VynIndividualShape *shape, const QSizeF &own, const Abs
             type = OldFreeform;
         space.translate(around.map(usual.center() - middle) + now - usual.center());
     }
-    const QRectF others = type == OldFreeform ? QRectF({}, size) : spaceIn(size);
+    // Others put words also where an old chevron has its notch.
+    const QRectF others = type == OldFreeform || type == OldChevron ? QRectF({}, size) : spaceIn(size);
     if (text && text->hasText())
         widen(space, others, text, others.width() < size.width());
     const QMargins told = QMarginsF(space.left() - others.left(), space.top() - others.top(), others.right() - space.right(),
