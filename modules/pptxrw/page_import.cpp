@@ -6,6 +6,7 @@
 #include "core/chart/palette.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/store/data_layer.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/kept.h"
@@ -18,6 +19,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_copy.h"
@@ -470,6 +472,13 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
             followFont(tree->childAt(i), bodyFont(page), bodyFont(tree->getSlide()));
         if (added)
             added->push_back(tree->childAt(i));
+    }
+    // Words that took a place here may have had more room before.
+    const VisualsForNow measured(tree->getSlide()->getSlideLayer());
+    for (int i = before; i < tree->childCount(); ++i) {
+        const VynIndividualShape *placed = asPlaceholder(tree->childAt(i));
+        if (placed && !placed->hasTransform2D())
+            fitText(tree->childAt(i));
     }
     return result;
 }
