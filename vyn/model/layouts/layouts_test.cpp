@@ -145,6 +145,23 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     EXPECT_FALSE(content->hasTransform2D());
 }
 
+TEST(Layouts, TitlesStayTitlesWhereContentsComeFirst)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutTitleOnly);
+    say(GetPlaceholderShape(slide, PlaceholderTitle), QStringLiteral("Title"));
+    PlaceholderShapes places;
+    collectContentPlaceholders(deck.layout(vyLayoutObject), places);
+    ASSERT_EQ(2u, places.size());
+    places[0]->setPlaceholderValue(places[1]->placeholderValue());
+    places[1]->setPlaceholderType(PlaceholderCenterTitle);
+    deck.change(slide, vyLayoutObject);
+    const VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
+    ASSERT_TRUE(title);
+    EXPECT_EQ("Title", shapeText(title).toStdString());
+}
+
 TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)
 {
     NewDeck deck;

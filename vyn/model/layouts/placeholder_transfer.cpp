@@ -70,13 +70,20 @@ bool isSamePlaceholder(const VynIndividualShape *a, const VynIndividualShape *b,
         && (!compareIndex || !first.hasIndex() || !second.hasIndex() || first.index() == second.index());
 }
 
+static bool isTitle(const VynIndividualShape *shape)
+{
+    return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+}
+
+static bool areTitles(const VynIndividualShape *a, const VynIndividualShape *b)
+{
+    return isTitle(a) && isTitle(b);
+}
+
 bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
-    const auto isTitle = [](PlaceholderType type) {
-        return type == PlaceholderTitle || type == PlaceholderCenterTitle;
-    };
     const PlaceholderType type = placeholder->placeholderType();
-    if (isTitle(content->placeholderType()) && isTitle(type))
+    if (areTitles(content, placeholder))
         return true;
     if (!holdsObject(content))
         return type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
@@ -113,6 +120,7 @@ void matchShapesToPlaceholders(
     };
     match(
         [compareIndex](auto *shape, auto *placeholder) { return isSamePlaceholder(shape, placeholder, compareIndex); });
+    match(areTitles);
     match(isPlaceForKind);
     match(canPlaceIntoPlaceholder);
 }
@@ -211,12 +219,13 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return;
     if (fills)
         return fillPlace(content, placeholder, crop);
+    constexpr double MostSquashed = 3;
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
         place = fitted(isWholeAgain ? crop.picture.size() : content->extents(), place,
             content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
-    else if (content->hasTable())
-        place.setHeight(content->extents().height()); // its rows know best
+    else if (content->hasTable() || place.height() < content->extents().height() / MostSquashed)
+        place.setHeight(content->extents().height()); // its rows know best; charts can't run over a low place as texts do
     content->setOffset(place.topLeft());
     content->setExtents(place.size());
     if (isWholeAgain) {
@@ -425,11 +434,6 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     moveShapesToSlideEdge(slide, left);
     fitPlaceholders(slide);
     return hr;
-}
-
-static bool isTitle(const VynIndividualShape *shape)
-{
-    return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
 }
 
 /// How many titles and how many contents these are.
