@@ -157,7 +157,7 @@ TEST(Layouts, TitlesStayTitlesWhereContentsComeFirst)
     places[0]->setPlaceholderValue(places[1]->placeholderValue());
     places[1]->setPlaceholderType(PlaceholderCenterTitle);
     deck.change(slide, vyLayoutObject);
-    const VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
     ASSERT_TRUE(title);
     EXPECT_EQ("Title", shapeText(title).toStdString());
 }
