@@ -25,7 +25,7 @@ int totalTime(const RehearsedSlides &slides)
 {
     int total = 0;
     for (const RehearsedSlide &slide : slides)
-        total += slide.time;
+        total += slide.time + slide.coming;
     return total;
 }
 

@@ -14,6 +14,7 @@ struct RehearsedSlide {
     int time = 0; ///< milliseconds
     std::vector<int> clicks {}; ///< that played its steps: milliseconds after it had come
     int firstClick = 0; ///< which step the first of them played
+    int coming = 0; ///< milliseconds that it took to come; they are part of the talk, but not of its own time
 };
 using RehearsedSlides = std::vector<RehearsedSlide>;
 

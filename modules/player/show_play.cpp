@@ -307,6 +307,8 @@ void KShowView::pass(int milliseconds)
     if (isRehearsal() && (m_narration || !m_transition)) {
         m_timed = m_order->slide();
         m_spent += milliseconds;
+    } else if (isRehearsal()) {
+        m_coming += milliseconds;
     }
     if (const auto window = m_transition || (m_scene && isMoving()) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr) {
         zavVynSldShowWinSwitchFrameNotify frame(window.get(), 0);
@@ -380,9 +382,9 @@ void KShowView::noteTime()
     if (m_narration)
         m_narration->end();
     if (m_timed && m_spent > 0)
-        m_rehearsed.push_back({ m_timed, m_spent, std::exchange(m_clicks, {}), m_firstClick });
+        m_rehearsed.push_back({ m_timed, m_spent, std::exchange(m_clicks, {}), m_firstClick, m_coming });
     m_timed.reset();
-    m_spent = 0;
+    m_spent = m_coming = 0;
 }
 
 // ---- Slides ----
@@ -402,6 +404,7 @@ void KShowView::moveOn()
         if (isRehearsal() && !m_timed) {
             m_timed = m_order->slide();
             m_spent = qMax(1, m_passed);
+            m_coming = 0;
         }
     }
     if (playNextStep())

@@ -540,7 +540,7 @@ HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
     if (!m_show || !isRehearsal())
         return E_FAIL;
     *slide = m_spent;
-    *total = totalTime(m_rehearsed) + m_spent;
+    *total = totalTime(m_rehearsed) + m_spent + m_coming;
     return S_OK;
 }
 

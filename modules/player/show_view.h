@@ -311,7 +311,7 @@ private:
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     RehearsedSlides m_rehearsed; ///< before the present one
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs
-    int m_spent = 0;
+    int m_spent = 0, m_coming = 0;
     std::vector<int> m_clicks; ///< of the slide: as they come while rehearsing, or as they were rehearsed
     int m_firstClick = 0; ///< while rehearsing: the step that the first of them played
     QElapsedTimer m_tick; ///< since the clock rang
