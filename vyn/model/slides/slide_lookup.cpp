@@ -57,16 +57,14 @@ ISlide *slideOfNumber(IPresentation *presentation, int number)
 
 QString markOfSlide(ISlide *slide)
 {
-    const QString title = getSlideTitleText(slide);
-    if (!slide || !title.isEmpty())
-        return title;
+    QString content = getSlideTitleText(slide);
     const auto inPoints = [](double emu) { return qRound(emu / EmuPerPoint); }; // other programs round them
-    QString content;
-    for (const AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
+    for (const AbstractShape *shape : slide && content.isEmpty() ? collectSlideShapes(slide, [](AbstractShape *) { return true; }) : std::vector<AbstractShape *>()) {
         const QRectF place = drawing::placeOf(*shape);
         content += QStringLiteral("%1 %2 %3 %4\n")
                        .arg(inPoints(place.x())).arg(inPoints(place.y())).arg(inPoints(place.width())).arg(inPoints(place.height()));
     }
+    // Files keep it when the slide is deleted, and nobody is to read there what it was called.
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }
 

@@ -25,7 +25,7 @@ int idOf(ISlideBase *slide);
 /// By which links, sections and shows know a slide.
 int numberOf(ISlideBase *slide);
 ISlide *slideOfNumber(IPresentation *presentation, int number); ///< null when there is none
-/// What a slide is known by in other versions of its presentation: its title, or what lies on it.
+/// What a slide is known by in other versions of its presentation: a fingerprint of its title, or of what lies on it.
 QString markOfSlide(ISlide *slide);
 /// Versions of one presentation share slides: those with the same number and mark.
 bool hasSharedSlide(IPresentation *presentation, int number, const QString &mark);
