@@ -131,6 +131,31 @@ Fill readGradient(ReadContext &c)
     return fill;
 }
 
+/// What a picture that fills a shape loses at its sides, told as far as it reaches beyond the shape: some programs know no cuts there.
+static Fill reachingOut(Fill fill)
+{
+    const RelativeRectangle cut = fill.sourceRectangle();
+    const double width = 1 - cut.left - cut.right, height = 1 - cut.top - cut.bottom;
+    const bool isCut = !cut.isNull() && std::min({ cut.left, cut.top, cut.right, cut.bottom }) >= 0 && width > 0 && height > 0;
+    if (isCut && fill.isStretched() && fill.stretchRectangle().isNull()) {
+        fill.removeSourceRectangle();
+        fill.setStretchRectangle({ -cut.left / width, -cut.top / height, -cut.right / width, -cut.bottom / height });
+    }
+    return fill;
+}
+
+static Fill cutBack(Fill fill)
+{
+    const RelativeRectangle beyond = fill.stretchRectangle();
+    const bool reachesOut = !beyond.isNull() && std::max({ beyond.left, beyond.top, beyond.right, beyond.bottom }) <= 0;
+    if (reachesOut && fill.isStretched() && fill.sourceRectangle().isNull()) {
+        const double width = 1 - beyond.left - beyond.right, height = 1 - beyond.top - beyond.bottom;
+        fill.setSourceRectangle({ -beyond.left / width, -beyond.top / height, -beyond.right / width, -beyond.bottom / height });
+        fill.setStretchRectangle({});
+    }
+    return fill;
+}
+
 Fill readPictureFill(ReadContext &c)
 {
     Fill fill(FillPicture);
@@ -552,7 +577,7 @@ Fill readFill(ReadContext &c)
     switch (c.xml.name()) {
     case "solidFill"_x: return Fill(readColorInside(c));
     case "gradFill"_x: return readGradient(c);
-    case "blipFill"_x: return readPictureFill(c);
+    case "blipFill"_x: return cutBack(readPictureFill(c));
     case "grpFill"_x: return Fill(FillGroup);
     case "pattFill"_x: {
         Fill fill(FillPattern);
@@ -643,7 +668,7 @@ void writeFill(WriteContext &c, const Fill &fill)
         }
         out.end();
         break;
-    case FillPicture: writePictureFill(c, "a:blipFill", fill); break;
+    case FillPicture: writePictureFill(c, "a:blipFill", reachingOut(fill)); break;
     }
 }
 

@@ -74,6 +74,18 @@ TEST(Dml, fillsComeBackAsTheyWere)
     }
 }
 
+TEST(Dml, picturesInShapesAreCutWhereOthersSeeIt)
+{
+    const char *const told = "<a:blipFill><a:blip/><a:stretch><a:fillRect l=\"-50000\" r=\"-50000\"/></a:stretch></a:blipFill>";
+    for (const char *fill : { told, "<a:blipFill><a:blip/><a:srcRect l=\"25000\" r=\"25000\"/><a:stretch><a:fillRect/></a:stretch></a:blipFill>" }) {
+        EXPECT_EQ(told, turned(fill, [](ReadContext &in, WriteContext &out) {
+            const drawing::Fill read = dml::readFill(in);
+            EXPECT_DOUBLE_EQ(0.25, read.sourceRectangle().left);
+            dml::writeFill(out, read);
+        }));
+    }
+}
+
 TEST(Dml, looksComeBackAsTheyWere)
 {
     for (const char *inside :
