@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include "core/base/units.h"
+#include "core/drawing/picture_tools.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -94,4 +95,25 @@ TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
     EXPECT_NEAR(usual.height(), images[0]->extents().height(), usual.height() * 0.15) << "lower only as long as it had to be";
     EXPECT_EQ(S_FALSE, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
     EXPECT_EQ(E_INVALIDARG, resizeSlides(p.document.get(), {}, ScaleSlideMode::EnsureFit));
+}
+
+TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const QSizeF before = slideSize(p.document.get());
+    QImage photo(before.toSize() / 10, QImage::Format_RGB32);
+    photo.fill(Qt::blue);
+    VynBackground *background = slide->getBackground(1);
+    drawing::BlipAtomPtr atom;
+    ASSERT_EQ(S_OK, drawing::pictureStoreOf(background)->createFromImage(BlipPng, photo, atom.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setStretched(true);
+    fill.setBlip(drawing::Blip(atom.get()));
+    background->setFill(fill);
+    resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit);
+    const drawing::RelativeRectangle cut = background->fill().sourceRectangle();
+    EXPECT_NEAR(0.25, cut.left, 0.01);
+    EXPECT_NEAR(0.25, cut.right, 0.01);
+    EXPECT_NEAR(0, cut.top, 0.01);
 }

@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/picture_tools.h"
 #include "core/layer/layer_types.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -95,14 +96,33 @@ void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) co
         changeShapeTextFont(shape, true);
 }
 
+/// A picture behind the page that had its own proportions keeps them: faces would become broad.
+void KSlideScale::coverBackground(ISlideBase *page) const
+{
+    constexpr double Same = 0.01;
+    VynBackground *background = page->getBackground(0);
+    drawing::Fill fill = background && background->hasFillProp() ? background->fill() : drawing::Fill();
+    if (fill.type() != drawing::FillPicture || !fill.isStretched() || !fill.stretchRectangle().isNull())
+        return;
+    const drawing::RelativeRectangle cut = fill.sourceRectangle();
+    const QSizeF natural = drawing::naturalSizeOf(fill);
+    const QSizeF seen(natural.width() * (1 - cut.left - cut.right), natural.height() * (1 - cut.top - cut.bottom));
+    if (seen.isEmpty() || std::abs(seen.width() / seen.height() * m_old.height() / m_old.width() - 1) > Same)
+        return;
+    drawing::cropToCover(fill, m_new);
+    background->setFill(fill);
+}
+
 void KSlideScale::updateMasterShapeState(ISlideBase *page) const
 {
+    coverBackground(page);
     for (AbstractShape *shape : shapesOf(page))
         updateMasterShapeState(shape, true);
 }
 
 void KSlideScale::updateDesignedShapeState(ISlideBase *page) const
 {
+    coverBackground(page);
     const QSizeF slide = m_old * EmuPerTwip;
     const auto keepsForm = [&slide](const AbstractShape *shape) {
         constexpr double Across = 0.9, Square = 0.02;
@@ -144,6 +164,7 @@ void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes 
 
 void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
 {
+    coverBackground(slide);
     const double ratio = getShapeScalingRatio();
     const QSizeF margin = (m_new - m_old * ratio) / 2 * EmuPerTwip;
     const QPointF shift(margin.width(), margin.height());

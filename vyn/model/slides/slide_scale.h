@@ -53,6 +53,7 @@ public:
 
 private:
     void updateDesignedShapeState(ISlideBase *page) const;
+    void coverBackground(ISlideBase *page) const;
     double getShapeScalingRatio() const;
     double getPlaceholderScalingRatio() const;
     /// isStretched: the shape follows width and height, as on masters.
