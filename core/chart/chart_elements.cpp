@@ -206,6 +206,8 @@ void setLabels(Node &root, int series, const QByteArray &position)
             labels->set("c:dLblPos", "outEnd");
         if (allowsLabelAt(*group, QString::fromLatin1(position)))
             labels->set("c:dLblPos", QString::fromLatin1(position));
+        else if (position == "outEnd" && allowsLabelAt(*group, QStringLiteral("t")))
+            labels->set("c:dLblPos", "t"); // a line among columns would run through its own
     }
 }
 

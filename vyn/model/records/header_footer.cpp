@@ -285,7 +285,11 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
         return E_FAIL;
     if (VynIndividualShape *shape = find(type)) {
         AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
-        *out = bstrFrom(text ? shownText(text, { 0, text->GetLength() - 1 }) : QString());
+        const QString words = text ? shownText(text, { 0, text->GetLength() - 1 }) : QString();
+        // LibreOffice's masters say there what the place is for.
+        const bool isPrompt = m_slide->isMasterKind()
+            && (words == QLatin1String("Footer") || (words.startsWith(QLatin1Char('<')) && words.endsWith(QLatin1Char('>'))));
+        *out = bstrFrom(isPrompt ? QString() : words);
         return S_OK;
     }
     const auto next = followed();
