@@ -21,6 +21,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -367,7 +368,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
-        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? shape->textFrame()->textVisual() : nullptr;
+        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? upToDateText(shape) : nullptr;
         const auto groundOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
             return groundAt(within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect()));

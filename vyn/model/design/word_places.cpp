@@ -4,7 +4,6 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
-#include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -40,8 +39,7 @@ bool isPlacedByHand(const VynIndividualShape *shape)
 /// On the page, in EMU. Empty without words.
 static QRectF placeOfWords(AbstractShape *shape)
 {
-    drawing::AbstractTextFrame *frame = shape->textFrame();
-    drawing::AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
     if (!visual)
         return {};
     const QRectF place = visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0));
