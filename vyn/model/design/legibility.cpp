@@ -63,6 +63,14 @@ static QColor meanColor(const drawing::FillFetcher &fill)
     return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+/// Its own, or in the colour that its style names.
+static drawing::Fill fillOf(const drawing::AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const bool isStyled = single && single->fill().isNull() && single->style().fillIndex().value_or(0);
+    return isStyled ? drawing::Fill(single->style().fillRefColor()) : shape->fill();
+}
+
 /// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
 static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 {
@@ -266,7 +274,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
-    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = shape->fill();
+    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
     const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
     const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
@@ -319,7 +327,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (!(isDrawn ? other->second.contains(place) : other->second.contains(place.center())))
                 continue;
             own = colorAt(other->first, within(other->second, place));
-            const drawing::Fill fill = other->first->fill();
+            const drawing::Fill fill = fillOf(other->first);
             const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
