@@ -48,6 +48,8 @@ static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
                           : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
+
 /// Of the whole fill, but for pictures.
 static QColor meanColor(const drawing::FillFetcher &fill)
 {
@@ -71,6 +73,19 @@ static drawing::Fill fillOf(const drawing::AbstractShape *shape)
     return isStyled ? drawing::Fill(single->style().fillRefColor()) : shape->fill();
 }
 
+/// On its bars, or clear where one sees through to the page.
+static QColor colorAt(const chart::KCTChartLayer *chart, drawing::IThemeAgent *page, const QPointF &point)
+{
+    const QSizeF size = drawing::placeOf(*chart->frame()).size() / EmuPerTwip;
+    const drawing::SchemeColorInterpreter colors = chart->theme(page)->colorInterpreter();
+    QColor seen(Qt::transparent);
+    for (const chart::SceneItem &item : chart->scene(size)->items) {
+        const QColor color = item.path.contains({ point.x() * size.width(), point.y() * size.height() }) ? meanColor(drawing::FillFetcher(colors, item.fill)) : QColor();
+        seen = isSolid(color) ? color : seen;
+    }
+    return seen;
+}
+
 /// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
 static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 {
@@ -79,6 +94,8 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
         return Qt::transparent;
     if (single->picID())
         return meanColor(single->picID(), part);
+    if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
+        return colorAt(chart, single->getSlideBase()->getThemeAgent(), part.center());
     const drawing::FillFetcher fill = single->fillFetcher();
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
@@ -91,8 +108,6 @@ static QColor onPaper(const QColor &color)
     const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
     return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
 }
-
-static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
 
 /// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
 /// did before.
