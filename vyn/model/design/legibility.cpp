@@ -21,6 +21,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -47,6 +48,8 @@ static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
                           : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
+
 /// Of the whole fill, but for pictures.
 static QColor meanColor(const drawing::FillFetcher &fill)
 {
@@ -62,6 +65,27 @@ static QColor meanColor(const drawing::FillFetcher &fill)
     return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+/// Its own, or in the colour that its style names.
+static drawing::Fill fillOf(const drawing::AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const bool isStyled = single && single->fill().isNull() && single->style().fillIndex().value_or(0);
+    return isStyled ? drawing::Fill(single->style().fillRefColor()) : shape->fill();
+}
+
+/// On its bars, or clear where one sees through to the page.
+static QColor colorAt(const chart::KCTChartLayer *chart, drawing::IThemeAgent *page, const QPointF &point)
+{
+    const QSizeF size = drawing::placeOf(*chart->frame()).size() / EmuPerTwip;
+    const drawing::SchemeColorInterpreter colors = chart->theme(page)->colorInterpreter();
+    QColor seen(Qt::transparent);
+    for (const chart::SceneItem &item : chart->scene(size)->items) {
+        const QColor color = item.path.contains({ point.x() * size.width(), point.y() * size.height() }) ? meanColor(drawing::FillFetcher(colors, item.fill)) : QColor();
+        seen = isSolid(color) ? color : seen;
+    }
+    return seen;
+}
+
 /// What words on a part of the shape lie on: clear where one sees through it, invalid when nobody knows.
 static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 {
@@ -70,6 +94,8 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
         return Qt::transparent;
     if (single->picID())
         return meanColor(single->picID(), part);
+    if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
+        return colorAt(chart, single->getSlideBase()->getThemeAgent(), part.center());
     const drawing::FillFetcher fill = single->fillFetcher();
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
@@ -82,8 +108,6 @@ static QColor onPaper(const QColor &color)
     const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
     return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
 }
-
-static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
 
 /// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
 /// did before.
@@ -265,7 +289,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
-    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = shape->fill();
+    const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
     const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
     const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
@@ -318,7 +342,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (!(isDrawn ? other->second.contains(place) : other->second.contains(place.center())))
                 continue;
             own = colorAt(other->first, within(other->second, place));
-            const drawing::Fill fill = other->first->fill();
+            const drawing::Fill fill = fillOf(other->first);
             const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
@@ -367,7 +391,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
-        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? shape->textFrame()->textVisual() : nullptr;
+        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? upToDateText(shape) : nullptr;
         const auto groundOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
             return groundAt(within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect()));

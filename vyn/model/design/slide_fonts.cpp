@@ -94,7 +94,7 @@ void keepTextFit(ISlideBase *source, ISlideBase *slide)
         const bool isKnown = copies[i] != own[i] && copies[i]->textFrame() && copies[i]->textFrame()->autoFit() == drawing::TextAutoFit::ShrinkText;
         if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText && !isKnown)
             copies[i]->makeTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-        auto *visual = text && text->hasText() && text->autoFit() == drawing::TextAutoFit::None ? text->textVisual() : nullptr;
+        auto *visual = text && text->autoFit() == drawing::TextAutoFit::None ? upToDateText(own[i]) : nullptr;
         const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
         const QRectF place = drawing::parentToPage(*own[i]).mapRect(drawing::placeOf(*own[i]));
         if (words.height() * EmuPerTwip <= Clearly * place.height() || !page.contains(words))

@@ -4,8 +4,11 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -40,8 +43,7 @@ bool isPlacedByHand(const VynIndividualShape *shape)
 /// On the page, in EMU. Empty without words.
 static QRectF placeOfWords(AbstractShape *shape)
 {
-    drawing::AbstractTextFrame *frame = shape->textFrame();
-    drawing::AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
     if (!visual)
         return {};
     const QRectF place = visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0));
@@ -54,6 +56,33 @@ static QRectF seenPlace(AbstractShape *shape)
     const auto *single = dynamic_cast<VynIndividualShape *>(shape);
     const bool isClear = single && !single->picID() && !single->hasGraphicData() && !single->fillFetcher().isVisible();
     return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
+}
+
+static int alignmentOf(VynIndividualShape *shape)
+{
+    int alignment = TxAlignLeft;
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
+    zbase::tv_stdptr<KTextParaBase> para;
+    if (text && SUCCEEDED(text->GetCurTextPara(0, para.put(), nullptr)))
+        para->GetAlignment(&alignment);
+    return alignment;
+}
+
+/// Lines that follow the design stand at this side instead.
+static void align(VynIndividualShape *shape, int alignment, drawing::TextAnchoringType anchor)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
+    zav::KPropertyBagRef side(getDefaultParaPropTable());
+    side.set(Pap::Alignment, alignment);
+    for (int i = 0; text && i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange range;
+        int isInherited = 0;
+        if (SUCCEEDED(text->GetCurTextPara(i, para.put(), &range)) && int(para->GetPropA(Pap::Alignment, &isInherited, nullptr)) != alignment && isInherited)
+            text->SetParaProp(range, side.get(), TxMerge, 0, 0);
+    }
+    if (shape->textFrame()->textAnchorType() != anchor)
+        shape->textFrame()->setTextAnchorType(anchor);
 }
 
 WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
@@ -83,7 +112,7 @@ WordPlaces::WordPlaces(ISlideBase *slide)
         Shapes below;
         std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(below),
             [&words](AbstractShape *other) { return drawing::placeOf(*other).top() >= words.bottom(); });
-        m_before.push_back({ shape, *place, touching(shape), below });
+        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), touching(shape), below });
     }
 }
 
@@ -104,6 +133,8 @@ void WordPlaces::keepFree() const
             continue;
         words.shape->setTransform2D(words.place);
         fitText(words.shape);
+        if (isCovered(words))
+            align(words.shape, words.alignment, words.anchor);
     }
 }
 

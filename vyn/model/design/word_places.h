@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/text_face.h"
 
 #include <vector>
 
@@ -33,6 +34,8 @@ private:
     struct Words {
         VynIndividualShape *shape;
         drawing::Transform2D place;
+        int alignment;
+        drawing::TextAnchoringType anchor;
         Shapes touched, below;
     };
     ISlideBase *m_slide;

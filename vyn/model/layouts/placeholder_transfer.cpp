@@ -16,6 +16,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -25,6 +26,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QRectF>
 #include <QRegularExpression>
@@ -192,6 +194,22 @@ static void returnLook(VynIndividualShape *content, ISlideBase *layout)
     }
 }
 
+/// Some designs have a low place for all contents, which texts run over. It tells where larger ones begin, unless they would cover
+/// the layout's other places.
+static QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder)
+{
+    const QRectF place = placeholder->transform2DFetcher()->rect();
+    const QSizeF page = slideSize(placeholder->getSlideBase()->getPresentation()) * EmuPerTwip;
+    const QRectF room(place.topLeft(), content.boundedTo({ page.width() - place.left(), page.height() - place.top() }).expandedTo(place.size()));
+    PlaceholderShapes places;
+    collectContentPlaceholders(placeholder->getSlideBase(), places);
+    const bool isFree = std::none_of(places.begin(), places.end(), [&](const VynIndividualShape *other) {
+        const QRectF taken = other != placeholder && other->transform2DFetcher() ? other->transform2DFetcher()->rect() : QRectF();
+        return taken.intersects(room) && !taken.intersects(place);
+    });
+    return isFree ? room : place;
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
@@ -221,11 +239,14 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return fillPlace(content, placeholder, crop);
     constexpr double MostSquashed = 3;
     QRectF place = room->rect();
+    const bool isLow = place.height() < content->extents().height() / MostSquashed;
+    if (isLow)
+        place = roomFor(content->extents(), placeholder);
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
         place = fitted(isWholeAgain ? crop.picture.size() : content->extents(), place,
             content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
-    else if (content->hasTable() || place.height() < content->extents().height() / MostSquashed)
-        place.setHeight(content->extents().height()); // its rows know best; charts can't run over a low place as texts do
+    else if (content->hasTable() || isLow)
+        place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());
     content->setExtents(place.size());
     if (isWholeAgain) {
@@ -408,7 +429,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
             shape->removeTransform2D();
     }
     for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
-        const VynIndividualShape *place = isPlaceless(shape) ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
+        const VynIndividualShape *place = !shape->follow() ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
         if (place)
             applyPlaceholderToShape(shape, place);
     }
@@ -564,6 +585,23 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
     return match && !nameOf(layout).isEmpty() && nameOf(match) == nameOf(layout) ? match : nullptr;
 }
 
+using TextSizes = std::vector<std::pair<VynIndividualShape *, QSizeF>>;
+
+/// Texts that a lower place would shrink to tiny letters get as much room as they had.
+static void keepTextsReadable(const TextSizes &before)
+{
+    constexpr double Tiny = 0.5;
+    for (const auto &[shape, size] : before) {
+        const VynIndividualShape *place = shape->getParent() && !shape->hasTransform2D() && shape->textFrame()->fontScale() < Tiny ? shape->follow() : nullptr;
+        if (!place || !place->transform2DFetcher() || place->transform2DFetcher()->extents().height() >= size.height())
+            continue;
+        const QRectF room = roomFor(size, place);
+        shape->setOffset(room.topLeft());
+        shape->setExtents(room.size());
+        fitText(shape);
+    }
+}
+
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
@@ -576,9 +614,12 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         drawing::Fill picture;
     };
     std::vector<Placed> placed;
+    TextSizes sizes;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (isPlacedByHand(shape))
             placed.push_back({ shape, *shape->transform2D(), shape->picture() });
+        else if (shape->transform2DFetcher() && shape->textFrame() && shape->textFrame()->hasText())
+            sizes.emplace_back(shape, shape->transform2DFetcher()->extents());
     }
     // What people took off the slide stays away: they put something else there.
     PlaceholderShapes had, offered, now;
@@ -623,6 +664,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
+    keepTextsReadable(sizes);
     words.keepFree();
     if (layout)
         keepWordsSeen(slide, slide, layout);

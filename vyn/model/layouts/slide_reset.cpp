@@ -4,12 +4,12 @@
 #include "core/layer/change_hints.h"
 #include "core/text/font_info.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/slides/slide.h"
@@ -74,8 +74,7 @@ static void resetPlaceholder(VynIndividualShape *shape)
     resetFrame(frame);
     if (frame->textstream())
         resetText(frame->textstream());
-    if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
-        visual->autoFit(0);
+    fitText(shape);
 }
 
 HRESULT resetSlide(ISlide *slide)

@@ -5,15 +5,21 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 
-void fitText(drawing::AbstractShape *shape)
+drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape)
 {
     drawing::AbstractTextFrame *text = shape->hasTable() ? nullptr : shape->textFrame();
     drawing::AbstractTextframeVisual *visual = text && text->hasText() ? text->textVisual() : nullptr;
-    if (!visual || text->autoFit() == drawing::TextAutoFit::None)
-        return;
-    // What is shown learns of changes at the end of the step only.
-    shape->notifyModelChanged(ChangeHint::Everything | ChangeHint::Theme);
-    visual->autoFit(0);
+    if (visual)
+        shape->notifyModelChanged(ChangeHint::Everything | ChangeHint::Theme);
+    return visual;
+}
+
+void fitText(drawing::AbstractShape *shape)
+{
+    const drawing::AbstractTextFrame *text = shape->textFrame();
+    drawing::AbstractTextframeVisual *visual = text && text->autoFit() != drawing::TextAutoFit::None ? upToDateText(shape) : nullptr;
+    if (visual)
+        visual->autoFit(0);
 }
 
 void keepSizeOfBentText(drawing::AbstractTextFrame *text)

@@ -3,7 +3,11 @@
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
+class AbstractTextframeVisual;
 }
+
+/// For measuring within a transaction: what is shown learns of changes at its end only. Null without words.
+drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape);
 
 /// A shape's text got another place or font: it shrinks or the shape grows, as people chose for it. Belongs into a transaction.
 void fitText(drawing::AbstractShape *shape);

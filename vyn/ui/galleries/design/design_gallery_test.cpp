@@ -13,6 +13,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
@@ -400,6 +401,7 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
         { drawing::Fill(Color::fromQColor(Qt::yellow)), Color(Color::Text1), Color::fromQColor(Qt::yellow) },
         { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
         { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
+        { drawing::Fill(), Color::fromQColor(Qt::white), Color(Color::Text1) }, // filled by its style
     };
     const ThemeSet day = colorsOf(master);
     auto colors = std::make_shared<drawing::ThemeColorScheme>(*day.colors);
@@ -420,7 +422,10 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
         for (const auto &c : cases) {
             ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100 * float(texts.size()), 0, 50, 50, nullptr));
             auto *shape = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
-            shape->setFill(c.box);
+            if (c.box.isNull())
+                shape->setStyle({ {}, drawing::StyleMatrixReference(1, c.ground), {}, drawing::FontReference() });
+            else
+                shape->setFill(c.box);
             texts.push_back(dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()));
             ASSERT_TRUE(texts.back());
             texts.back()->InsertText(0, 0, u"Stop", 4, nullptr, 0);
@@ -497,7 +502,7 @@ TEST_F(PreviewTest, titlesStayBesideWhatPeoplePlacedWhereverADesignWantsThem)
 {
     KPresentation *document = second->coreDocument();
     IMaster *master = document->designs()->masterItem(0);
-    for (const bool isFree : { false, true }) {
+    for (const auto &[isFree, wasShown] : { std::pair(false, false), { false, true }, { true, false }, { true, true } }) {
         KTransToolGuard step(&second->undo(), u"design"); // all is taken back
         tv_stdptr<ISlide> slide;
         ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutTitleOnly), slide.put()));
@@ -508,6 +513,8 @@ TEST_F(PreviewTest, titlesStayBesideWhatPeoplePlacedWhereverADesignWantsThem)
         bar->setOffset(isFree ? lower.bottomLeft() : lower.topLeft());
         bar->setExtents(usual.size());
         bar->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::blue)));
+        if (wasShown)
+            title->textFrame()->textVisual()->calcTextRegion(nullptr, true, 0);
         tv_stdptr<IMaster> other;
         ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
         GetPlaceholderShape(layoutOfType(other.get(), vyLayoutTitleOnly), PlaceholderTitle)->setOffset(lower.topLeft());
@@ -515,6 +522,67 @@ TEST_F(PreviewTest, titlesStayBesideWhatPeoplePlacedWhereverADesignWantsThem)
         ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
         EXPECT_EQ(isFree ? lower.top() : usual.top(), title->transform2DFetcher()->rect().top());
     }
+}
+
+TEST_F(PreviewTest, titlesKeepTheirSideWhereSomethingLiesAtTheOther)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+    const auto align = [](VynIndividualShape *title, int side) {
+        auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
+        zav::KPropertyBagRef bag(getDefaultParaPropTable());
+        bag.set(Pap::Alignment, side);
+        text->SetParaProp({ 0, text->GetLength() }, bag.get(), TxMerge, 0, 0);
+    };
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    ISlideLayout *layout = layoutOfType(master, vyLayoutTitleOnly);
+    align(GetPlaceholderShape(layout, PlaceholderTitle), TxAlignLeft);
+    align(GetPlaceholderShape(layoutOfType(other.get(), vyLayoutTitleOnly), PlaceholderTitle), TxAlignRight);
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(0, layout, slide.put()));
+    VynIndividualShape *title = GetPlaceholderShape(slide.get(), PlaceholderTitle);
+    auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Savings", 7, nullptr, 0);
+    const QRectF place = title->transform2DFetcher()->rect();
+    VynIndividualShape *bar = LayoutCreator::CreateShape(slide.get(), 1);
+    bar->setOffset(place.center() - QPointF(0, place.height() / 2));
+    bar->setExtents({ place.width() / 2, place.height() });
+    bar->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::blue)));
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
+    tv_stdptr<KTextParaBase> para;
+    int side = -1;
+    ASSERT_EQ(S_OK, text->GetCurTextPara(0, para.put(), nullptr));
+    para->GetAlignment(&side);
+    EXPECT_EQ(TxAlignLeft, side);
+}
+
+TEST_F(PreviewTest, contentsStayReadableWhereADesignHasALowPlaceForThem)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    VynIndividualShape *low = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderObject);
+    const QSizeF size = low->transform2DFetcher()->extents();
+    low->setOffset(low->transform2DFetcher()->offset());
+    low->setExtents({ size.width() / 2, size.height() / 10 });
+    tv_stdptr<ISlide> list, photo;
+    ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutObject), list.put()));
+    ASSERT_EQ(S_OK, newSlide(1, layoutOfType(master, vyLayoutObject), photo.put()));
+    VynIndividualShape *text = GetPlaceholderShape(list.get(), PlaceholderObject), *picture = GetPlaceholderShape(photo.get(), PlaceholderObject);
+    const QString points = QStringLiteral("Point\rPoint\rPoint\rPoint\rPoint\rPoint");
+    text->makeTextFrame()->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(points.utf16()), points.size(), nullptr, 0);
+    text->textFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    picture->setPicture(drawing::Fill(drawing::FillPicture));
+    ASSERT_TRUE(picture->isPicture());
+    picture->setOffset(picture->transform2DFetcher()->offset());
+    picture->setExtents(size);
+    ASSERT_EQ(S_OK, changeSlideDesign({ list.get(), photo.get() }, other.get()));
+    EXPECT_LE(0.9, text->textFrame()->fontScale());
+    EXPECT_LE(0.9 * size.height(), picture->extents().height());
 }
 
 TEST_F(PreviewTest, coloursOfSingleSlidesStayUntilAllGetOthers)
