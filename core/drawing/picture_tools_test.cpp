@@ -178,3 +178,20 @@ TEST_F(PictureTools, aNewVersionOfAPlanLiesExactlyOverTheOldOne)
         EXPECT_EQ(c.crop, shape->picture().sourceRectangle()) << c.crop.left;
     }
 }
+
+TEST_F(PictureTools, photosBehindPagesAreCutWhereOthersSeeIt)
+{
+    const Fill photo = shape->picture();
+    const double width = naturalSizeOf(photo).width();
+    for (const QSizeF &room : { QSizeF(960, 540), QSizeF(540, 720), QSizeF(700, 100) }) {
+        Fill cut = photo;
+        cropToCover(cut, room);
+        const Fill tile = asMiddleTile(cut, room), back = fromMiddleTile(tile, room);
+        EXPECT_FALSE(tile.isStretched());
+        EXPECT_NEAR(std::max(room.width() / width, room.height() / width * 2), tile.tileHorizontalRatio(), 0.0001);
+        EXPECT_NEAR(cut.sourceRectangle().left, back.sourceRectangle().left, 0.0001);
+        EXPECT_NEAR(cut.sourceRectangle().top, back.sourceRectangle().top, 0.0001);
+        EXPECT_TRUE(back.isStretched());
+        EXPECT_FALSE(fromMiddleTile(tile, room * 1.1).isStretched()) << "it repeats there";
+    }
+}
