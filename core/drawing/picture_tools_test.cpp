@@ -3,6 +3,7 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
 
@@ -193,5 +194,30 @@ TEST_F(PictureTools, photosBehindPagesAreCutWhereOthersSeeIt)
         EXPECT_NEAR(cut.sourceRectangle().top, back.sourceRectangle().top, 0.0001);
         EXPECT_TRUE(back.isStretched());
         EXPECT_FALSE(fromMiddleTile(tile, room * 1.1).isStretched()) << "it repeats there";
+    }
+}
+
+TEST_F(PictureTools, photosInTurnedShapesLookTheSameWherePhotosStayUpright)
+{
+    const Fill photo = shape->picture(); // red on the left, blue on the right
+    AbstractShape *filled = document.tree->createIndividualShape(ShapeEllipse);
+    filled->setExtents({ 914400, 914400 });
+    filled->setFill(photo);
+    EXPECT_FALSE(turnsItsPhoto(filled));
+    const struct {
+        int degrees;
+        bool flipH, flipV, isRedAbove;
+    } cases[] = { { 90, false, false, true }, { 90, true, false, false }, { 90, false, true, true }, { 270, false, false, false } };
+    for (const auto &one : cases) {
+        filled->setRotation(Angle::fromDegree(one.degrees));
+        filled->setHorizontalFlipped(one.flipH);
+        filled->setVerticalFlipped(one.flipV);
+        ASSERT_TRUE(turnsItsPhoto(filled));
+        const Fill upright = uprightPhoto(filled);
+        const QImage seen = upright.blip().blipAtom()->image().toImage();
+        EXPECT_EQ(one.isRedAbove, qRed(seen.pixel(seen.width() / 2, seen.height() / 4)) > 200) << one.degrees << one.flipH << one.flipV;
+        filled->setFill(upright);
+        EXPECT_FALSE(turnsItsPhoto(filled));
+        filled->setFill(photo);
     }
 }
