@@ -1,11 +1,20 @@
 #include "core/drawing/picture_crop.h"
 
+#include "core/base/units.h"
 #include "core/drawing/connector.h"
-#include "core/drawing/fill.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
+#include "core/paint/variant_image.h"
+
+#include <QPainter>
 
 #include <cmath>
 
@@ -65,6 +74,59 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
     }
     setPictureOf(shape, fill);
     return S_OK;
+}
+
+bool turnsItsPhoto(const AbstractShape *shape)
+{
+    const Fill photo = pictureOf(shape);
+    if (photo.type() != FillPicture || !photo.isStretched() || !photo.rotateWithShape())
+        return false;
+    const Geometry2D form = shape->geometry2D();
+    if (shape->isPicture() && (form.isNull() || form.type() == ShapeRect))
+        return false;
+    for (const AbstractShape *at = shape; at; at = at->parentGroup()) {
+        if (std::fmod(at->rotation().degree(), 360) != 0 || at->horizontalFlipped() || at->verticalFlipped())
+            return true;
+    }
+    return false;
+}
+
+Fill uprightPhoto(const AbstractShape *shape)
+{
+    constexpr double PixelsPerEmu = 220 / EmuPerInch, MostPixels = 2048;
+    const QRectF own(QPointF(), placeOf(*shape).size());
+    const QTransform toPage = ownToParent(*shape) * parentToPage(*shape);
+    const QRectF seen = toPage.mapRect(own);
+    const Fill photo = pictureOf(shape);
+    if (seen.isEmpty() || !photo.blip().blipAtom())
+        return photo;
+    const int opacity = Imp_Helper::_getTransparency(photo);
+    Fill opaque = photo;
+    Imp_Helper::_setTransparency(opaque, 100);
+
+    const double scale = std::min(PixelsPerEmu, MostPixels / std::max(seen.width(), seen.height()));
+    const bool isClear = photo.blip().blipAtom()->image().hasAlphaChannel();
+    QImage image((seen.size() * scale).toSize().expandedTo({ 1, 1 }), isClear ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    image.fill(isClear ? Qt::transparent : Qt::white);
+    QPainter painter(&image);
+    painter.scale(image.width() / seen.width(), image.height() / seen.height());
+    painter.translate(-seen.topLeft());
+    painter.setTransform(toPage, true);
+    QPainterPath whole;
+    whole.addRect(own);
+    FillArea area;
+    area.rect = own;
+    fillPath(&painter, whole, { shape->colorScheme(), opaque }, area);
+    painter.end();
+
+    const BlipType type = isClear ? BlipPng : BlipJpeg;
+    Fill upright(FillPicture);
+    upright.setBlip(Blip(createBlipAtom(type, zbase::byteSource(packedPicture(type, image))).get()));
+    upright.setStretched(true);
+    upright.setRotateWithShape(false);
+    if (opacity < 100)
+        Imp_Helper::_setTransparency(upright, opacity);
+    return upright;
 }
 
 }

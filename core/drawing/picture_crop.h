@@ -6,6 +6,7 @@
 namespace drawing {
 
 class AbstractShape;
+class Fill;
 
 /// What a shape shows of its picture: two rectangles in EMU, that of the shape and that of the whole picture behind it.
 struct PictureCrop {
@@ -17,5 +18,10 @@ struct PictureCrop {
 
     QRectF frame, picture;
 };
+
+/// The photo in a shape, or a picture cut to a form, is turned or mirrored with it. Some programs leave it upright.
+bool turnsItsPhoto(const AbstractShape *shape);
+/// For them: a fill that stays upright and looks the same on the page.
+Fill uprightPhoto(const AbstractShape *shape);
 
 }

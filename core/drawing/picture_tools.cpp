@@ -132,6 +132,49 @@ void drawing::cropToCover(Fill &picture, const QSizeF &room)
     picture.setSourceRectangle({ x, y, x, y });
 }
 
+/// Points; empty for drawings, whose size programs don't agree on.
+static QSizeF sizeOfPhoto(const Fill &fill)
+{
+    const IKBlipAtom *atom = fill.type() == FillPicture && !fill.blip().blipSvg().isValid() ? fill.blip().blipAtom() : nullptr;
+    return atom && atom->image().isRaster() ? naturalSizeOf(fill) : QSizeF();
+}
+
+Fill drawing::asMiddleTile(Fill picture, const QSizeF &room)
+{
+    constexpr double Finest = 100000; // files count no finer, and too small a tile would show its neighbours
+    const RelativeRectangle cut = picture.sourceRectangle();
+    const QSizeF natural = sizeOfPhoto(picture);
+    const bool isInMiddle = cut.left == cut.right && cut.top == cut.bottom && std::min(cut.left, cut.top) >= 0 && std::max(cut.left, cut.top) < 0.5;
+    if (cut.isNull() || !isInMiddle || natural.isEmpty() || !picture.isStretched() || !picture.stretchRectangle().isNull())
+        return picture;
+    picture.removeSourceRectangle();
+    picture.setStretched(false);
+    picture.setTileAlignment(AlignCenter);
+    picture.setTileHorizontalRatio(std::ceil(room.width() / (1 - 2 * cut.left) / natural.width() * Finest) / Finest);
+    picture.setTileVerticalRatio(std::ceil(room.height() / (1 - 2 * cut.top) / natural.height() * Finest) / Finest);
+    return picture;
+}
+
+Fill drawing::fromMiddleTile(Fill tile, const QSizeF &room)
+{
+    constexpr double Unseen = 0.0001;
+    const QSizeF natural = sizeOfPhoto(tile);
+    const double width = natural.width() * tile.tileHorizontalRatio(), height = natural.height() * tile.tileVerticalRatio();
+    const bool isInMiddle = !tile.isStretched() && tile.tileAlignment() == AlignCenter && tile.tileFlip() == TileFlipNone
+        && tile.tileHorizontalOffset() == 0 && tile.tileVerticalOffset() == 0 && tile.sourceRectangle().isNull();
+    if (!isInMiddle || natural.isEmpty() || room.isEmpty() || width < room.width() || height < room.height())
+        return tile;
+    const auto part = [](double shown, double whole) { return 1 - shown / whole < Unseen ? 0 : (1 - shown / whole) / 2; };
+    const double x = part(room.width(), width), y = part(room.height(), height);
+    Fill picture(FillPicture);
+    picture.setBlip(tile.blip());
+    if (tile.hasRotateWithShape())
+        picture.setRotateWithShape(tile.rotateWithShape());
+    picture.setStretched(true);
+    picture.setSourceRectangle({ x, y, x, y });
+    return picture;
+}
+
 void drawing::setTiled(Fill &picture, bool tiled, const QSizeF &room)
 {
     if (picture.isStretched() == !tiled)

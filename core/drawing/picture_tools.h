@@ -22,6 +22,10 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 QSizeF naturalSizeOf(const Fill &picture);
 /// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
 void cropToCover(Fill &picture, const QSizeF &room);
+/// A photo that covers a room and loses the same at opposite sides, as one tile in the middle, and back: some programs know no
+/// other cuts of backgrounds. Other fills stay.
+Fill asMiddleTile(Fill picture, const QSizeF &room);
+Fill fromMiddleTile(Fill tile, const QSizeF &room);
 /// Tiles show the whole picture, other fills cover the room.
 void setTiled(Fill &picture, bool tiled, const QSizeF &room);
 

@@ -3,6 +3,7 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
 
@@ -176,5 +177,47 @@ TEST_F(PictureTools, aNewVersionOfAPlanLiesExactlyOverTheOldOne)
         shape->setPicture(cropped);
         EXPECT_EQ(c.frame, exchangePicture(shape, another, c.frame, { 3001, 1500 }));
         EXPECT_EQ(c.crop, shape->picture().sourceRectangle()) << c.crop.left;
+    }
+}
+
+TEST_F(PictureTools, photosBehindPagesAreCutWhereOthersSeeIt)
+{
+    const Fill photo = shape->picture();
+    const double width = naturalSizeOf(photo).width();
+    for (const QSizeF &room : { QSizeF(960, 540), QSizeF(540, 720), QSizeF(700, 100) }) {
+        Fill cut = photo;
+        cropToCover(cut, room);
+        const Fill tile = asMiddleTile(cut, room), back = fromMiddleTile(tile, room);
+        EXPECT_FALSE(tile.isStretched());
+        EXPECT_NEAR(std::max(room.width() / width, room.height() / width * 2), tile.tileHorizontalRatio(), 0.0001);
+        EXPECT_NEAR(cut.sourceRectangle().left, back.sourceRectangle().left, 0.0001);
+        EXPECT_NEAR(cut.sourceRectangle().top, back.sourceRectangle().top, 0.0001);
+        EXPECT_TRUE(back.isStretched());
+        EXPECT_FALSE(fromMiddleTile(tile, room * 1.1).isStretched()) << "it repeats there";
+    }
+}
+
+TEST_F(PictureTools, photosInTurnedShapesLookTheSameWherePhotosStayUpright)
+{
+    const Fill photo = shape->picture(); // red on the left, blue on the right
+    AbstractShape *filled = document.tree->createIndividualShape(ShapeEllipse);
+    filled->setExtents({ 914400, 914400 });
+    filled->setFill(photo);
+    EXPECT_FALSE(turnsItsPhoto(filled));
+    const struct {
+        int degrees;
+        bool flipH, flipV, isRedAbove;
+    } cases[] = { { 90, false, false, true }, { 90, true, false, false }, { 90, false, true, true }, { 270, false, false, false } };
+    for (const auto &one : cases) {
+        filled->setRotation(Angle::fromDegree(one.degrees));
+        filled->setHorizontalFlipped(one.flipH);
+        filled->setVerticalFlipped(one.flipV);
+        ASSERT_TRUE(turnsItsPhoto(filled));
+        const Fill upright = uprightPhoto(filled);
+        const QImage seen = upright.blip().blipAtom()->image().toImage();
+        EXPECT_EQ(one.isRedAbove, qRed(seen.pixel(seen.width() / 2, seen.height() / 4)) > 200) << one.degrees << one.flipH << one.flipV;
+        filled->setFill(upright);
+        EXPECT_FALSE(turnsItsPhoto(filled));
+        filled->setFill(photo);
     }
 }

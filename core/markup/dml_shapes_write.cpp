@@ -1,5 +1,6 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -21,6 +22,8 @@
 #include <QCryptographicHash>
 #include <QPainterPath>
 #include <QRegularExpression>
+
+#include <cmath>
 
 namespace dml {
 
@@ -166,6 +169,15 @@ bool isSeen(const Fill &fill)
     return !fill.isNull() && fill.type() != FillNone;
 }
 
+/// LibreOffice turns only pictures with their form, and neither with their group nor when they are mirrored, too.
+bool isPhotoLeftUpright(const AbstractShape *shape)
+{
+    if (!turnsItsPhoto(shape) || shape->isPlaceholder() || shape->hasMedia())
+        return false;
+    const bool isTurned = std::fmod(shape->rotation().degree(), 180) != 0;
+    return !shape->isPicture() || shape->parentGroup() || (isTurned && shape->horizontalFlipped() != shape->verticalFlipped());
+}
+
 /// Some programs show no groups with effects, and take the line and effects of bent letters from their shape.
 bool hasPlainLook(AbstractShape *shape)
 {
@@ -173,6 +185,8 @@ bool hasPlainLook(AbstractShape *shape)
         return true;
     if (shape->isGroupShape())
         return !shape->hasSmartArt() && shape->data().effects.hasVisibleEffect();
+    if (isPhotoLeftUpright(shape))
+        return true;
     const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr;
     return letters && (letters->GetTextFill().type() != FillSolid || isSeen(letters->GetTextOutline().fill())
         || letters->GetTextEffects().hasVisibleEffect() || isSeen(shape->outline().fill()));
@@ -360,7 +374,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
         return;
     }
     const bool hasText = shape->hasTextFrame() && shape->textFrame()->hasText();
-    const bool isPicture = shape->hasPictureProp() && !hasText && !isLoosened;
+    const bool isUpright = c.isPlain && !isLoosened && isPhotoLeftUpright(shape);
+    const bool isPicture = shape->hasPictureProp() && !hasText && !isLoosened && !isUpright;
     const Elements &elements = isPicture ? kPicture : shape->isConnector() && !hasText && !isLoosened ? kConnector : kShape;
     c.xml.start(elements.shape);
     if (&elements == &kShape && shape->hasBackgroundFillUsed())
@@ -369,7 +384,9 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     ShapeLook look = lookOf(c, shape);
     if (c.isPlain)
         makePlain(c, shape, look);
-    if (isPicture) {
+    if (isUpright) {
+        look.fill = uprightPhoto(shape);
+    } else if (isPicture) {
         c.area = "pic/";
         writePictureFill(c, "p:blipFill", withDrawnColors(shape->picture(), shape->colorScheme()));
         c.area = "";

@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
@@ -528,6 +529,19 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
     }
 }
 
+/// Points. Pages may come from a file whose slides have another size than those here.
+QSizeF DeckReader::sourceSize(ISlideBase *page) const
+{
+    xml::Reader reader(markupOf(m_main));
+    if (reader.readRoot()) {
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == (isOfSlides(page) ? "sldSz"_x : "notesSz"_x))
+                return QSizeF(reader.number("cx"_x), reader.number("cy"_x)) / EmuPerPoint;
+        }
+    }
+    return pageSize(page) / TwipsPerPoint;
+}
+
 void DeckReader::readBackground(dml::ReadContext &c, ISlideBase *page)
 {
     VynBackground *background = page->getBackground(1);
@@ -538,7 +552,8 @@ void DeckReader::readBackground(dml::ReadContext &c, ISlideBase *page)
             c.area = "bg/";
             const dml::ShapeLook look = dml::readShapeLook(c);
             c.area = "";
-            background->setFill(look.fill);
+            const bool isTiled = look.fill.type() == FillPicture && !look.fill.isStretched();
+            background->setFill(isTiled ? fromMiddleTile(look.fill, sourceSize(page)) : look.fill);
             if (!look.effects.isNull())
                 background->setEffects(look.effects);
         } else if (c.xml.name() == "bgRef"_x) {

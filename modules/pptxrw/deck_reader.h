@@ -80,6 +80,7 @@ private:
     void readNotes(const QString &part, ISlide *slide);
 
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
+    QSizeF sourceSize(ISlideBase *page) const;
     void readBackground(dml::ReadContext &c, ISlideBase *page);
     void readThemeOverride(const QString &part, ISlideBase *page);
     void readTextStyles(dml::ReadContext &c, ISlideBase *page);

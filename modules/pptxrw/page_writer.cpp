@@ -1,7 +1,9 @@
 #include "modules/pptxrw/page_writer.h"
 
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
@@ -23,6 +25,7 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
 #include <set>
@@ -204,7 +207,8 @@ void PageWriter::writeBackground(dml::WriteContext &c) const
         c.xml.start("p:bgPr");
         if (background->isShadeToTitle())
             c.xml.attribute("shadeToTitle", true);
-        dml::writeFill(c, background->hasFillProp() ? background->fill() : Fill(FillNone));
+        const Fill fill = background->hasFillProp() ? background->fill() : Fill(FillNone);
+        dml::writeFill(c, asMiddleTile(fill, pageSize(m_page) / TwipsPerPoint));
         dml::writeEffects(c, background->effects());
         dml::writeKept(c, "bg/spPr");
         c.xml.end();

@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 namespace {
@@ -53,7 +54,7 @@ public:
         const drawing::Fill old = this->fill();
         const bool isNew = fill.type() == drawing::FillPicture && (fill.blip().blipAtom() != old.blip().blipAtom() || !old.isStretched());
         if (isNew && fill.isStretched() && fill.sourceRectangle() == drawing::RelativeRectangle())
-            cropToCover(fill, getSlideSizeF(m_page->getPresentation()));
+            cropToCover(fill, pageSize(m_page));
         m_page->setFollowMasterBackground(0);
         VynBackground *own = m_page->getBackground(1);
         if (!own)

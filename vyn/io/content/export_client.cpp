@@ -13,6 +13,7 @@
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
@@ -182,6 +183,8 @@ bool isShownAsPicture(const AbstractShape *shape)
         return true;
     if (single && single->fillFetcher().getFill().type() == FillPicture && isTextTurned(single, single->textFrame()))
         return true; // which would turn with the letters
+    if (turnsItsPhoto(shape) && !shape->isPlaceholder() && !shape->hasMedia() && !(shape->textFrame() && shape->textFrame()->hasText()))
+        return true;
     return shape->hasChart() || shape->hasSmartArt() || shape->hasInk() || shape->hasSvg()
         || (shape->isForeignFrame() && !shape->picID()) || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))

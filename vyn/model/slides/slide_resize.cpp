@@ -33,6 +33,14 @@ QSizeF notesSize(IPresentation *presentation)
     return { double(width), double(height) };
 }
 
+bool isOfSlides(ISlideBase *page)
+{
+    const int category = page->getCategory();
+    return category == CategorySlide || category == CategoryLayout || category == CategoryMaster;
+}
+
+QSizeF pageSize(ISlideBase *page) { return isOfSlides(page) ? slideSize(page->getPresentation()) : notesSize(page->getPresentation()); }
+
 HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters)
 {
     const QSizeF before = slideSize(presentation);

@@ -4,10 +4,13 @@
 
 struct INotesPage;
 struct IPresentation;
+struct ISlideBase;
 
 // Twips; empty without a presentation.
 QSizeF slideSize(IPresentation *presentation);
 QSizeF notesSize(IPresentation *presentation);
+bool isOfSlides(ISlideBase *page); ///< a slide, layout or master, no notes or handouts
+QSizeF pageSize(ISlideBase *page);
 QSizeF paperSize(IPresentation *presentation); ///< on which notes, handouts and outlines are printed
 /// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
 HRESULT resizeSlides(
