@@ -823,6 +823,16 @@ Node *addSeries(Node &root, Node *group)
     return group->put(std::move(series));
 }
 
+static void putInOrder(Node &root, const std::vector<Node *> &all)
+{
+    for (size_t i = 0; i < all.size(); ++i) {
+        all[i]->set("c:order", int(i));
+        // Many readers go by the place in the file.
+        Node *own = groupOf(root, all[i]);
+        own->put(own->take(all[i]));
+    }
+}
+
 void shiftSeries(Node &root, int at, int count)
 {
     if (withAllSeries(root, [&] { shiftSeries(root, at, count); }))
@@ -840,37 +850,51 @@ void shiftSeries(Node &root, int at, int count)
     Node *group = all.empty() ? nullptr : groupOf(root, all[size_t(std::max(0, at - 1))]);
     for (int i = 0; i < count; ++i)
         all.insert(all.begin() + at + i, addSeries(root, group));
-    for (size_t i = 0; i < all.size(); ++i) {
-        all[i]->set("c:order", int(i));
-        // Many readers go by the place in the file.
-        Node *own = groupOf(root, all[i]);
-        own->put(own->take(all[i]));
-    }
+    putInOrder(root, all);
 }
 
-static void shiftNumbers(Node &owner, const char *name, int at, int count)
+void exchangeSeries(Node &root, int one, int other)
 {
-    for (Node *each : owner.all(name)) {
-        const int number = int(each->number("c:idx"));
-        if (count < 0 && number >= at && number < at - count)
-            owner.remove(each);
-        else if (number >= at)
-            each->set("c:idx", number + count);
+    if (withAllSeries(root, [&] { exchangeSeries(root, one, other); }))
+        return;
+    std::vector<Node *> all = seriesOf(root);
+    if (size_t(std::max(one, other)) >= all.size())
+        return;
+    std::swap(all[size_t(one)], all[size_t(other)]);
+    putInOrder(root, all);
+}
+
+/// newNumber: below 0 for points that go.
+static void renumberPoints(Node &root, const std::function<int(int)> &newNumber)
+{
+    const auto renumber = [&newNumber](Node &owner, const char *name) {
+        for (Node *each : owner.all(name)) {
+            if (const int number = newNumber(int(each->number("c:idx"))); number < 0)
+                owner.remove(each);
+            else
+                each->set("c:idx", number);
+        }
+    };
+    // Each slice has an entry of its own in the legend.
+    const std::vector<Node *> groups = groupsOf(root);
+    if (Node *legend = root.find("c:chart/c:legend"); legend && !groups.empty() && isVaried(*groups.front()))
+        renumber(*legend, "c:legendEntry");
+    for (Node *series : allSeriesOf(root)) {
+        Node *labels = series->find("c:dLbls");
+        renumber(*series, "c:dPt");
+        if (labels)
+            renumber(*labels, "c:dLbl");
     }
 }
 
 void shiftPoints(Node &root, int at, int count)
 {
-    // Each slice has an entry of its own in the legend.
-    const std::vector<Node *> groups = groupsOf(root);
-    if (Node *legend = root.find("c:chart/c:legend"); legend && !groups.empty() && isVaried(*groups.front()))
-        shiftNumbers(*legend, "c:legendEntry", at, count);
-    for (Node *series : allSeriesOf(root)) {
-        Node *labels = series->find("c:dLbls");
-        shiftNumbers(*series, "c:dPt", at, count);
-        if (labels)
-            shiftNumbers(*labels, "c:dLbl", at, count);
-    }
+    renumberPoints(root, [&](int number) { return number < at ? number : number < at - count ? -1 : number + count; });
+}
+
+void exchangePoints(Node &root, int one, int other)
+{
+    renumberPoints(root, [&](int number) { return number == one ? other : number == other ? one : number; });
 }
 
 /// The cells left of a range once lines before a place were put in, or taken out. A line right before the first value

@@ -70,6 +70,9 @@ Node *addSeries(Node &root, Node *group = nullptr);
 /// kinds and labels go with the series, or points, that they belong to.
 void shiftSeries(Node &root, int at, int count);
 void shiftPoints(Node &root, int at, int count);
+/// The same when two lines of cells change places.
+void exchangeSeries(Node &root, int one, int other);
+void exchangePoints(Node &root, int one, int other);
 /// The same for the cells that names, categories and values come from. What lost all its cells goes.
 void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows);
 /// Whether setSource would give each series the cells that it has: others leave lines out, or have them in an order of their own.

@@ -389,6 +389,9 @@ TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
     EXPECT_EQ(1, groupsOf(*root)[0]->all("c:ser")[1]->number("c:order")) << "also in the file";
     shiftSeries(*root, 0, -2);
     EXPECT_EQ("c:barChart c:lineChart", kinds());
+    exchangeSeries(*root, 0, 1);
+    EXPECT_EQ("c:lineChart c:barChart", kinds());
+    exchangeSeries(*root, 1, 0);
 
     Node *series = seriesOf(*root)[0];
     for (const int point : { 1, 3 })
@@ -401,6 +404,9 @@ TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
     };
     shiftPoints(*root, 2, 2);
     EXPECT_EQ(std::vector<int>({ 1, 5 }), points());
+    exchangePoints(*root, 1, 0);
+    EXPECT_EQ(std::vector<int>({ 0, 5 }), points());
+    exchangePoints(*root, 1, 0);
     shiftPoints(*root, 0, -2);
     EXPECT_EQ(std::vector<int>({ 3 }), points());
 

@@ -395,6 +395,10 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         box.moveLeft(at.x() + PastMarker + 2);
     else if (where == "l")
         box.moveRight(at.x() - PastMarker - 2);
+    else if (where == "right")
+        box.moveLeft(at.x() + PastBar);
+    else if (where == "left")
+        box.moveRight(at.x() - PastBar);
     else if (where == "away" && edge)
         box.moveCenter(besideEdge(*edge, at, box.size()));
     as({ Part::Labels, series.index, point });

@@ -358,6 +358,24 @@ TEST(ChartScene, labelsOfNarrowBarsDontTouch)
     }
 }
 
+TEST(ChartScene, labelsOfBarsStandInsideOrBeyondThem)
+{
+    for (const auto &[way, place, axis] : { std::tuple("bar", "inEnd", "minMax"), { "bar", "inBase", "minMax" }, { "bar", "outEnd", "minMax" }, { "col", "inEnd", "minMax" },
+             { "bar", "inEnd", "maxMin" }, { "bar", "outEnd", "maxMin" }, { "col", "outEnd", "maxMin" } }) {
+        const QByteArray chart = chartOf(barsOf({ "-120000", "150000", "0" })).replace("\"col\"", '"' + QByteArray(way) + '"')
+            .replace("<c:cat>", "<c:dLbls><c:dLblPos val=\"" + QByteArray(place) + "\"/><c:showVal val=\"1\"/></c:dLbls><c:cat>")
+            .replace("<c:axId val=\"2\"/><c:delete", "<c:axId val=\"2\"/><c:scaling><c:orientation val=\"" + QByteArray(axis) + "\"/></c:scaling><c:delete");
+        const Scene scene = makeScene(read(chart), { 12000, 6000 });
+        for (const int point : { 0, 1 }) {
+            const QRectF bar = scene.bounds({ Part::Series, 0, point }).adjusted(-1, -1, 1, 1), label = scene.bounds({ Part::Labels, 0, point });
+            const bool isAcross = way == QByteArray("bar"), isInside = place != QByteArray("outEnd");
+            EXPECT_EQ(isInside, isAcross ? bar.left() <= label.left() && label.right() <= bar.right() : bar.top() <= label.top() && label.bottom() <= bar.bottom())
+                << way << place << axis << point;
+            EXPECT_TRUE(isInside || !bar.intersects(label)) << way << axis << point;
+        }
+    }
+}
+
 TEST(ChartScene, radarLinesStopAtMissingAnswers)
 {
     const struct {

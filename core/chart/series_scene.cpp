@@ -328,12 +328,14 @@ void SceneBuilder::bars(const Group &group)
             const QByteArray position = labels == series.pointLabels.end() ? series.labels.position : labels->second.position;
             const double end = value, inside = (from + end) / 2;
             QPointF at = space.at(space.reversed(start + bar / 2), position.isEmpty() && !group.stacked ? end : position == "outEnd" ? end : inside);
-            const bool outside = position == "outEnd" || (position.isEmpty() && !group.stacked);
-            if (position == "inBase" || position == "inEnd") {
+            const bool outside = position == "outEnd" || (position.isEmpty() && !group.stacked), isAtEdge = position == "inBase" || position == "inEnd";
+            if (isAtEdge)
                 at = space.at(space.reversed(start + bar / 2), position == "inBase" ? from : end);
-                const double half = lineHeight(m_layout.text()) / 2 * (position == "inBase" ? 1 : -1) * (end < from ? -1 : 1);
-                at += space.horizontal ? QPointF(half * 1.6, 0) : QPointF(0, -half);
-            }
+            const bool isForward = ((end < from) == space.value.reversed) == (position != "inEnd"); // right or up from there
+            const char *side = isAtEdge ? (space.horizontal ? (isForward ? "right" : "left") : (isForward ? "up" : "down"))
+                : !outside              ? "ctr"
+                : space.horizontal      ? (isForward ? "r" : "l")
+                                        : (isForward ? "t" : "b");
             at += front;
             if (outside)
                 at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
@@ -342,8 +344,7 @@ void SceneBuilder::bars(const Group &group)
                 const Paint paint = pointPaint(group, series, i);
                 QPainterPath shape;
                 shape.addRect(box);
-                label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"), nullptr,
-                    outside ? nullptr : &paint, shape);
+                label(group, shown, i, at, side, nullptr, outside ? nullptr : &paint, shape);
             }
         }
         addTogether();

@@ -224,8 +224,8 @@ public:
         }
     }
     /// A block of texts, as one step. What touches the chart's cells belongs to them from then on. exact: what its numbers are,
-    /// where it is known.
-    void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {})
+    /// where it is known. from: where they were cut out.
+    void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {}, const Range &from = {})
     {
         // Whole rows and columns end in empty cells, which are no series.
         int width = 0, height = 0;
@@ -344,6 +344,8 @@ public:
                 chooseSource(root, book, range);
             else
                 show(root, book, range);
+            if (!isNew && !isOther && !from.isEmpty())
+                moveLooks(root, book, range, from, { range.sheet, row, column, row + from.rows() - 1, column + from.columns() - 1 });
         });
     }
     /// People choose whole columns; the empty cells below are none of them.
@@ -452,6 +454,24 @@ private:
             }
         }
         return false;
+    }
+    /// Whole rows and columns that go elsewhere take colours and labels along.
+    void moveLooks(Node &root, const Workbook &book, const Range &range, const Range &from, const Range &to) const
+    {
+        const auto isWhole = [&](const Range &cells, bool rows) {
+            return cells.sheet == range.sheet && (rows ? cells.left <= range.left && cells.right >= range.right : cells.top <= range.top && cells.bottom >= range.bottom);
+        };
+        const bool isRow = isWhole(from, true) && isWhole(to, true), isSeries = isRow != m_inColumns;
+        if ((!isRow && !(isWhole(from, false) && isWhole(to, false))) || !takesEachLine(root, book, range, m_inColumns, m_labels) || !hiddenCategories(root).empty())
+            return;
+        const int first = (isRow ? range.top : range.left) + (isSeries ? m_labels.categories : m_labels.names);
+        const int old = (isRow ? from.top : from.left) - first, now = (isRow ? to.top : to.left) - first, count = isRow ? from.rows() : from.columns();
+        for (int i = 0; i < count && old >= 0 && now >= 0; ++i) {
+            const int line = now > old ? count - 1 - i : i;
+            (isSeries ? exchangeSeries : exchangePoints)(root, old + line, now + line);
+        }
+        if (isSeries)
+            setSource(root, book, range, m_inColumns, m_labels);
     }
     /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
     void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
@@ -691,8 +711,9 @@ public:
                     line.append(line.first());
             }
         }
-        CopiedFormulas::from(*copied).putInto(lines, range, sheet()->book());
-        sheet()->write(lines, range.top, range.left, exact);
+        const CopiedFormulas formulas = CopiedFormulas::from(*copied);
+        formulas.putInto(lines, range, sheet()->book());
+        sheet()->write(lines, range.top, range.left, exact, formulas.moves ? std::exchange(m_cut, {}) : Range());
     }
 
 protected:
@@ -702,7 +723,7 @@ protected:
         if (event->matches(QKeySequence::Copy))
             copy();
         else if (event->matches(QKeySequence::Cut))
-            copy(true), clear();
+            copy(true), clear(), m_cut = selected();
         else if (event->matches(QKeySequence::Paste))
             paste();
         else if (history && event->matches(QKeySequence::Undo))
@@ -781,6 +802,7 @@ private:
         setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), column));
     }
     int m_firstColumn = -1; ///< where tabbing through a row began
+    Range m_cut; ///< until it is pasted
 };
 
 /// The tints of cells, which the program's style leaves out.
