@@ -55,7 +55,11 @@ QString pathOfLink(const QString &link)
 
 QStringList spellingsOf(const QString &link)
 {
-    return { link, pathOfLink(link), QString(link).replace(QLatin1Char(' '), QLatin1String("%20")) };
+    const auto all = [](const QString &name) { return QStringList { name, pathOfLink(name), QString(name).replace(QLatin1Char(' '), QLatin1String("%20")) }; };
+    // On a memory stick, files travel beside the document that names their old place.
+    const QString scheme = QUrl(link).scheme(), name = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
+    const bool isPath = scheme.size() <= 1 || scheme == QLatin1String("file"); // "C:"
+    return isPath && name != link && !name.isEmpty() ? all(link) + all(name) : all(link);
 }
 
 BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int, int, int, int)

@@ -69,11 +69,9 @@ private:
     QByteArray linkedFile() const
     {
         const QString folder = m_folder ? m_folder->path() : QString();
-        if (m_fileName.isEmpty() || (folder.isEmpty() && QDir::isRelativePath(m_fileName)))
-            return {};
-        for (const QString &name : spellingsOf(m_fileName)) {
+        for (const QString &name : m_fileName.isEmpty() ? QStringList() : spellingsOf(m_fileName)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            if (openToRead(file))
+            if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && openToRead(file))
                 return file.readAll();
         }
         return {};

@@ -13,6 +13,8 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QSet>
 #include <QUrl>
 #include <QtEndian>
@@ -51,6 +53,24 @@ QString relationsPart(const QString &part)
 {
     const int slash = part.lastIndexOf(QLatin1Char('/')) + 1;
     return part.left(slash) + QLatin1String("_rels/") + part.mid(slash) + QLatin1String(".rels");
+}
+
+/// What a part must be by its usual name: many programs write their list of types last, so files that are cut off lose it.
+QString usualType(const QString &part)
+{
+    const QString stem = part.section(QLatin1Char('/'), -1).section(QLatin1Char('.'), 0, 0).remove(QRegularExpression(QStringLiteral("\\d+$")));
+    if (suffixOf(part) == QLatin1String("rels"))
+        return kRelationType;
+    if (suffixOf(part) != QLatin1String("xml"))
+        return QMimeDatabase().mimeTypeForFile(part, QMimeDatabase::MatchExtension).name();
+    if (part == QLatin1String("docProps/core.xml"))
+        return QStringLiteral("application/vnd.openxmlformats-package.core-properties+xml");
+    static const QHash<QString, QString> others { { "presentation", "presentationml.presentation.main" }, { "theme", "theme" },
+        { "chart", "drawingml.chart" }, { "app", "extended-properties" }, { "custom", "custom-properties" } };
+    static const QSet<QString> pages { "slide", "slideLayout", "slideMaster", "notesSlide", "notesMaster", "handoutMaster", "comment",
+        "commentAuthors", "presProps", "viewProps", "tableStyles", "tag" };
+    const QString kind = pages.contains(stem) ? QLatin1String("presentationml.") + stem : others.value(stem);
+    return kind.isEmpty() ? QStringLiteral("application/xml") : QStringLiteral("application/vnd.openxmlformats-officedocument.%1+xml").arg(kind);
 }
 
 /// Packing these again costs time and saves nothing.
@@ -410,6 +430,8 @@ bool Package::has(const QString &part) const { return m_data->find(part); }
 
 QString Package::contentType(const QString &part) const
 {
+    if (m_data->defaults.isEmpty() && m_data->overrides.isEmpty())
+        return usualType(part);
     const auto own = m_data->overrides.constFind(part.toLower());
     return own != m_data->overrides.constEnd() ? *own : m_data->defaults.value(suffixOf(part));
 }

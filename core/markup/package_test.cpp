@@ -193,6 +193,28 @@ TEST(Package, cutOffAnywhereGivesWhatIsLeftOrAReason)
     EXPECT_TRUE(sawRescue);
 }
 
+TEST(Package, partsKeepTheirTypesWithoutTheList)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        { "ppt/presentation.xml", "application/vnd.openxmlformats-officedocument.presentationml.presentation.main+xml" },
+        { "ppt/slideLayouts/slideLayout12.xml", "application/vnd.openxmlformats-officedocument.presentationml.slideLayout+xml" },
+        { "ppt/theme/theme1.xml", "application/vnd.openxmlformats-officedocument.theme+xml" },
+        { "word/document.xml", "application/xml" },
+        { "ppt/media/image1.png", "image/png" },
+    };
+    const QByteArray whole = written([&](PackageWriter &writer) {
+        for (const auto &[part, type] : cases)
+            writer.add(part, type, "<a/>");
+        opc::Relationships root;
+        root.append({ "rId1", "http://x/officeDocument", "ppt/presentation.xml", false });
+        writer.setRelationships({}, root);
+    });
+    const auto package = Package::fromBytes(QByteArray(whole).replace("[Content_Types].xml", "[Content_Typos].xml"));
+    ASSERT_TRUE(package);
+    for (const auto &[part, type] : cases)
+        EXPECT_EQ(QLatin1String(type), package->contentType(part)) << part;
+}
+
 TEST(Package, whatLeadsToAllPartsIsNotLostWithTheEnd)
 {
     std::mt19937 random;

@@ -44,8 +44,12 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     if (isWeb(url))
         return url;
     const QString plain = url.isLocalFile() ? url.toLocalFile() : address;
-    for (const QString &name : { plain, QUrl::fromPercentEncoding(plain.toUtf8()) }) {
-        const QFileInfo file(QDir(folder), QString(name).replace(QLatin1Char('\\'), QLatin1Char('/')));
+    const QString decoded = QUrl::fromPercentEncoding(plain.toUtf8()).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    // On a memory stick, files travel beside the document that names their old place.
+    const bool isPath = url.isLocalFile() || url.scheme().size() <= 1; // "C:"
+    const QString moved = folder.isEmpty() || !isPath ? QString() : decoded.section(QLatin1Char('/'), -1);
+    for (const QString &name : { QString(plain).replace(QLatin1Char('\\'), QLatin1Char('/')), decoded, moved }) {
+        const QFileInfo file(QDir(folder), name);
         if (!name.isEmpty() && file.exists())
             return QUrl::fromLocalFile(file.absoluteFilePath());
     }

@@ -104,6 +104,17 @@ TEST(OpenOutside, theQuestionShowsAllOfTheAddress)
     }
 }
 
+TEST(OpenOutside, filesThatMovedWithTheDocumentAreFound)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("a b.csv")));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    for (const char *address : { "file:///home/anna/a%20b.csv", "file:///C:\\Users\\Anna\\a%20b.csv", "C:\\Users\\a b.csv", "../old/a b.csv" }) {
+        EXPECT_EQ(QUrl::fromLocalFile(file.fileName()), outsideTarget(QLatin1String(address), folder.path())) << address;
+        EXPECT_TRUE(outsideTarget(QLatin1String(address)).isEmpty()) << address;
+    }
+}
+
 TEST(OpenOutside, mailLinksAttachNothing)
 {
     const struct { const char *address, *plain; } cases[] = {

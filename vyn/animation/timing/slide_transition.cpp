@@ -9,6 +9,8 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QRegularExpression>
+
 using namespace xml::literals;
 
 namespace {
@@ -22,30 +24,38 @@ QString partPlace(const QString &id)
     return QLatin1String(Place) + QLatin1Char('#') + id;
 }
 
-/// What waits until somebody switches it on again is no part of the file, only of the document: a time, and a sound's loop.
-constexpr char Resting[] = "restingTransition";
+/// What waits until somebody switches it on again: a time, and a sound's loop. Other programs pass by.
+constexpr char Resting[] = "{0C7B6D0E-4B7C-4D43-9E0B-3C6D3D1C8F52}";
 
-void readResting(const zav::RawParts &parts, KEzuSlideTransition *transition)
+void readResting(xml::Reader &extensions, KEzuSlideTransition *transition)
 {
-    for (const zav::RawParts::Part &part : parts.parts()) {
-        if (part.owner != QLatin1String(Resting))
+    for (xml::Children extension(extensions); extension.next();) {
+        if (extensions.string("uri"_x) != QLatin1String(Resting))
             continue;
-        transition->restingTime = transition->advanceTime < 0 ? part.name.section(QLatin1Char(' '), 0, 0).toInt() : 0;
-        transition->sound.loops |= transition->sound.kind != KEzuSoundEffect::Plays && part.name.endsWith(QLatin1String("loops"));
+        for (xml::Children own(extensions); own.next();) {
+            transition->restingTime = int(qBound<int64_t>(0, extensions.integer("time"_x), 24 * 3600 * 1000));
+            transition->sound.loops |= extensions.boolean("loops"_x);
+        }
     }
 }
 
-zav::RawParts withResting(const zav::RawParts &parts, const KEzuSlideTransition &transition)
+QByteArray withResting(const QByteArray &markup, const KEzuSlideTransition &transition)
 {
-    zav::RawParts all;
-    for (const zav::RawParts::Part &part : parts.parts()) {
-        if (part.owner != QLatin1String(Resting))
-            all.append(part);
-    }
+    static const QRegularExpression old(QStringLiteral("<p:ext [^>]*uri=\"") + QRegularExpression::escape(QLatin1String(Resting)) + QStringLiteral("\".*?</p:ext>")),
+        emptyList(QStringLiteral("<((?:[\\w.-]+:)?)extLst[^>]*></\\1extLst>")), listEnd(QStringLiteral("(</(?:[\\w.-]+:)?extLst>)")),
+        end(QStringLiteral("(</(?:[\\w.-]+:)?transition>)"));
+    QString text = QString::fromLatin1(markup).remove(old).remove(emptyList); // one byte is one character
     const bool loops = transition.sound.loops && transition.sound.kind != KEzuSoundEffect::Plays;
-    if (loops || transition.restingTime > 0)
-        all.append({ QLatin1String(Resting), QString::number(transition.restingTime) + QLatin1String(loops ? " loops" : ""), {}, zbase::byteSource({}) });
-    return all;
+    if (!loops && transition.restingTime <= 0)
+        return text.toLatin1();
+    const QString space = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\""),
+                  own = QStringLiteral("<p:ext%1 uri=\"%2\"><vyn:resting xmlns:vyn=\"urn:vyn:animation\" time=\"%3\" loops=\"%4\"/></p:ext>")
+                            .arg(space, QLatin1String(Resting)).arg(transition.restingTime).arg(int(loops));
+    if (text.contains(listEnd))
+        text.replace(listEnd, own + QLatin1String("\\1"));
+    else
+        text.replace(end, QStringLiteral("<p:extLst%1>%2</p:extLst>\\1").arg(space, own));
+    return text.toLatin1();
 }
 
 /// An effect as files write it: element, its attributes, and the extension that it comes from.
@@ -297,12 +307,8 @@ KEzuSlideTransition slideTransition(ISlideBase *slide)
 {
     KEzuSlideTransition transition;
     const zav::RawParts::Part *part = keptMarkup(slide);
-    const zav::KDTDAtom *record = slide->getRecord();
-    if (!part) {
-        if (record && !record->rawParts().isEmpty())
-            readResting(record->rawParts(), &transition);
+    if (!part)
         return transition;
-    }
     const QByteArray markup = part->bytes->read();
     readMarkup(markup, [&](xml::Reader &reader) {
         switch (reader.code("spd"_x)) {
@@ -317,12 +323,13 @@ KEzuSlideTransition slideTransition(ISlideBase *slide)
         for (xml::Children child(reader); child.next();) {
             if (reader.name() == "sndAc"_x)
                 transition.sound = readSound(reader, slide->getRecord()->rawParts());
-            else if (reader.name() != "extLst"_x)
+            else if (reader.name() == "extLst"_x)
+                readResting(reader, &transition);
+            else
                 transition.effect = effectOf(reader);
         }
     });
     readMorph(markup, &transition);
-    readResting(record->rawParts(), &transition);
     return transition;
 }
 
@@ -379,13 +386,10 @@ HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transit
     if (!effect && transition.effect != TransitionEffect::None)
         return E_INVALIDARG;
 
-    const auto store = [&](const zav::RawParts &parts) { return setKeptParts(slide, withResting(parts, transition)); };
-    KEzuSlideTransition shown = transition;
-    shown.restingTime = former.restingTime;
-    shown.sound.loops = transition.sound.kind == KEzuSoundEffect::Plays ? transition.sound.loops : former.sound.loops;
-    if (shown == former)
-        return store(record->rawParts());
-
+    const auto store = [&](zav::RawParts parts, const QString &name, const QByteArray &markup) {
+        parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(withResting(markup, transition)) });
+        return setKeptParts(slide, std::move(parts));
+    };
     zav::RawParts parts = record->rawParts();
     const zav::RawParts::Part *old = keptMarkup(slide);
     const QByteArray oldMarkup = old ? old->bytes->read() : QByteArray();
@@ -398,10 +402,8 @@ HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transit
     if (old && former.effect == transition.effect) {
         const QByteArray sound = keepsSound ? QByteArray() : writeSound(transition.sound, &parts);
         const QByteArray markup = withOtherTimes(oldMarkup, transition, keepsSound || !sound.isNull() ? sound : QByteArray(""));
-        if (!markup.isNull()) {
-            parts.append({ QLatin1String(Place), oldName, {}, zbase::byteSource(markup) });
-            return store(parts);
-        }
+        if (!markup.isNull())
+            return store(std::move(parts), oldName, markup);
     }
     parts = withoutTransition(record->rawParts());
     const QByteArray sound = writeSound(transition.sound, &parts);
@@ -424,9 +426,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transit
         markup = write(transition, effect, sound, false);
         markup.insert(int(strlen("<p:transition")), " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"");
     }
-    const QString name = QLatin1String(isExtended ? "AlternateContent" : Place);
-    parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(markup) });
-    return store(parts);
+    return store(std::move(parts), QLatin1String(isExtended ? "AlternateContent" : Place), markup);
 }
 
 HRESULT changeTransition(ISlideBase *page, const std::function<void(KEzuSlideTransition &)> &change)

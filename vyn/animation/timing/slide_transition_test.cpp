@@ -110,6 +110,28 @@ TEST_F(SlideTransitionTest, otherTimesKeepEffectsThatNobodyKnows)
     EXPECT_FALSE(kept().contains("vortex"));
 }
 
+TEST_F(SlideTransitionTest, rehearsedTimesStayInTheFileWhileTheyRest)
+{
+    const QByteArray p = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
+    for (const char *extensions : { "", "<p:extLst><p:ext uri=\"other\"/></p:extLst>" }) {
+        keep("<p:transition" + p + " advTm=\"7000\"><p:fade/>" + extensions + "</p:transition>");
+        KEzuSlideTransition transition = slideTransition(slide);
+        transition.setAdvancesByItself(false);
+        ASSERT_EQ(S_OK, setSlideTransition(slide, transition));
+        EXPECT_FALSE(kept().contains("advTm")) << kept().constData();
+        transition.speed = KEzuSlideTransition::Slow;
+        ASSERT_EQ(S_OK, setSlideTransition(slide, transition));
+        EXPECT_EQ(1, kept().count("<p:extLst")) << kept().constData();
+        keep(kept()); // as a file brings it
+        transition = slideTransition(slide);
+        EXPECT_EQ(-1, transition.advanceTime);
+        transition.setAdvancesByItself(true);
+        ASSERT_EQ(S_OK, setSlideTransition(slide, transition));
+        EXPECT_EQ(7000, slideTransition(slide).advanceTime);
+        EXPECT_FALSE(kept().contains("vyn:")) << kept().constData();
+    }
+}
+
 TEST_F(SlideTransitionTest, soundsLieInTheDocument)
 {
     for (const int effect : { 2817, 3914 }) {

@@ -19,7 +19,7 @@ QString localFile(const QString &address, const QString &folder)
 {
     for (const QString &name : spellingsOf(address)) {
         const QFileInfo file(QDir(folder), name);
-        if (!name.isEmpty() && file.isFile())
+        if (!name.isEmpty() && (!folder.isEmpty() || !QDir::isRelativePath(name)) && file.isFile())
             return file.absoluteFilePath();
     }
     return {};
@@ -27,8 +27,8 @@ QString localFile(const QString &address, const QString &folder)
 
 QString fileBeside(const QString &address, const QString &folder)
 {
-    const bool isRelative = !address.isEmpty() && QUrl(address).isRelative() && QDir::isRelativePath(address);
-    return isRelative ? localFile(address, folder) : QString();
+    const bool isRelative = QUrl(address).isRelative() && QDir::isRelativePath(address);
+    return !address.isEmpty() && (isRelative || localFile(address, {}).isEmpty()) ? localFile(address, folder) : QString();
 }
 
 static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)

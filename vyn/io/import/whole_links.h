@@ -10,7 +10,7 @@ class AbstractShape;
 
 /// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder);
-/// The same, but empty for whole paths and for the web, which mean the same everywhere.
+/// The same, but empty for the web and for whole paths of files that are there: they mean the same everywhere.
 QString fileBeside(const QString &address, const QString &folder);
 
 /// Files name what lies beside them without its folder. Slides and shapes that come from such a file into another

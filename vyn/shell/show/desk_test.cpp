@@ -311,6 +311,11 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
     QObject::connect(&shortcut, &QShortcut::activated, [&] { isTaken = true; });
     qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_F11, Qt::ControlModifier, {}, false, 1);
     EXPECT_FALSE(isTaken) << "nobody sees what it would change";
+
+    const QShortcut start(Qt::CTRL + Qt::Key_F5, window);
+    QObject::connect(&start, &QShortcut::activated, [&] { isTaken = true; });
+    qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_F5, Qt::ControlModifier, {}, false, 1);
+    EXPECT_TRUE(isTaken) << "the next talk";
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)

@@ -20,6 +20,7 @@
 #include <QBoxLayout>
 #include <QGraphicsDropShadowEffect>
 #include <QGraphicsOpacityEffect>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QPropertyAnimation>
@@ -67,10 +68,11 @@ void postClick(const char *action, const char *state)
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_windowswitch_click"), { { "action", action }, { "state", state } });
 }
 
-/// All that keys would do in the document below.
+/// All that keys would do in the document below. Only F5 means it: the next talk, opened while the break's slide is shown.
 bool isTyping(const QEvent *event)
 {
-    return event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::ShortcutOverride || event->type() == QEvent::InputMethod;
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::ShortcutOverride;
+    return isKey ? static_cast<const QKeyEvent *>(event)->key() != Qt::Key_F5 : event->type() == QEvent::InputMethod;
 }
 
 std::vector<KVSlideShowWindow *> runningShows()

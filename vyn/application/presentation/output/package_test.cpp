@@ -229,6 +229,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
 {
     write("one/notes.txt", "text");
     addLink("notes.txt");
+    addLink("file:///I:/Talks/notes.txt"); // where it lay before somebody took both along
     const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
@@ -239,7 +240,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(addresses(program.file("other.pptx")), QStringList(whole)) << (i ? "inserted" : "pasted");
+        EXPECT_EQ(addresses(program.file("other.pptx")), QStringList({ whole, whole })) << (i ? "inserted" : "pasted");
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
     }

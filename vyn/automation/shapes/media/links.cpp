@@ -32,7 +32,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QUrl>
 
 using namespace drawing;
@@ -78,23 +77,16 @@ static QString folderOf(IKDocument *document)
     return folder.toQString();
 }
 
-static QString fileFrom(const QDir &start, const QString &link)
+QString fileOfMedium(const QString &folder, const QString &link)
 {
-    const QString found = localFile(link, start.path());
+    const QString found = localFile(link, folder);
     const QString path = found.isEmpty() ? pathOfLink(link) : found;
-    return isAddress(path) ? path : start.absoluteFilePath(path);
+    return isAddress(path) ? path : QDir(folder).absoluteFilePath(path);
 }
 
 QString fileOf(IKDocument *document, const QString &link)
 {
-    return fileFrom(QDir(folderOf(document)), link);
-}
-
-QString fileOfMedium(const QString &folder, const QString &link)
-{
-    const QString path = fileFrom(QDir(folder), link), name = path.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
-    const QString beside = folder.isEmpty() || QFileInfo::exists(path) ? QString() : localFile(name, folder);
-    return beside.isEmpty() ? path : beside;
+    return fileOfMedium(folderOf(document), link);
 }
 
 static KVynOleLinkRecord recordOf(const AbstractShape *shape)
