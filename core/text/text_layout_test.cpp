@@ -327,6 +327,25 @@ TEST(TextLayout, justifiedArabicStaysJoined)
     }
 }
 
+TEST(TextLayout, lettersOfSeveralFormatsJoinIntoWords)
+{
+    for (const char *word : { "بيتكم", "नमस्ते" }) {
+        const QString letters = QString::fromUtf8(word);
+        Text plain(letters), colored(letters);
+        for (int i = 0; i < letters.size(); i += 2)
+            colored.format(i, 1, { { Chp::Underline, 1 } });
+        const auto glyphs = [](const ZavRenderCache &cache) {
+            int count = 0;
+            for (const TxParagraph::Piece &piece : cache.paragraphs()[0].layout->pieces(0))
+                count += piece.glyphs.glyphIndexes().size();
+            return count;
+        };
+        const auto one = plain.layOut(0), several = colored.layOut(0);
+        EXPECT_EQ(one->naturalWidth(), several->naturalWidth()) << word;
+        EXPECT_EQ(glyphs(*one), glyphs(*several)) << word;
+    }
+}
+
 TEST(TextLayout, distributedLettersEndAtTheEdge)
 {
     constexpr int Width = 6000;

@@ -246,7 +246,11 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
         if (format.isEmpty())
             format.setFont(segmentFont(segment, letter, plain, letterSpacing));
         range.format = format;
-        ranges.append(range);
+        // Qt joins letters only within a range: a coloured ending still belongs to its Arabic word.
+        if (!ranges.isEmpty() && ranges.last().format == format && !isPlainScript(m_source.text.midRef(first - 1, 1)) && !isPlainScript(m_source.text.midRef(first, 1)))
+            ranges.last().length += range.length;
+        else
+            ranges.append(range);
     }
     // Qt takes spacing from this font wherever a range does not say otherwise, so it is a plain one.
     const TxCharFormat &first = m_source.formats.first();
@@ -688,6 +692,28 @@ static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
     return b.isEmpty();
 }
 
+/// A sign that letters of several formats make up has that of the first one.
+static void dropRepeated(std::vector<TxParagraph::Piece> &pieces)
+{
+    const QGlyphRun *drawn = nullptr;
+    for (TxParagraph::Piece &piece : pieces) {
+        if (drawn && !piece.glyphs.isEmpty() && shareGlyphs(*drawn, piece.glyphs)) {
+            QVector<quint32> glyphs;
+            QVector<QPointF> places;
+            for (int i = 0; i < piece.glyphs.positions().size(); ++i) {
+                if (drawn->positions().contains(piece.glyphs.positions().at(i)))
+                    continue;
+                glyphs.append(piece.glyphs.glyphIndexes().at(i));
+                places.append(piece.glyphs.positions().at(i));
+            }
+            piece.glyphs.setGlyphIndexes(glyphs);
+            piece.glyphs.setPositions(places);
+        }
+        if (!piece.glyphs.isEmpty())
+            drawn = &piece.glyphs;
+    }
+}
+
 /// Lam and alef are one sign, also in fonts that draw them as two glyphs across each other.
 static bool joinsAlef(const QString &text, int lam, int alef)
 {
@@ -737,6 +763,7 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
     const Part &part = m_parts.at(size_t(box.part));
     if (!bySigns) {
         addPieces(pieces, *part.layout, box.index, part.start, m_source.segments);
+        dropRepeated(pieces);
         return pieces;
     }
     std::vector<Piece> all;

@@ -12,6 +12,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
@@ -35,7 +36,7 @@ using zbase::tv_stdptr;
 namespace vynMimeData {
 
 static const char SourceName[] = "application/x-vyn-presentation", SourceFolder[] = "application/x-vyn-folder",
-                  SourcePage[] = "application/x-vyn-page";
+                  SourcePage[] = "application/x-vyn-page", UsualColor[] = "application/x-vyn-usual-color";
 
 // ---- The descriptor: records of a tag, a length and that many bytes
 
@@ -137,6 +138,12 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation)
     return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
 }
 
+std::optional<int> usualColor(const QMimeData *data)
+{
+    const QByteArray said = ownData(data, UsualColor);
+    return said.isEmpty() ? std::nullopt : std::optional<int>(said.toInt());
+}
+
 bool comesFromPage(const QMimeData *data, ISlideBase *page)
 {
     return page && comesFrom(data, page->getPresentation()) && ownData(data, SourcePage) == QByteArray::number(idOf(page));
@@ -232,6 +239,8 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
     if (data) {
         data->setText(plain.join(QLatin1Char('\n')));
         data->setHtml(htmlPage(html));
+        if (parts.size() == 1)
+            data->setData(UsualColor, QByteArray::number(usualColorIn(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range)));
     }
     return guarded(std::move(data), parts.front().text->GetTextFrame());
 }

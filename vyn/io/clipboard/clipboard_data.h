@@ -6,6 +6,7 @@
 #include <QMimeData>
 
 #include <memory>
+#include <optional>
 
 namespace objtable {
 class TableGraphic;
@@ -57,6 +58,9 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
 QString sourceFolder(const QMimeData *data, IPresentation *target);
+
+/// What usualColorIn told of copied text; nothing when that is unknown.
+std::optional<int> usualColor(const QMimeData *data);
 
 // Copies of things as they are now; null when there is nothing to copy, or when it can't be written. What must not leave its
 // presentation offers nothing to others.

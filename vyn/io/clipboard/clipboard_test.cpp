@@ -456,7 +456,8 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     data.setText("a");
     data.setData("text/rtf", "{\\rtf1}");
     data.setHtml("<p style='color:#0000ff'>title</p><p><span style='color:#000000'>usual </span><span style='color:#ff0000'>red</span> "
-                 "<span style='color:#ffffff'>gone</span></p><p>x <span style='background:#ffff00'>marked</span></p>");
+                 "<span style='color:#ffffff'>gone</span></p><p><span style='color:#ff0000'>Ba</span><span style='color:#0000ff'>na</span>"
+                 "<span style='color:#ff0000'>ne</span></p><p>x <span style='background:#ffff00'>marked</span></p>");
     const auto target = box(), other = box();
     for (auto *shape : { target.get(), other.get() })
         textOf(shape)->GetTextFrame()->hostShape()->setFill(drawing::Fill(drawing::FillNone));
@@ -469,7 +470,7 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
             colored += '[' + text->data().text.mid(start, span.length) + ']';
         start += span.length;
     }
-    EXPECT_EQ("[red][marked]", colored.toStdString());
+    EXPECT_EQ("[red][Ba][na][ne\r][marked]", colored.toStdString());
 
     data.clear();
     data.setHtml("<p style='background-color:rgb(13,17,23);color:rgb(230,237,243)'>of a <span style='color: rgb(230, 237, 243); "

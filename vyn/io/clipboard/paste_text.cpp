@@ -3,6 +3,8 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/theme_agent.h"
 #include "core/maths/math_manager.h"
 #include "core/text/replacement.h"
 #include "core/text/text_frame.h"
@@ -15,6 +17,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_stream.h"
@@ -54,38 +57,84 @@ static zav::KPropertyBagRef lookOf(const zav::KPropertyBagRef &format)
     return look;
 }
 
-/// Words that stand out by their colour go on doing so.
-static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const zav::KPropertyBagRef &look)
+namespace {
+
+/// A colour that runs say themselves, or that they say none.
+struct SaidColor {
+    zav::KPropertyBagRef said;
+    std::vector<TxBeanGCPRange> places;
+    int letters = 0;
+};
+
+}
+
+static std::vector<SaidColor> colorsIn(const KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    struct Color {
-        zav::KPropertyBagRef said;
-        std::vector<TxBeanGCPRange> places;
-        int letters = 0;
-    };
-    std::vector<Color> colors;
+    std::vector<SaidColor> colors;
     for (int at = range.start, start = 0; at < range.end();) {
         const TxSpan &span = text->data().spans[text->data().spanAt(at, &start)];
         const TxBeanGCPRange place { at, std::min(start + span.length, range.end()) - at };
         zav::KPropertyBagRef said(getDefaultTextPropTable());
         if (span.chp.has(Chp::TextColor))
             said.set(Chp::TextColor, span.chp.value(Chp::TextColor));
-        auto color = std::find_if(colors.begin(), colors.end(), [&](const Color &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
+        auto color = std::find_if(colors.begin(), colors.end(), [&](const SaidColor &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
         if (color == colors.end())
             color = colors.insert(color, { said, {} });
         color->places.push_back(place);
         color->letters += place.length;
         at = place.end();
     }
+    return colors;
+}
+
+static std::vector<SaidColor>::iterator mostUsed(std::vector<SaidColor> &colors)
+{
+    return std::max_element(colors.begin(), colors.end(), [](const SaidColor &a, const SaidColor &b) { return a.letters < b.letters; });
+}
+
+int usualColorIn(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    const QString &letters = text->data().text;
+    std::vector<SaidColor> colors = colorsIn(text, { 0, int(letters.size()) - 1 });
+    if (colors.empty())
+        return 0;
+    const SaidColor &usual = *mostUsed(colors);
+    tv_stdptr<KTextFontBase> font;
+    if (usual.said.has(Chp::TextColor) && SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(usual.places.front().start), font.put(), nullptr)) && font->theme()
+        && !isGrey(drawing::FillFetcher(font->theme()->colorInterpreter(), font->GetTextFill()).fillColor())) {
+        const auto isAt = [&](int pos) { return pos > 0 && pos < letters.size() && isInsideWord(letters[pos - 1], letters[pos]); };
+        for (const SaidColor &color : colors) {
+            if (&color != &usual && std::any_of(color.places.begin(), color.places.end(), [&](const TxBeanGCPRange &place) { return isAt(place.start) || isAt(place.end()); }))
+                return -1;
+        }
+    }
+    for (const TxBeanGCPRange &place : usual.places) {
+        if (place.end() > range.start && place.start < range.end())
+            return std::max(place.start - range.start, 0);
+    }
+    return -1;
+}
+
+/// Words that stand out by their colour go on doing so. usual: see usualColorIn.
+static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const zav::KPropertyBagRef &look, std::optional<int> usual)
+{
+    std::vector<SaidColor> colors = colorsIn(text, range);
     // What most letters have is no emphasis. But traffic lights and arrows say something by their colour.
     const QString pasted = text->data().text.mid(range.start, range.length);
-    if (std::none_of(pasted.begin(), pasted.end(), [](QChar c) { return c.category() == QChar::Symbol_Other; }))
-        colors.erase(std::max_element(colors.begin(), colors.end(), [](const Color &a, const Color &b) { return a.letters < b.letters; }));
+    if (std::none_of(pasted.begin(), pasted.end(), [](QChar c) { return c.category() == QChar::Symbol_Other; })) {
+        const auto isUsual = [at = range.start + usual.value_or(0)](const SaidColor &color) {
+            return std::any_of(color.places.begin(), color.places.end(), [at](const TxBeanGCPRange &place) { return at >= place.start && at < place.end(); });
+        };
+        const auto gone = usual ? std::find_if(colors.begin(), colors.end(), isUsual) : mostUsed(colors);
+        if (gone != colors.end())
+            colors.erase(gone);
+    }
     zav::KPropertyBagRef own(getDefaultTextPropTable());
     own.set(Chp::FontSize, 0);
     own.set(Chp::TextColor, 0);
     text->SetTextProp(range, own.get(), TxRemoveIds, 0, 0, nullptr);
     text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
-    for (const Color &color : colors) {
+    for (const SaidColor &color : colors) {
         for (const TxBeanGCPRange &place : color.places)
             text->SetTextProp(place, color.said.get(), TxMerge, 0, 0, nullptr);
     }
@@ -238,7 +287,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return hr;
     if (SUCCEEDED(hr)) {
         if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count }))
-            takeLook(text, { old.start, count }, lookOf(format));
+            takeLook(text, { old.start, count }, lookOf(format), vynMimeData::usualColor(data));
         if (!text->data().text.midRef(old.start, count).contains(QChar(TxParagraphMark))) // whole lines bring their direction
             txFollowLetters(text, { old.start, count });
     } else {

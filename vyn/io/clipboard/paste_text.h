@@ -5,6 +5,9 @@
 class KTextStreamBase;
 struct TxBeanGCPRange;
 
+/// The first of these letters that has the colour of most others in its text, counted from the start of the range. Negative: all of
+/// them stand out, as red words do among black ones and syllables in two colours.
+int usualColorIn(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// Puts copied text in place of the old one, as part of the caller's step. Usual: with its formats, but in the size and
 /// colour of the text around. `added` gets the number of characters that came in. E_FAIL when the data holds no text.
 HRESULT pasteText(

@@ -240,7 +240,13 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
     return added;
 }
 
-/// What most letters of a line have is no emphasis.
+bool isInsideWord(QChar before, QChar after)
+{
+    const auto isPart = [](QChar c) { return c.isLetter() || c.isMark() || c.category() == QChar::Punctuation_Dash || c == QChar(QChar::SoftHyphen); };
+    return isPart(before) && isPart(after);
+}
+
+/// What most letters of a line have is no emphasis, unless it parts syllables.
 static void keepEmphasis(HtmlParagraph *paragraph)
 {
     QHash<QString, int> letters;
@@ -250,6 +256,14 @@ static void keepEmphasis(HtmlParagraph *paragraph)
     QString usual;
     for (auto color = letters.begin(); color != letters.end(); ++color)
         usual = color.value() > letters.value(usual) ? color.key() : usual;
+    const HtmlRun *before = nullptr;
+    for (const HtmlRun &run : paragraph->runs) {
+        const QString color = nameOf(run.font.color), last = before ? nameOf(before->font.color) : color;
+        if (color != last && (color == usual || last == usual) && !isGrey(usual) && !before->text.isEmpty() && !run.text.isEmpty()
+            && isInsideWord(before->text.back(), run.text.front()))
+            return;
+        before = &run;
+    }
     for (HtmlRun &run : paragraph->runs) {
         if (!run.font.highlight.isValid() && nameOf(run.font.color) == usual)
             run.font.color = QColor();

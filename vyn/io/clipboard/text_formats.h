@@ -42,5 +42,7 @@ QString htmlIn(const QMimeData *data);
 /// What stands there, for those who insert it: some word processors write cross references and the form of numbers into rich
 /// text only.
 KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted = KImportHtml::Everything);
+/// Syllables and endings have colours of their own: where one ends between such signs, it tells something.
+bool isInsideWord(QChar before, QChar after);
 /// Copied from a document, whose formats people chose themselves. Web pages come without.
 bool hasRichText(const QMimeData *data);

@@ -31,6 +31,7 @@ HtmlStyle HtmlStyle::inherited() const
     inner.toLeft = toLeft;
     inner.keepsBlanks = keepsBlanks;
     inner.keepsLines = keepsLines;
+    inner.isDocument = isDocument;
     inner.isListSign = isListSign;
     inner.hasGrid = hasGrid;
     inner.room = width > 0 ? width : room;

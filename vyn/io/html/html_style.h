@@ -48,6 +48,7 @@ struct HtmlStyle {
     int firstNumber = 1;
     bool toLeft = false; ///< people read it that way
     bool keepsBlanks = false, keepsLines = false;
+    bool isDocument = false; ///< its no-break blanks are what people typed
     bool isListSign = false; ///< a bullet or number that somebody wrote as text
     bool hasGrid = false; ///< lines around each cell
     double room = 825; ///< that shares of widths count from; most of a slide

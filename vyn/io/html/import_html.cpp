@@ -543,7 +543,7 @@ private:
                     text += ' ';
             } else if (c >= ' ' && c != QChar::ObjectReplacementCharacter) {
                 // Browsers write it for blanks at the ends of lines and beside others, people to keep numbers whole.
-                const bool isWithin = isLetter(i - 1) && isLetter(i + 1) && (raw[i - 1].isDigit() || raw[i + 1].isDigit());
+                const bool isWithin = isLetter(i - 1) && isLetter(i + 1) && (style.isDocument || raw[i - 1].isDigit() || raw[i + 1].isDigit());
                 text += c == QChar::Nbsp && !isWithin ? QChar(' ') : c;
             }
             m_endsInBlank = isBlank && !style.keepsBlanks;
@@ -941,8 +941,11 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc *)> document(
         htmlReadMemory(page.constData(), page.size(), nullptr, "UTF-8", Options), xmlFreeDoc);
     if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr) {
+        static const QRegularExpression writer(QStringLiteral("<meta[^>]*generator[^>]*(Office|Word )"), QRegularExpression::CaseInsensitiveOption);
+        HtmlStyle style;
+        style.isDocument = markup.contains(writer);
         Walker walker(sheet, m_base, wanted, &m_pieces);
-        walker.walk(root, {});
+        walker.walk(root, style);
         m_isClearer = walker.isClearerThanPlain();
     }
     // Breaks between tables, and those that browsers add at the end, make no text of their own.

@@ -97,6 +97,7 @@ TEST(ImportHtml, pagesSayAllTheyShowOnce)
         { "<p>a<br style='display:none'>b<wbr>c&shy;d", "T [abc\u00add]" },
         { "<ol><li>a<li value=5>b<li>c</ol>", "T [10 a] [10 b] [10 c]" },
         { "<p>10&nbsp;000&nbsp;&euro;", "T [10\u00a0000\u00a0\u20ac]" },
+        { "<meta name='generator' content='LibreOffice'><p>z.&nbsp;B. a&nbsp; b", "T [z.\u00a0B. a  b]" },
         { "<img srcset='http://x/s.png 1x, http://x/l.png 2x'>", "P http://x/l.png" },
         { "<p><img src='data:image/gif;base64,R0lGODlhAQABAAAAACw=' data-src='http://x/y.png' srcset='http://x/y.png 2x'>", "P http://x/y.png" },
         // Formulas that would say something else

@@ -548,5 +548,5 @@ QString richTextAsMarkup(const QByteArray &bytes)
             goTo(paragraph.endsRow ? InTable : paragraph.endsCell ? InRow : InCell);
     }
     goTo(Outside);
-    return markup;
+    return markup.isEmpty() ? markup : QStringLiteral("<meta name=generator content=Office>") + markup;
 }

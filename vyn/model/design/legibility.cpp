@@ -141,13 +141,15 @@ static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &par
 
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
-/// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
-static double leastContrast(const QColor &ink)
+bool isGrey(const QColor &ink)
 {
     constexpr int Grey = 48; // between the strongest and the weakest part
     const auto [weakest, strongest] = std::minmax({ ink.red(), ink.green(), ink.blue() });
-    return strongest - weakest < Grey ? Legible : Visible;
+    return strongest - weakest < Grey;
 }
+
+/// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
+static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : Visible; }
 
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
 {

@@ -24,6 +24,8 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// Its words stand on something that people drew, in a colour chosen for that.
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder);
+/// Black and white, too.
+bool isGrey(const QColor &ink);
 /// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);

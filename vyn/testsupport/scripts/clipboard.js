@@ -256,6 +256,23 @@ same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
     from.Copy();
     to.Characters(7, 0).Paste();
     same(colors(shapes(2).TextFrame.TextRange), ["Blue: Mind the " + 0xFF0000, "red255", " words" + 0xFF0000], "colours of pasted words");
+    for (const [letters, first, length, expected] of [
+        ["BaNaNe Tee", 1, 6, "Ba255,Na" + 0xFF0000 + ",Ne255"], // syllables
+        ["BaNaNe Tee", 1, 2, "Ba255"],
+        ["Die Frau und das Kind", 1, 3, "Die255"], // a red word of a black sentence
+        ["Die Frau", 1, 8, "Die255, Frau" + 0x808080],
+    ]) {
+        const words = newText(letters), place = newText("x");
+        place.Font.Color.RGB = 0x808080;
+        if (letters[0] === "B")
+            words.Font.Color.RGB = 255;
+        words.Characters(letters[0] === "B" ? 3 : 1, letters[0] === "B" ? 2 : 3).Font.Color.RGB = letters[0] === "B" ? 0xFF0000 : 255;
+        words.Characters(first, length).Copy();
+        place.Characters(2, 0).Paste();
+        same(colors(shapes(4).TextFrame.TextRange).slice(1).join(), expected, "colours of letters that were copied: " + letters);
+        shapes(4).Delete();
+        shapes(3).Delete();
+    }
     const lights = newText("\u25BC 1 \u25B2 2");
     lights.Characters(1, 3).Font.Color.RGB = 255;
     lights.Characters(5, 3).Font.Color.RGB = 0xFF00;
