@@ -1,14 +1,20 @@
 // Text grows and shrinks with its page: all lengths that it states itself, and those of its list styles.
 #include "core/chart/chart_layer.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/store/block.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
+#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/table_cell_text.h"
@@ -173,6 +179,8 @@ void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
         frame->setTextInsetBottom(scaled(inset.bottom(), y));
     if (!changesNothing(x) && (frame->testTextInsetRight() || !inherits))
         frame->setTextInsetRight(scaled(inset.right(), x));
+    if (!changesNothing(x) && frame->testColumnSpacing())
+        frame->setColumnSpacing(scaled(frame->columnSpacing(), x));
 }
 
 }
@@ -229,11 +237,28 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         stateSize(frame);
     scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
     changeTextBoxPad(frame, factor, factor);
-    // Elsewhere it is fitted when it is shown.
-    if (!frame->visuals().empty()) {
-        if (auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->visuals().front().visual))
-            visual->autoFit(0);
+}
+
+/// With the members of groups. Diagrams fit their words together.
+static void fitMembers(drawing::GroupShape *group)
+{
+    for (int i = 0; i < group->childCount(); ++i) {
+        drawing::AbstractShape *shape = group->childAt(i);
+        fitText(shape);
+        if (auto *inner = dynamic_cast<drawing::GroupShape *>(shape); inner && !inner->hasSmartArt()) {
+            inner->notifyModelChanged(ChangeHint::Anchor); // or its members are still as large as they were
+            fitMembers(inner);
+        }
+        KConnectHelper2::UpdateAllConnections(shape);
     }
+}
+
+void KSlideScale::fitTexts(ISlideBase *slide) const
+{
+    if (changesNothing(getShapeScalingRatio()))
+        return fitPlaceholders(slide);
+    const VisualsForNow measured(slide->getSlideLayer());
+    fitMembers(slide->getShapeTree());
 }
 
 void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
