@@ -94,6 +94,26 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
 }
 
+TEST_F(Scripts, keepTextsInTheirGroupedShapesOnSlidesOfAnySize)
+{
+    const std::string said = run(R"(
+        const page = Application.Presentations.Add(0), slide = page.Slides.Add(1, vyLayoutBlank), all = slide.Shapes;
+        for (const fit of [1, 2]) {
+            const frame = all.AddShape(1, 300 * fit - 280, 100, 240, 80);
+            frame.TextFrame.TextRange.Text = 'Beef goulash, slowly braised\t7.90\rSchnitzel with potato salad\t10.90\rTomato salad\t6.90\rDumplings\t9.90';
+            frame.TextFrame2.AutoSize = fit;
+        }
+        all.Range([1, 2]).Group();
+        for (const width of [900, 800, 700, 600, 420, 333]) {
+            page.PageSetup.SlideWidth = width;
+            for (const { TextFrame, Height } of all(1).GroupItems)
+                if (TextFrame.TextRange.BoundHeight + 2 * TextFrame.MarginTop > Height + 1)
+                    print(width, TextFrame.TextRange.BoundHeight, Height);
+        }
+        print('done'))");
+    EXPECT_EQ("done\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";
