@@ -53,8 +53,9 @@ int scaledLength(uint32_t id, int value, double factor)
     }
 }
 
-/// What changes in a paragraph or a level of a list style; null when it states no length.
-KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
+/// What changes in a paragraph or a level of a list style; null when it states no length. Lengths follow the letters, but
+/// prices at a tab stop stand at the edge of a frame: across is how much wider that became.
+KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor, double across)
 {
     KPropertyBagRef changes;
     const auto change = [&changes](uint32_t id, ZVALUE value) {
@@ -74,8 +75,10 @@ KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
         TxTabStops stops;
         std::memcpy(&stops, reinterpret_cast<const void *>(*tabs), sizeof stops);
         stops.defaultDistance = scaled(stops.defaultDistance, factor);
+        const ZVALUE *own = bag->ownValue(Pap::LeftIndent);
+        const int indent = own ? TxIndent::amount(int(*own)) : 0;
         for (int i = 0; i < qMin<int>(stops.count, TxTabStops::Max); ++i)
-            stops.positions[i] = scaled(stops.positions[i], factor);
+            stops.positions[i] = scaled(stops.positions[i], stops.positions[i] <= indent ? factor : across);
         const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
         change(Pap::TabStops, block);
         KSharedBlock::unref(block);
@@ -83,7 +86,7 @@ KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
     return changes;
 }
 
-void scaleStyles(IKTextStyles *styles, int type, double factor)
+void scaleStyles(IKTextStyles *styles, int type, double factor, double across)
 {
     zav::KStyleSheet *sheet = nullptr;
     if (!styles || FAILED(styles->GetStyleSheet(type, &sheet)) || !sheet)
@@ -94,7 +97,7 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
             run->setProperty(Chp::FontSize, scaledFontSize(int(*size), factor));
         if (const ZVALUE *spacing = run ? run->bag()->ownValue(Chp::Spacing) : nullptr)
             run->setProperty(Chp::Spacing, scaled(int(*spacing), factor));
-        const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor) : KPropertyBagRef();
+        const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor, across) : KPropertyBagRef();
         if (!changes)
             continue;
         KPropertyBagRef bag(para->bag());
@@ -105,7 +108,7 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
 }
 
 /// isInheritedScaled: others change the sizes that it takes from them.
-void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
+void scaleText(AbstractTextFrame *frame, double factor, double across, bool isInheritedScaled)
 {
     // Rows are as high as the letters that empty cells wait for, also in files that say nothing of these.
     const bool isCell = dynamic_cast<VynObjTableTextFrame *>(frame);
@@ -135,11 +138,11 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
         KPropertyBagRef bag;
         if (FAILED(text->GetCurPapx(i, bag.put(), &run, 0)))
             break;
-        if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor))
+        if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor, across))
             text->SetParaProp(run, changes.get(), TxMerge, 0, 0);
     }
     // Last: the words above took their sizes from these.
-    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
+    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor, across);
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
@@ -195,7 +198,7 @@ void KSlideScale::changeTableTextFont(AbstractModel *model) const
         return;
     }
     if (!changesNothing(getHeightRatio()))
-        scaleText(cell, getHeightRatio(), false);
+        scaleText(cell, getHeightRatio(), getWidthRatio(), false);
     changeTextBoxPad(cell, getWidthRatio(), getHeightRatio());
 }
 
@@ -231,11 +234,13 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     // that grow with the master would run out of a frame of their own that doesn't.
     const bool isTooSmall = factor <= 1 && getPlaceholderScalingRatio() > 1 && !changesNothing(getPlaceholderScalingRatio())
         && frame->isPlaceHolder() && host && host->hasExtents();
-    if (changesNothing(factor) && !isLeftBehind && !isTooSmall)
+    const bool isOtherSize = !changesNothing(factor) || isLeftBehind || isTooSmall;
+    const double across = isStretched || (host && !host->hasExtents()) ? getWidthRatio() : getShapeScalingRatio();
+    if (!isOtherSize && changesNothing(across))
         return;
-    if (isStretched)
+    if (isStretched && isOtherSize)
         stateSize(frame);
-    scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
+    scaleText(frame, factor, across, !isOtherSize || (frame->isPlaceHolder() && !isTooSmall));
     changeTextBoxPad(frame, factor, factor);
 }
 
@@ -263,9 +268,9 @@ void KSlideScale::fitTexts(ISlideBase *slide) const
 
 void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
 {
-    const double factor = getPlaceholderScalingRatio();
-    if (changesNothing(factor))
+    const double factor = getPlaceholderScalingRatio(), across = getWidthRatio();
+    if (changesNothing(factor) && changesNothing(across))
         return;
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther })
-        scaleStyles(master->getMasterDataLink(), type, factor);
+        scaleStyles(master->getMasterDataLink(), type, factor, across);
 }
