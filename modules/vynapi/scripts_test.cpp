@@ -94,6 +94,31 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
 }
 
+TEST_F(Scripts, keepTextsAndTheirTabStopsInTheirFramesOnSlidesOfAnySize)
+{
+    const std::string said = run(R"(
+        const page = Application.Presentations.Add(0), slide = page.Slides.Add(1, vyLayoutBlank), all = slide.Shapes;
+        for (const fit of [1, 2]) {
+            const frame = all.AddShape(1, 300 * fit - 280, 100, 240, 80);
+            frame.TextFrame.TextRange.Text = 'Beef goulash, slowly braised\t7.90\rSchnitzel with potato salad\t10.90\rTomato salad\t6.90\rDumplings\t9.90';
+            frame.TextFrame2.AutoSize = fit;
+        }
+        all.Range([1, 2]).Group();
+        const list = page.Slides.Add(2, vyLayoutText).Shapes(2), prices = list.TextFrame.Ruler.TabStops;
+        list.TextFrame.TextRange.Text = 'Soup\t5.90';
+        prices.Add(3, list.Width - 30);
+        for (const width of [900, 800, 700, 600, 420, 333]) {
+            page.PageSetup.SlideWidth = width;
+            for (const { TextFrame, Height } of all(1).GroupItems)
+                if (TextFrame.TextRange.BoundHeight + 2 * TextFrame.MarginTop > Height + 1)
+                    print(width, TextFrame.TextRange.BoundHeight, Height);
+            if (Math.abs(prices(1).Position / list.Width - 0.96) > 0.01)
+                print(width, prices(1).Position, list.Width);
+        }
+        print('done'))");
+    EXPECT_EQ("done\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";

@@ -6,7 +6,6 @@
 #include "vyn/io/import/whole_links.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/registration.h"
-#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -123,7 +122,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         if (how.kind == SlidesImportEnvParam::Slides)
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
-            fitPlaceholders(how.target->slides()->item(how.position + i));
+            scale.fitTexts(how.target->slides()->item(how.position + i));
     }
     if (SUCCEEDED(hr))
         nameDesigns(how.target, known);

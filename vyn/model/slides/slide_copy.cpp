@@ -259,8 +259,11 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
-    if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateNewSlideShapeState(copy);
+    if (was != is && !was.isEmpty() && !is.isEmpty()) {
+        const KSlideScale scale(was, is, ScaleSlideMode::Fit);
+        scale.updateNewSlideShapeState(copy);
+        scale.fitTexts(copy);
+    }
     return S_OK;
 }
 

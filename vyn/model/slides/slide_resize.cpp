@@ -1,7 +1,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include "core/text/text_frame.h"
-#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -78,7 +77,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     for (int i = 0; i < count; ++i)
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        fitPlaceholders(slide);
+        scale.fitTexts(slide);
     for (const WordPlaces &slide : words)
         slide.keepBelow();
     return S_OK;

@@ -44,6 +44,9 @@ public:
     void updateSlideShapeState(ISlideBase *slide) const;
     /// The same for a slide that came from another presentation. Where a picture or a box hid the layout, that doesn't appear beside it.
     void updateNewSlideShapeState(ISlideBase *slide) const;
+    /// Afterwards, when masters have their new sizes, too: rounded letters fill their lines otherwise, so texts shrink anew and
+    /// shapes follow theirs.
+    void fitTexts(ISlideBase *slide) const;
 
     /// Stretched with the page, but for the image of the slide.
     void updateNotespageShapeState(ISlideBase *notes) const;

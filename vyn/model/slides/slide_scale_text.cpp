@@ -1,14 +1,20 @@
 // Text grows and shrinks with its page: all lengths that it states itself, and those of its list styles.
 #include "core/chart/chart_layer.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/visuals_for_now.h"
 #include "core/store/block.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
+#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/table_cell_text.h"
@@ -47,8 +53,9 @@ int scaledLength(uint32_t id, int value, double factor)
     }
 }
 
-/// What changes in a paragraph or a level of a list style; null when it states no length.
-KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
+/// What changes in a paragraph or a level of a list style; null when it states no length. Lengths follow the letters, but
+/// prices at a tab stop stand at the edge of a frame: across is how much wider that became.
+KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor, double across)
 {
     KPropertyBagRef changes;
     const auto change = [&changes](uint32_t id, ZVALUE value) {
@@ -68,8 +75,10 @@ KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
         TxTabStops stops;
         std::memcpy(&stops, reinterpret_cast<const void *>(*tabs), sizeof stops);
         stops.defaultDistance = scaled(stops.defaultDistance, factor);
+        const ZVALUE *own = bag->ownValue(Pap::LeftIndent);
+        const int indent = own ? TxIndent::amount(int(*own)) : 0;
         for (int i = 0; i < qMin<int>(stops.count, TxTabStops::Max); ++i)
-            stops.positions[i] = scaled(stops.positions[i], factor);
+            stops.positions[i] = scaled(stops.positions[i], stops.positions[i] <= indent ? factor : across);
         const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
         change(Pap::TabStops, block);
         KSharedBlock::unref(block);
@@ -77,7 +86,7 @@ KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
     return changes;
 }
 
-void scaleStyles(IKTextStyles *styles, int type, double factor)
+void scaleStyles(IKTextStyles *styles, int type, double factor, double across)
 {
     zav::KStyleSheet *sheet = nullptr;
     if (!styles || FAILED(styles->GetStyleSheet(type, &sheet)) || !sheet)
@@ -88,7 +97,7 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
             run->setProperty(Chp::FontSize, scaledFontSize(int(*size), factor));
         if (const ZVALUE *spacing = run ? run->bag()->ownValue(Chp::Spacing) : nullptr)
             run->setProperty(Chp::Spacing, scaled(int(*spacing), factor));
-        const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor) : KPropertyBagRef();
+        const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor, across) : KPropertyBagRef();
         if (!changes)
             continue;
         KPropertyBagRef bag(para->bag());
@@ -99,7 +108,7 @@ void scaleStyles(IKTextStyles *styles, int type, double factor)
 }
 
 /// isInheritedScaled: others change the sizes that it takes from them.
-void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
+void scaleText(AbstractTextFrame *frame, double factor, double across, bool isInheritedScaled)
 {
     // Rows are as high as the letters that empty cells wait for, also in files that say nothing of these.
     const bool isCell = dynamic_cast<VynObjTableTextFrame *>(frame);
@@ -129,11 +138,11 @@ void scaleText(AbstractTextFrame *frame, double factor, bool isInheritedScaled)
         KPropertyBagRef bag;
         if (FAILED(text->GetCurPapx(i, bag.put(), &run, 0)))
             break;
-        if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor))
+        if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor, across))
             text->SetParaProp(run, changes.get(), TxMerge, 0, 0);
     }
     // Last: the words above took their sizes from these.
-    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
+    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor, across);
     text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
 }
 
@@ -173,6 +182,8 @@ void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
         frame->setTextInsetBottom(scaled(inset.bottom(), y));
     if (!changesNothing(x) && (frame->testTextInsetRight() || !inherits))
         frame->setTextInsetRight(scaled(inset.right(), x));
+    if (!changesNothing(x) && frame->testColumnSpacing())
+        frame->setColumnSpacing(scaled(frame->columnSpacing(), x));
 }
 
 }
@@ -187,7 +198,7 @@ void KSlideScale::changeTableTextFont(AbstractModel *model) const
         return;
     }
     if (!changesNothing(getHeightRatio()))
-        scaleText(cell, getHeightRatio(), false);
+        scaleText(cell, getHeightRatio(), getWidthRatio(), false);
     changeTextBoxPad(cell, getWidthRatio(), getHeightRatio());
 }
 
@@ -223,24 +234,43 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     // that grow with the master would run out of a frame of their own that doesn't.
     const bool isTooSmall = factor <= 1 && getPlaceholderScalingRatio() > 1 && !changesNothing(getPlaceholderScalingRatio())
         && frame->isPlaceHolder() && host && host->hasExtents();
-    if (changesNothing(factor) && !isLeftBehind && !isTooSmall)
+    const bool isOtherSize = !changesNothing(factor) || isLeftBehind || isTooSmall;
+    const double across = isStretched || (host && !host->hasExtents()) ? getWidthRatio() : getShapeScalingRatio();
+    if (!isOtherSize && changesNothing(across))
         return;
-    if (isStretched)
+    if (isStretched && isOtherSize)
         stateSize(frame);
-    scaleText(frame, factor, frame->isPlaceHolder() && !isTooSmall);
+    scaleText(frame, factor, across, !isOtherSize || (frame->isPlaceHolder() && !isTooSmall));
     changeTextBoxPad(frame, factor, factor);
-    // Elsewhere it is fitted when it is shown.
-    if (!frame->visuals().empty()) {
-        if (auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->visuals().front().visual))
-            visual->autoFit(0);
+}
+
+/// With the members of groups. Diagrams fit their words together.
+static void fitMembers(drawing::GroupShape *group)
+{
+    for (int i = 0; i < group->childCount(); ++i) {
+        drawing::AbstractShape *shape = group->childAt(i);
+        fitText(shape);
+        if (auto *inner = dynamic_cast<drawing::GroupShape *>(shape); inner && !inner->hasSmartArt()) {
+            inner->notifyModelChanged(ChangeHint::Anchor); // or its members are still as large as they were
+            fitMembers(inner);
+        }
+        KConnectHelper2::UpdateAllConnections(shape);
     }
+}
+
+void KSlideScale::fitTexts(ISlideBase *slide) const
+{
+    if (changesNothing(getShapeScalingRatio()))
+        return fitPlaceholders(slide);
+    const VisualsForNow measured(slide->getSlideLayer());
+    fitMembers(slide->getShapeTree());
 }
 
 void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
 {
-    const double factor = getPlaceholderScalingRatio();
-    if (changesNothing(factor))
+    const double factor = getPlaceholderScalingRatio(), across = getWidthRatio();
+    if (changesNothing(factor) && changesNothing(across))
         return;
     for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther })
-        scaleStyles(master->getMasterDataLink(), type, factor);
+        scaleStyles(master->getMasterDataLink(), type, factor, across);
 }
