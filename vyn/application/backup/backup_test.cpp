@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <functional>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -24,6 +25,7 @@
 // Tests have no server and no full disk. The whole program calls these instead of the system's.
 
 static QByteArray s_server, s_full, s_phone;
+std::function<void()> g_beforeFlush;
 
 static bool liesIn(int file, const QByteArray &folder)
 {
@@ -44,6 +46,8 @@ extern "C" int flock(int file, int operation) noexcept
 
 extern "C" int fsync(int file)
 {
+    if (g_beforeFlush)
+        g_beforeFlush();
     if (liesIn(file, s_full)) {
         errno = ENOSPC;
         return -1;

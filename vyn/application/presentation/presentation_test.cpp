@@ -649,6 +649,13 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
     ASSERT_TRUE(recovered);
     program.shell.answer = AnswerNo;
     EXPECT_LT(recovered->Save(), 0);
+    // Half a file is no newer version.
+    ASSERT_TRUE(QFile::copy(lost, lost + "-"));
+    recovered->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::rename(lost + "-", lost) && QFile::resize(path, QFileInfo(path).size() / 2));
+    recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(recovered->Save(), S_OK);
 }
 
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)

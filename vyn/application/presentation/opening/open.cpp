@@ -25,6 +25,7 @@
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "core/markup/document_passwords.h"
+#include "core/markup/zip_archive.h"
 #include "vyn/application/presentation/opening/open_failure_message.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
@@ -68,6 +69,14 @@ QString filled(const NamedText &text, const QStringList &values)
     for (int i = 1; i < pieces.size(); ++i)
         whole += values.value(i - 1) + pieces.at(i);
     return whole;
+}
+
+/// By a save that was interrupted in the middle.
+bool isHalfWritten(const QString &path)
+{
+    const auto file = opc::RandomAccess::file(path);
+    const auto archive = file ? opc::ZipArchive::open(file) : nullptr;
+    return archive ? archive->isCutOff() : file && !file->size();
 }
 
 }
@@ -134,7 +143,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     m_openedFromFile = !args.untitled;
     const bool isBehind = isFile && m_autoSave.isRecovering()
-        && (backup::isOutdated(path) || QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified());
+        && (backup::isOutdated(path) || QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified()) && !isHalfWritten(fullPath());
     if (isBehind && !args.untitled)
         m_lock.mistrust(fullPath());
     else if (isFile && !args.untitled)

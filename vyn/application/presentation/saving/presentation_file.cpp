@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
+#include "core/base/disk_space.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/markup/media_apart.h"
@@ -13,6 +14,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/presentation.h"
 
@@ -147,8 +149,10 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
     const HRESULT hr = m_snapshot->write(&m_medium, work);
-    if (FAILED(hr))
+    if (FAILED(hr)) {
+        QFile::remove(m_temporary); // while people are told to make room, it takes none
         return hr;
+    }
     m_missing = missing.names();
     // What can't be opened again must not take the place of what can.
     const bool canRead = isStopped() || m_reader.canRead(&m_medium, work);
@@ -178,17 +182,45 @@ HRESULT KPresentationFile::place()
 }
 
 /// For files that may be changed in a folder that may not: their content has to change in place.
-HRESULT KPresentationFile::overwrite() const
+HRESULT KPresentationFile::overwrite()
+{
+    const QFileInfo target(m_path);
+    if (!target.exists())
+        return STG_E_ACCESSDENIED;
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(target.fileName());
+    // Whoever is interrupted leaves half a file there. Until it is whole, the next start offers this one.
+    const QString safe = backup::nameFor(m_backups, m_path, QLatin1Char('.') + target.suffix());
+    bool isSafe = false;
+    makeParts(title, 1, [&](int) { isSafe = !safe.isEmpty() && QFile::rename(m_temporary, safe); });
+    if (isSafe) {
+        m_temporary = safe;
+        noteBackedUpDocument(safe, m_path);
+        backup::hold(safe);
+    }
+    HRESULT hr = S_OK;
+    bool isWhole = true;
+    makeParts(title, 1, [&](int) { hr = writeInPlace(&isWhole); });
+    if (isSafe && isWhole)
+        backup::remove(safe);
+    else if (isSafe)
+        m_temporary.clear(); // it stays
+    return hr;
+}
+
+HRESULT KPresentationFile::writeInPlace(bool *isWhole) const
 {
     QFile old(m_path), fresh(m_temporary);
     if (!openToRead(old) || !fresh.open(QIODevice::ReadOnly))
         return STG_E_ACCESSDENIED;
     if (!opc::RandomAccess::leaveFile(m_path))
         return STG_E_MEDIUMFULL;
-    const QByteArray before = old.readAll();
+    const QByteArray before = old.readAll(), now = fresh.readAll();
+    if (before.size() != old.size() || now.size() != fresh.size())
+        return STG_E_READFAULT;
     old.close();
-    if (writeWhole(m_path, fresh.readAll()))
+    if (writeWhole(m_path, now))
         return S_OK;
-    writeWhole(m_path, before);
-    return STG_E_WRITEFAULT;
+    const bool isFull = isDiskFull(m_path);
+    *isWhole = writeWhole(m_path, before);
+    return isFull ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
 }

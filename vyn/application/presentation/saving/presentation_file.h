@@ -31,11 +31,13 @@ public:
     HRESULT write(IBreakIO *work);
     /// Films and the like whose disk has gone, which that left out.
     const QStringList &missing() const { return m_missing; }
-    /// Quick: it takes its place.
+    /// Quick: it takes its place. Only where the folder takes no new files, people wait.
     HRESULT place();
 
 private:
-    HRESULT overwrite() const;
+    HRESULT overwrite();
+    /// isWhole: false when neither the new nor the old content is there.
+    HRESULT writeInPlace(bool *isWhole) const;
     HRESULT takeTurn(double seconds);
 
     const QString m_path;

@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -22,6 +23,7 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <functional>
 
 #include <fcntl.h>
 #include <sys/syscall.h>
@@ -41,6 +43,8 @@ extern "C" int rename(const char *from, const char *to) noexcept
     }
     return int(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
 }
+
+extern std::function<void()> g_beforeFlush; ///< of backup_test.cpp
 
 namespace {
 
@@ -324,8 +328,18 @@ TEST(Saving, filesOfOthersInPublicFoldersAreWrittenInPlace)
     const int slides = slidesIn(program, path);
     addSlide(presentation);
     s_public = QFile::encodeName(QFileInfo(path).path());
+    // A run that is killed in the middle leaves half a file, but the whole one, too.
+    const QString backups = KVApplication::getInstance()->autoRecoverFolder();
+    int safe = 0;
+    g_beforeFlush = [&] {
+        for (const backup::Copy &copy : backup::findAll(backups))
+            safe += copy.document == path && content(copy.path) == content(path);
+    };
     EXPECT_EQ(S_OK, presentation->Save());
     s_public.clear();
+    g_beforeFlush = nullptr;
+    EXPECT_GT(safe, 0);
+    EXPECT_TRUE(backup::findLost(backups).isEmpty());
     EXPECT_EQ(slides + 1, slidesIn(program, path));
     EXPECT_EQ(1, QDir(QFileInfo(path).path()).entryList({ "*.tmp", "deck.pptx" }, QDir::Files | QDir::Hidden).size());
 }
