@@ -116,6 +116,28 @@ WordPlaces::WordPlaces(ISlideBase *slide)
     }
 }
 
+WordPlaces WordPlaces::of(ISlideBase *copy, const QTransform &way) const
+{
+    const auto all = [](AbstractShape *) { return true; };
+    const Shapes own = collectSlideShapes(m_slide, all), copies = collectSlideShapes(copy, all);
+    const auto copyOf = [&](AbstractShape *shape) { return copies[size_t(std::find(own.begin(), own.end(), shape) - own.begin())]; };
+    WordPlaces result(*this);
+    result.m_slide = copy;
+    if (own.size() != copies.size())
+        result.m_before.clear();
+    for (Words &words : result.m_before) {
+        words.shape = static_cast<VynIndividualShape *>(copyOf(words.shape));
+        const QRectF place = way.mapRect(words.place.rect());
+        words.place.setOffset(place.topLeft());
+        words.place.setExtents(place.size());
+        for (Shapes *shapes : { &words.touched, &words.below })
+            std::transform(shapes->begin(), shapes->end(), shapes->begin(), copyOf);
+    }
+    if (!result.m_before.empty())
+        std::transform(m_placed.begin(), m_placed.end(), result.m_placed.begin(), copyOf);
+    return result;
+}
+
 void WordPlaces::keepFree() const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
