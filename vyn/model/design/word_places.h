@@ -30,6 +30,8 @@ public:
     void keepBelow() const;
 
 private:
+    /// Texts that a lower place would shrink to tiny letters get as much room as they had.
+    void keepReadable() const;
     using Shapes = std::vector<drawing::AbstractShape *>;
     /// What lies on, or below, these words.
     Shapes touching(VynIndividualShape *words) const;
