@@ -15,6 +15,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
@@ -34,6 +35,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/slides/slide_versions.h"
 
 #include <QBuffer>
@@ -334,6 +336,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             return result;
         made.emplace_back(part, slide.get());
     }
+    const KSlideScale scale = KSlideScale::toPagesOf(m_target, QSizeF(m_contents.slideSize) / EmuPerTwip);
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
         if (INotesPage *notes = slide->getNotesPage())
@@ -353,6 +356,9 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             keepWordsSeen(source, slide);
             followSlideNumber(source, slide);
             followDesign(slide, themeLook(source));
+            if (scale.changesSize())
+                scale.updateNewSlideShapeState(slide);
+            WordPlaces(source).of(slide, scale.wayOfSlideShapes()).keepFree();
         }
     }
     if (m_sourceIds.isEmpty())

@@ -11,6 +11,7 @@
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -274,6 +275,24 @@ TEST(PageImport, columnsLieSideBySideWherePlacesHaveNoNumbers)
     ASSERT_EQ(places.size(), contents.size());
     for (size_t i = 0; i < places.size(); ++i)
         EXPECT_EQ(places[i], contents[i]->follow()) << i;
+}
+
+TEST(PageImport, titlesStayBesideWhatPeoplePlacedInAnotherDesign)
+{
+    Deck from({ "Savings" }), to({ "x" });
+    ISlide *slide = from.slide(0);
+    ASSERT_EQ(S_OK, changeSlideLayout(slide, layoutOfType(from->designs()->masterItem(0), vyLayoutTitleOnly)));
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    const QRectF usual = title->transform2DFetcher()->rect(), lower = usual.translated(0, usual.height());
+    VynIndividualShape *bar = LayoutCreator::CreateShape(slide);
+    bar->setOffset(lower.topLeft());
+    bar->setExtents(lower.size());
+    bar->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::blue)));
+    VynIndividualShape *place = GetPlaceholderShape(layoutOfType(to->designs()->masterItem(0), vyLayoutTitleOnly), PlaceholderTitle);
+    place->setOffset(lower.topLeft());
+    place->setExtents(lower.size());
+    ASSERT_EQ(S_OK, copySlides(from, { 0 }, to, 0, false));
+    EXPECT_EQ(usual.top(), GetPlaceholderShape(to.slide(0), PlaceholderTitle)->transform2DFetcher()->rect().top());
 }
 
 TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)

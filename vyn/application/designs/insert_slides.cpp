@@ -2,6 +2,7 @@
 
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -13,6 +14,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
 
 #include <QHash>
 
@@ -85,8 +87,11 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (FAILED(hr))
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
-        if (!withDesign)
+        if (!withDesign) {
+            const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation()));
             followDesign(slide.get(), themeLook(source));
+            WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes()).keepFree();
+        }
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);

@@ -8,7 +8,6 @@
 #include "vyn/automation/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
@@ -24,20 +23,6 @@
 
 using namespace vynMimeData;
 using zbase::tv_stdptr;
-
-/// What comes from larger or smaller pages is fitted to those of its new place.
-static KSlideScale scaleOf(const SlidesImportEnvParam &how)
-{
-    constexpr double Same = 1;
-    float width = 0, height = 0;
-    how.target->pageSetup()->getSlideWidth(&width);
-    how.target->pageSetup()->getSlideHeight(&height);
-    const QSizeF from(how.sourceWidth / EmuPerTwip, how.sourceHeight / EmuPerTwip), to(width, height);
-    const bool isSame = from.isEmpty() || (qAbs(from.width() - to.width()) <= Same && qAbs(from.height() - to.height()) <= Same);
-    return KSlideScale(isSame ? to : from, to, ScaleSlideMode::Fit);
-}
-
-static bool changesSize(const KSlideScale &scale) { return scale.getWidthRatio() != 1 || scale.getHeightRatio() != 1; }
 
 /// Masters and their layouts.
 static std::set<const IMasterBase *> designPages(IPresentation *presentation)
@@ -114,8 +99,8 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
         links.apply(pages, folder);
     }
-    const KSlideScale scale = scaleOf(how);
-    if (SUCCEEDED(hr) && changesSize(scale)) {
+    const KSlideScale scale = KSlideScale::toPagesOf(how.target, QSizeF(how.sourceWidth, how.sourceHeight) / EmuPerTwip);
+    if (SUCCEEDED(hr) && scale.changesSize()) {
         fit(scale, added);
         if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
             fitDesigns(how.target, scale, known);
@@ -155,7 +140,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
             return slides;
         },
         [&](const KSlideScale &scale, int added) {
-            for (int i = 0; i < added; ++i)
+            for (int i = 0; !how.design && i < added; ++i) // those with another design were fitted to it
                 scale.updateNewSlideShapeState(presentation->slides()->item(position + i));
         },
         count);

@@ -9,6 +9,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -101,24 +102,66 @@ WordPlaces::WordPlaces(ISlideBase *slide)
         return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D();
     }))
 {
-    if (m_placed.empty())
-        return; // measuring takes time
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
-        const QRectF words = place && !isHeaderFooterType(shape->placeholderType()) ? placeOfWords(shape) : QRectF();
-        if (words.isEmpty())
+        if (!place || isHeaderFooterType(shape->placeholderType()) || shape->hasTable() || !shape->textFrame() || !shape->textFrame()->hasText())
             continue;
-        Shapes below;
-        std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(below),
+        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {} });
+        if (m_placed.empty())
+            continue; // measuring takes time
+        const QRectF words = placeOfWords(shape);
+        m_before.back().touched = touching(shape);
+        std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(m_before.back().below),
             [&words](AbstractShape *other) { return drawing::placeOf(*other).top() >= words.bottom(); });
-        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), touching(shape), below });
+    }
+}
+
+WordPlaces WordPlaces::of(ISlideBase *copy, const QTransform &way) const
+{
+    const auto all = [](AbstractShape *) { return true; };
+    const Shapes own = collectSlideShapes(m_slide, all), copies = collectSlideShapes(copy, all);
+    const auto copyOf = [&](AbstractShape *shape) { return copies[size_t(std::find(own.begin(), own.end(), shape) - own.begin())]; };
+    WordPlaces result(*this);
+    result.m_slide = copy;
+    if (own.size() != copies.size())
+        result.m_before.clear();
+    for (Words &words : result.m_before) {
+        words.shape = static_cast<VynIndividualShape *>(copyOf(words.shape));
+        const QRectF place = way.mapRect(words.place.rect());
+        words.place.setOffset(place.topLeft());
+        words.place.setExtents(place.size());
+        for (Shapes *shapes : { &words.touched, &words.below })
+            std::transform(shapes->begin(), shapes->end(), shapes->begin(), copyOf);
+    }
+    if (!result.m_before.empty())
+        std::transform(m_placed.begin(), m_placed.end(), result.m_placed.begin(), copyOf);
+    return result;
+}
+
+void WordPlaces::keepReadable() const
+{
+    constexpr double Tiny = 0.5;
+    for (const Words &words : m_before) {
+        VynIndividualShape *shape = words.shape;
+        const bool isTiny = shape->getParent() && !shape->hasTransform2D() && shape->textFrame()->fontScale() < Tiny;
+        const VynIndividualShape *place = isTiny ? shape->follow() : nullptr;
+        const QSizeF size = words.place.extents();
+        if (!place || !place->transform2DFetcher() || place->transform2DFetcher()->extents().height() >= size.height())
+            continue;
+        const QRectF room = roomFor(size, place);
+        shape->setOffset(room.topLeft());
+        shape->setExtents(room.size());
+        fitText(shape);
     }
 }
 
 void WordPlaces::keepFree() const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
+    keepReadable();
+    if (m_placed.empty())
+        return;
     const auto isThere = [](const Words &words) { return words.shape->getParent(); };
     const auto isCovered = [&](const Words &words) {
         const Shapes now = isThere(words) ? touching(words.shape) : Shapes();

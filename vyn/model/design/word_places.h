@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class QTransform;
 class VynIndividualShape;
 struct ISlideBase;
 
@@ -20,6 +21,8 @@ class WordPlaces {
 public:
     /// Remembers where they are.
     explicit WordPlaces(ISlideBase *slide);
+    /// The same for its copy, on which all went this way.
+    WordPlaces of(ISlideBase *copy, const QTransform &way) const;
     /// After the change, in its step: when some would cover something now, or be covered, all go back.
     void keepFree() const;
     /// After another size of slides, whose words follow the design: what lay below them does so again, as far as the page
@@ -27,6 +30,8 @@ public:
     void keepBelow() const;
 
 private:
+    /// Texts that a lower place would shrink to tiny letters get as much room as they had.
+    void keepReadable() const;
     using Shapes = std::vector<drawing::AbstractShape *>;
     /// What lies on, or below, these words.
     Shapes touching(VynIndividualShape *words) const;

@@ -16,7 +16,6 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
-#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -194,9 +193,7 @@ static void returnLook(VynIndividualShape *content, ISlideBase *layout)
     }
 }
 
-/// Some designs have a low place for all contents, which texts run over. It tells where larger ones begin, unless they would cover
-/// the layout's other places.
-static QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder)
+QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder)
 {
     const QRectF place = placeholder->transform2DFetcher()->rect();
     const QSizeF page = slideSize(placeholder->getSlideBase()->getPresentation()) * EmuPerTwip;
@@ -585,23 +582,6 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
     return match && !nameOf(layout).isEmpty() && nameOf(match) == nameOf(layout) ? match : nullptr;
 }
 
-using TextSizes = std::vector<std::pair<VynIndividualShape *, QSizeF>>;
-
-/// Texts that a lower place would shrink to tiny letters get as much room as they had.
-static void keepTextsReadable(const TextSizes &before)
-{
-    constexpr double Tiny = 0.5;
-    for (const auto &[shape, size] : before) {
-        const VynIndividualShape *place = shape->getParent() && !shape->hasTransform2D() && shape->textFrame()->fontScale() < Tiny ? shape->follow() : nullptr;
-        if (!place || !place->transform2DFetcher() || place->transform2DFetcher()->extents().height() >= size.height())
-            continue;
-        const QRectF room = roomFor(size, place);
-        shape->setOffset(room.topLeft());
-        shape->setExtents(room.size());
-        fitText(shape);
-    }
-}
-
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
@@ -614,12 +594,9 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         drawing::Fill picture;
     };
     std::vector<Placed> placed;
-    TextSizes sizes;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (isPlacedByHand(shape))
             placed.push_back({ shape, *shape->transform2D(), shape->picture() });
-        else if (shape->transform2DFetcher() && shape->textFrame() && shape->textFrame()->hasText())
-            sizes.emplace_back(shape, shape->transform2DFetcher()->extents());
     }
     // What people took off the slide stays away: they put something else there.
     PlaceholderShapes had, offered, now;
@@ -664,7 +641,6 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
-    keepTextsReadable(sizes);
     words.keepFree();
     if (layout)
         keepWordsSeen(slide, slide, layout);

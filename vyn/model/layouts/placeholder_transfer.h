@@ -3,6 +3,8 @@
 #include "core/base/types.h"
 #include "vyn/model/shapes/placeholder.h"
 
+#include <QRectF>
+
 #include <optional>
 #include <vector>
 
@@ -70,5 +72,8 @@ bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualSha
 void matchShapesToPlaceholders(
     PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex);
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder);
+/// Some designs have a low place for all contents, which texts run over. It tells where larger ones begin, unless they would
+/// cover the layout's other places.
+QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder);
 /// Shapes that found no placeholder go to the nearer side of where the master has its contents.
 void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes);

@@ -162,12 +162,27 @@ void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes 
 
 // ------------------------------------------------------------------------------------------------------------- slides
 
+KSlideScale KSlideScale::toPagesOf(IPresentation *target, const QSizeF &from)
+{
+    constexpr double Same = 1;
+    const QSizeF to = slideSize(target);
+    const bool isSame = from.isEmpty() || (qAbs(from.width() - to.width()) <= Same && qAbs(from.height() - to.height()) <= Same);
+    return KSlideScale(isSame ? to : from, to, ScaleSlideMode::Fit);
+}
+
+QTransform KSlideScale::wayOfSlideShapes() const
+{
+    const double ratio = getShapeScalingRatio();
+    const QSizeF margin = (m_new - m_old * ratio) / 2 * EmuPerTwip;
+    return { ratio, 0, 0, ratio, margin.width(), margin.height() };
+}
+
 void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
 {
     coverBackground(slide);
-    const double ratio = getShapeScalingRatio();
-    const QSizeF margin = (m_new - m_old * ratio) / 2 * EmuPerTwip;
-    const QPointF shift(margin.width(), margin.height());
+    const QTransform way = wayOfSlideShapes();
+    const double ratio = way.m11();
+    const QPointF shift(way.dx(), way.dy());
     for (AbstractShape *shape : shapesOf(slide)) {
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);

@@ -1,9 +1,11 @@
 #pragma once
 #include <QSizeF>
+#include <QTransform>
 
 class AbstractModel;
 class VynIndividualShape;
 struct IMaster;
+struct IPresentation;
 struct ISlideBase;
 namespace drawing {
 class AbstractShape;
@@ -30,8 +32,14 @@ public:
     {
     }
 
+    /// For what comes from larger or smaller pages.
+    static KSlideScale toPagesOf(IPresentation *target, const QSizeF &from);
+
     double getWidthRatio() const;
     double getHeightRatio() const;
+    bool changesSize() const { return getWidthRatio() != 1 || getHeightRatio() != 1; }
+    /// Where all goes that lies on a slide; EMU.
+    QTransform wayOfSlideShapes() const;
 
     /// Stretches the shapes of a master, layout or handout with the page.
     void updateMasterShapeState(ISlideBase *page) const;

@@ -531,9 +531,10 @@ TEST_F(PreviewTest, titlesKeepTheirSideWhereSomethingLiesAtTheOther)
     KTransToolGuard step(&second->undo(), u"design"); // all is taken back
     const auto align = [](VynIndividualShape *title, int side) {
         auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
-        zav::KPropertyBagRef bag(getDefaultParaPropTable());
-        bag.set(Pap::Alignment, side);
-        text->SetParaProp({ 0, text->GetLength() }, bag.get(), TxMerge, 0, 0);
+        const TxBeanGCPRange all { 0, text->GetLength() };
+        tv_stdptr<IKTextPara> level;
+        ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, level.put()));
+        level->SetAlignment(side);
     };
     tv_stdptr<IMaster> other;
     ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
