@@ -124,11 +124,16 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
     EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));
 
-    const char *const thousands[] = { "0", "4,200", "350", "1,220" };
-    for (int i = 0; i < 4; ++i)
-        book.type(sheet, i + 1, 2, QLatin1String(thousands[i]));
-    refreshValues(*root, book);
-    EXPECT_EQ(QStringLiteral("#,##0"), seriesOf(*root)[1]->find("c:val/c:numRef/c:numCache/c:formatCode")->text());
+    const struct {
+        const char *const typed[4], *format;
+    } columns[] = { { { "0", "4,200", "350", "1,220" }, "#,##0" }, { { "83.5", "86.0", "84.2", "88" }, "General" } };
+    for (const auto &column : columns) {
+        book.setFormat({ sheet, 1, 2, 4, 2 }, QStringLiteral("General"));
+        for (int i = 0; i < 4; ++i)
+            book.type(sheet, i + 1, 2, QLatin1String(column.typed[i]));
+        refreshValues(*root, book);
+        EXPECT_EQ(QLatin1String(column.format), seriesOf(*root)[1]->find("c:val/c:numRef/c:numCache/c:formatCode")->text());
+    }
 
     ++range.right;
     book.type(sheet, 0, 4, QStringLiteral("New"));
