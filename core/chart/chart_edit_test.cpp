@@ -323,16 +323,18 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
         const char *table;
         const char *names, *categories;
         std::vector<double> values;
+        ChartType type = ColumnClustered;
     } cases[] = {
         { "Who\tScore\nAnna\t7\nBen\t9", "Score", "Anna Ben", { 7, 9 } },
         { "Anna\t7\nBen\t9\nCara\t8", "", "Anna Ben Cara", { 7, 9, 8 } },
         { "Where\t2025\t2026\nNorth\t1\t2\nSouth\t3\t4", "2025 2026", "North South", { 1, 3, 2, 4 } },
         { "\tRate\n2025\t12%\n2026\t8%", "Rate", "2025 2026", { 0.12, 0.08 } },
         { "\tJan\tFeb\tMar\nRain\t49\t36\t47", "Rain", "Jan Feb Mar", { 49, 36, 47 } },
+        { "Where\tIncome\tRent\tPeople\nNorth\t31\t9\t12\nSouth\t35\t10\t15", "Rent", "31 35", { 9, 10 }, BubbleFamily },
     };
     for (const auto &c : cases) {
         Workbook book;
-        const auto root = newChart(ColumnClustered, book);
+        const auto root = newChart(c.type, book);
         const QString sheet = book.sheetNames().first();
         EXPECT_TRUE(holdsExamples(*root, book));
         Workbook typed = book;
