@@ -147,11 +147,13 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
         if (cell->kind == Cell::Number && !formats.contains(formatOf(*cell)))
             formats.append(formatOf(*cell));
     }
-    // Axes and other programs know one for all: that in which most look as they do. A small number above thousands has no say.
+    // Axes and other programs know one for all: that in which most look as they do. A small number above thousands has no say, and
+    // 86.0 among 83.5 and 84 doesn't give decimals to all.
     const auto suits = [&](const QString &format) {
         const NumberFormat shown(format);
         return std::count_if(cells.begin(), cells.end(), [&](const Cell *cell) {
-            return cell->kind == Cell::Number && shown.format(cell->number, currentLocale()) == book.shownText(*cell);
+            const auto looksAlike = [&](double number) { return shown.format(number, currentLocale()) == NumberFormat(formatOf(*cell)).format(number, currentLocale()); };
+            return cell->kind == Cell::Number && looksAlike(cell->number) && looksAlike(std::trunc(cell->number));
         });
     };
     const auto best = formats.size() > 1 ? std::max_element(formats.begin(), formats.end(), [&](const QString &a, const QString &b) { return suits(a) < suits(b); }) : formats.begin();

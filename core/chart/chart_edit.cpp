@@ -1209,8 +1209,12 @@ static LabelCounts labelsIn(const Workbook &book, const Range &table, bool inCol
     return inColumns ? LabelCounts { hasHead, 1 } : LabelCounts { 1, hasHead };
 }
 
-void replaceExamples(Node &root, const Workbook &workbook, const Range &table)
+void replaceExamples(Node &root, const Workbook &workbook, const Range &whole)
 {
+    // Names before places and sizes of bubbles are neither.
+    Range table = whole;
+    const bool hasNames = familyOf(typeOf(root)) == BubbleFamily && table.columns() % 2 == 0 && workbook.cell(table.sheet, table.bottom, table.left).kind == Cell::Text;
+    table.left += hasNames;
     // Months or years often run across: nobody wants twelve series of two values.
     const bool inColumns = familyOf(typeOf(root)) == StockFamily || table.columns() - 1 <= 2 * (table.rows() - 1);
     const LabelCounts labels = labelsIn(workbook, table, inColumns);

@@ -124,11 +124,16 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_EQ(QStringLiteral("General"), source.groups[0].series[0].formatAt(0));
     EXPECT_EQ(QStringLiteral("0.0%"), source.groups[0].series[0].formatAt(1));
 
-    const char *const thousands[] = { "0", "4,200", "350", "1,220" };
-    for (int i = 0; i < 4; ++i)
-        book.type(sheet, i + 1, 2, QLatin1String(thousands[i]));
-    refreshValues(*root, book);
-    EXPECT_EQ(QStringLiteral("#,##0"), seriesOf(*root)[1]->find("c:val/c:numRef/c:numCache/c:formatCode")->text());
+    const struct {
+        const char *const typed[4], *format;
+    } columns[] = { { { "0", "4,200", "350", "1,220" }, "#,##0" }, { { "83.5", "86.0", "84.2", "88" }, "General" } };
+    for (const auto &column : columns) {
+        book.setFormat({ sheet, 1, 2, 4, 2 }, QStringLiteral("General"));
+        for (int i = 0; i < 4; ++i)
+            book.type(sheet, i + 1, 2, QLatin1String(column.typed[i]));
+        refreshValues(*root, book);
+        EXPECT_EQ(QLatin1String(column.format), seriesOf(*root)[1]->find("c:val/c:numRef/c:numCache/c:formatCode")->text());
+    }
 
     ++range.right;
     book.type(sheet, 0, 4, QStringLiteral("New"));
@@ -318,16 +323,18 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
         const char *table;
         const char *names, *categories;
         std::vector<double> values;
+        ChartType type = ColumnClustered;
     } cases[] = {
         { "Who\tScore\nAnna\t7\nBen\t9", "Score", "Anna Ben", { 7, 9 } },
         { "Anna\t7\nBen\t9\nCara\t8", "", "Anna Ben Cara", { 7, 9, 8 } },
         { "Where\t2025\t2026\nNorth\t1\t2\nSouth\t3\t4", "2025 2026", "North South", { 1, 3, 2, 4 } },
         { "\tRate\n2025\t12%\n2026\t8%", "Rate", "2025 2026", { 0.12, 0.08 } },
         { "\tJan\tFeb\tMar\nRain\t49\t36\t47", "Rain", "Jan Feb Mar", { 49, 36, 47 } },
+        { "Where\tIncome\tRent\tPeople\nNorth\t31\t9\t12\nSouth\t35\t10\t15", "Rent", "31 35", { 9, 10 }, BubbleFamily },
     };
     for (const auto &c : cases) {
         Workbook book;
-        const auto root = newChart(ColumnClustered, book);
+        const auto root = newChart(c.type, book);
         const QString sheet = book.sheetNames().first();
         EXPECT_TRUE(holdsExamples(*root, book));
         Workbook typed = book;

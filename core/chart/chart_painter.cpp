@@ -208,7 +208,7 @@ QPainterPath besideOthers(const QRectF &place, const SceneText &text, const std:
 void paintText(QPainter *painter, const SceneText &text, const std::vector<SceneText> &all, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
-    const Fill ground = text.isBeside ? Fill() : groundOf(text, scheme);
+    const Fill ground = !text.aside.isNull() ? Fill() : groundOf(text, scheme);
     QVector<TxBlock::Run> runs;
     bool isAligned = false;
     for (const SceneText::Run &run : text.runs) {
@@ -218,7 +218,7 @@ void paintText(QPainter *painter, const SceneText &text, const std::vector<Scene
         out.size = run.size / 5.0; // from hundredths of a point
         out.bold = run.bold;
         out.italic = run.italic;
-        out.color = readableOn(text.isBeside ? Fill() : ground.isNull() ? text.under : ground, run.fill, scheme).color;
+        out.color = readableOn(!text.aside.isNull() ? Fill() : ground.isNull() ? text.under : ground, run.fill, scheme).color;
         out.align = run.align ? alignmentOf(run.align) : -1;
         isAligned |= run.align != 0;
         if (run.details || run.fill.type() != FillSolid)

@@ -480,8 +480,9 @@ void SceneBuilder::freeNarrowLabels()
             const QRectF inner = place.adjusted(1, 1, -1, -1);
             if (!plot.contains(place.center()) || isTaken(inner, text) || isOverBars(inner))
                 continue;
+            const QPointF way = place.center() - text.box.center(), size(m_layout.chart().width() * TwipsPerPoint, m_layout.chart().height() * TwipsPerPoint);
+            text.aside = { way.x() / size.x(), way.y() / size.y() };
             text.box = place;
-            text.isBeside = true;
             break;
         }
     }

@@ -84,7 +84,7 @@ struct SceneText {
     QString whole; ///< of words that were broken to stay narrow: without these breaks
     drawing::Fill under; ///< of the bar or slice that they lie on; null where somebody chose their colour
     bool reachesOver = false; ///< its edge: no colour can be read on both sides
-    bool isBeside = false; ///< went beside it, which other programs don't do
+    QPointF aside; ///< how far it went to stand beside it, in shares of the chart: other programs don't do that
 };
 
 struct Scene {

@@ -16,7 +16,8 @@ constexpr char kFormat[] = "c:txPr/a:p/a:pPr/a:defRPr",
                kBefore[] = "c:before", ///< what "c:txPr" was: under that name, others would take it for the one that counts
     kLookBefore[] = "c:lookBefore"; ///< and "c:spPr", where the label got a ground
 constexpr char kMade[] = "c:made", ///< the whole label is there for its colour alone
-    kMadeForFormat[] = "c:madeForFormat", kGotFormat[] = "c:gotFormat";
+    kMadeForFormat[] = "c:madeForFormat", kGotFormat[] = "c:gotFormat",
+               kGotNoLines[] = "noLines"; ///< an attribute, where labels stand aside: an extension holds one element
 
 bool hasOwnColor(const Node &label)
 {
@@ -45,15 +46,21 @@ struct Shown {
     QByteArray color;
     QByteArray ground; ///< empty for most
     bool isFound;
+    QPointF aside; ///< as SceneText tells it
 };
 
 void nameColors(Node &label, const Shown &shown, bool isMade)
 {
     Node *before = extensionOf(label, kFoundColorExtension, true);
-    if (isMade)
+    if (isMade) {
         before->make(kMade);
-    else
+        if (!shown.aside.isNull()) {
+            label.set("c:layout/c:manualLayout/c:x", shown.aside.x());
+            label.set("c:layout/c:manualLayout/c:y", shown.aside.y());
+        }
+    } else {
         keep(label, "c:txPr", *before, kBefore);
+    }
     if (!isMade && !shown.ground.isEmpty())
         keep(label, "c:spPr", *before, kLookBefore);
     if (!shown.ground.isEmpty())
@@ -79,7 +86,7 @@ bool nameLabelColors(Node &root, const KCTChartLayer *chart)
             continue;
         const FoundColors found = foundColorsOf(*text, chart->theme());
         const auto fill = [](const char *color) { return color ? "<a:solidFill>" + QByteArray(color) + "</a:solidFill>" : QByteArray(); };
-        all[text->of.series][text->of.point] = { found.text ? fill(found.text) : usualColor(*text), fill(found.ground), found.text || found.ground };
+        all[text->of.series][text->of.point] = { found.text ? fill(found.text) : usualColor(*text), fill(found.ground), found.text || found.ground || !text->aside.isNull(), text->aside };
     }
     bool isNamed = false;
     for (const auto &[series, points] : all) {
@@ -94,11 +101,15 @@ bool nameLabelColors(Node &root, const KCTChartLayer *chart)
         const QByteArray most = std::max_element(counts.begin(), counts.end(), [](const auto &a, const auto &b) { return a.second < b.second; })->first;
         for (const auto &[point, shown] : points) {
             const bool isMade = !elementOf(root, { Part::Labels, series, point });
-            Node *label = isMade && shown.color == most && shown.ground.isEmpty() ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
+            Node *label = isMade && shown.color == most && shown.ground.isEmpty() && shown.aside.isNull() ? nullptr : elementOf(root, { Part::Labels, series, point }, true);
             if (label && !hasOwnColor(*label))
                 nameColors(*label, shown, isMade);
         }
-        nameColors(*labels, { most, {}, true }, false);
+        nameColors(*labels, { most, {}, true, {} }, false);
+        if (!labels->find("c:showLeaderLines") && std::any_of(points.begin(), points.end(), [](const auto &each) { return !each.second.aside.isNull(); })) {
+            labels->set("c:showLeaderLines", false);
+            extensionOf(*labels, kFoundColorExtension, true)->make(kBefore)->setAttribute(kGotNoLines, "1");
+        }
         isNamed = true;
     }
     return isNamed;
@@ -150,6 +161,10 @@ void forgetLabelColors(Node &node)
             node.remove(label);
     }
     if (Node *before = extensionOf(node, kFoundColorExtension)) {
+        if (Node *said = before->find(kBefore); said && !said->attribute(kGotNoLines).isEmpty()) {
+            node.remove("c:showLeaderLines");
+            said->removeAttribute(kGotNoLines);
+        }
         if (isStillFound(node)) {
             bringBack(node, "c:txPr", *before, kBefore);
             if (before->find(kLookBefore))

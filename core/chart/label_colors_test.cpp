@@ -77,6 +77,29 @@ TEST(ChartLabelColors, wordsWiderThanTheirColumnGetAGround)
     EXPECT_EQ(before, opened.markup());
 }
 
+TEST(ChartLabelColors, labelsBesideTheirBarsStandThereInOtherPrograms)
+{
+    Workbook book;
+    KCTChartLayer chart;
+    chart.setMarkup(newChart(ChartType(0xD1000), book)->toMarkup());
+    chart.edit([](Node &root) {
+        setLabels(root, -1, "inEnd");
+        setNumbers(*seriesOf(root)[2]->find("c:val"), { 0.1, 4, 4, 4 });
+        return S_OK;
+    });
+    const QByteArray before = chart.markup();
+    const zav::RawParts saved = partsWithLabelColors(chart.parts(), &chart);
+    const auto file = Node::parse(chartIn(saved));
+    const Node *label = elementOf(*file, { Part::Labels, 2, 0 });
+    ASSERT_TRUE(label && label->find("c:layout/c:manualLayout")) << "it would hide the one below";
+    EXPECT_GT(std::abs(label->find("c:layout/c:manualLayout")->number("c:x")), 0.02);
+
+    KCTChartLayer opened;
+    opened.setParts(saved);
+    opened.noteAsRead();
+    EXPECT_EQ(before, opened.markup());
+}
+
 TEST(ChartLabelColors, valuesKeepTheirOwnFormatsInOtherPrograms)
 {
     Workbook book;

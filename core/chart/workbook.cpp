@@ -710,7 +710,7 @@ QLocale otherSigns(const QLocale &signs)
 /// "8,95 m" and "-4 °C", but no day, and nothing that says how large the number is: "1,2 Mio.".
 QString unitOf(const QString &text)
 {
-    static const QRegularExpression form(QStringLiteral("[0-9](\\s*(?!(?:Tsd|Tausend|Mio|Mill|Mrd|Bio|bn|k|M|thousand|million|billion)\\b)[\\p{L}°*\u2032][\\p{L}°*\u2032/.²³]{0,11})\\s*$"),
+    static const QRegularExpression form(QStringLiteral("[0-9](\\s*(?!(?:Tsd|Tausend|Mio|Mill|Mrd|Bio|bn|k|M|thousand|million|billion)\\b)[\\p{L}°*\u2030\u2032][\\p{L}°*\u2030\u2032/.²³]{0,11})\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
     const QString unit = form.match(text).captured(1);
     for (const QLocale &language : { currentLocale(), QLocale(QLocale::English) }) {
@@ -998,8 +998,8 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     while (above > 0 && cell(sheet, above, column).kind != Cell::Number)
         --above;
     const QString formatAbove = above > 0 ? formatOf(cell(sheet, above, column)) : QString(), unitAbove = unitIn(formatAbove);
-    // 1.2 km isn't less than 850 m, but 10.04w was only run with the wind.
-    const auto isMark = [](const QString &unit) { return unit.isEmpty() || unit == QLatin1String("w") || unit == QLatin1String("*"); };
+    // 1.2 km isn't less than 850 m, but 10.04w was only run with the wind, and figures are estimated, provisional or revised.
+    const auto isMark = [](const QString &unit) { return unit.size() <= 1 && QStringLiteral("w*epr").contains(unit); };
     if (measure && !isMark(unitAbove) && !isMark(measure->sign.trimmed()) && unitAbove != measure->sign.trimmed()) {
         set(sheet, row, column, text);
         return;

@@ -172,7 +172,7 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
         const char *typed;
         double number; ///< 0: words
         const char *shown;
-    } cases[] = { { "8,95 m", 8.95, "8.95 m" }, { "\u22124 °C", -4, "-4 °C" }, { "21.5 km/h", 21.5, "21.5 km/h" }, { "10.04w", 10.04, "10.04w" }, { "8,994 points", 8994, "8,994 points" },
+    } cases[] = { { "8,95 m", 8.95, "8.95 m" }, { "\u22124 °C", -4, "-4 °C" }, { "21.5 km/h", 21.5, "21.5 km/h" }, { "9.8 ‰", 9.8, "9.8 ‰" }, { "10.04w", 10.04, "10.04w" }, { "8,994 points", 8994, "8,994 points" },
         { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "\u00B10.0", 0, "0.0" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 0, "1.2 Mio." }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
     for (const auto &c : cases) {
         Workbook book;
@@ -187,6 +187,9 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
         book.type({}, row++, 1, QLatin1String(typed));
     EXPECT_EQ(Cell::Number, book.cell(3, 1).kind);
     EXPECT_EQ(Cell::Text, book.cell(4, 1).kind) << "it isn't less than the others";
+    book.type({}, 5, 1, QStringLiteral("1,210 p"));
+    book.type({}, 6, 1, QStringLiteral("1,180 r"));
+    EXPECT_EQ(1180, book.cell(6, 1).number) << "revised figures are figures";
     book.type({}, 1, 1, QStringLiteral("8.20"));
     EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
     EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";
