@@ -363,27 +363,41 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     return text.toUtf8();
 }
 
-/// The columns of a table are named like its first row: other programs call the file damaged otherwise.
+/// The columns of a table are named like its first row: other programs call the file damaged otherwise. It ends with the last one
+/// that has a name, so that none keeps what people deleted.
 static QByteArray withColumnNames(const QByteArray &table, const std::map<std::pair<int, int>, Cell> &cells)
 {
     QString text = QString::fromUtf8(table);
     static const QRegularExpression area(QStringLiteral("<table\\s[^>]*\\bref=\"([^\"]*)\"")),
-        column(QStringLiteral("(<tableColumn\\s[^>]*\\bname=\")([^\"]*)\"")), noHeader(QStringLiteral("headerRowCount=\"0\""));
-    const Range range = Range::parse(area.match(text).captured(1));
+        column(QStringLiteral("(<tableColumn\\s[^>]*\\bname=\")([^\"]*)\"")), noHeader(QStringLiteral("headerRowCount=\"0\"")),
+        count(QStringLiteral("(<tableColumns\\b[^>]*?)\\s+count=\"\\d*\""));
+    const QString place = area.match(text).captured(1);
+    const Range range = Range::parse(place);
     if (range.isEmpty() || noHeader.match(text).hasMatch())
         return table;
     QStringList used;
-    int number = 0, at = 0;
+    int at = 0, named = 0, endOfNamed = 0;
     for (QRegularExpressionMatch match = column.match(text); match.hasMatch(); match = column.match(text, at)) {
-        const auto cell = cells.find({ range.top, range.left + number++ });
-        QString name = cell == cells.end() ? QString() : cell->second.value();
-        if (name.isEmpty() || used.contains(name, Qt::CaseInsensitive))
-            name = match.captured(2);
-        else
-            name = name.toHtmlEscaped();
+        const auto cell = cells.find({ range.top, range.left + used.size() });
+        const QString head = cell == cells.end() ? QString() : cell->second.value(), former = match.captured(2);
+        const QString wanted = !head.isEmpty() ? head.toHtmlEscaped() : former.trimmed().isEmpty() ? former : QStringLiteral("Column");
+        QString name = wanted;
+        for (int n = 2; used.contains(name, Qt::CaseInsensitive); ++n)
+            name = wanted + QString::number(n);
         used.append(name);
-        text.replace(match.capturedStart(2), match.capturedLength(2), name);
+        text.replace(match.capturedStart(2), former.size(), name);
         at = match.capturedStart(2) + name.size();
+        if (!head.isEmpty()) {
+            named = used.size();
+            const int end = text.indexOf(QLatin1Char('>'), at), next = text.indexOf(QLatin1String("<tableColumn "), end);
+            endOfNamed = next < 0 ? text.indexOf(QLatin1String("</tableColumns>"), end) : next;
+        }
+    }
+    if (named && named < used.size()) {
+        text.remove(endOfNamed, text.indexOf(QLatin1String("</tableColumns>")) - endOfNamed);
+        text.replace(count, QStringLiteral("\\1"));
+        const QString last = Range::columnName(range.left + named - 1) + QString::number(range.bottom + 1);
+        text.replace(QLatin1String("ref=\"") + place + QLatin1Char('"'), QLatin1String("ref=\"") + place.section(QLatin1Char(':'), 0, 0) + QLatin1Char(':') + last + QLatin1Char('"'));
     }
     return text.toUtf8();
 }

@@ -343,6 +343,9 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     EXPECT_EQ(QStringLiteral("7.2%"), again.shownText(again.cell(1, 1)));
     const QByteArray styles = opc::Package::fromBytes(changed)->read(QStringLiteral("xl/styles.xml"));
     EXPECT_EQ(2, styles.count("fillId=\"3\"")) << "it looks as before, but for its number: " << styles.constData();
+    book.set(QStringLiteral("Data"), 0, 1, QString());
+    const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
+    EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
 }
 
 TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)

@@ -127,6 +127,12 @@ void writeCustomData(dml::WriteContext &c, const char *place, const IKTags *tags
     c.xml.end();
 }
 
+/// Who changed what and when, as another program noted it: it would go on to tell of slides and people that are gone.
+static bool isLogOfChanges(const opc::Relationship &way)
+{
+    return opc::Relationships::isType(way, "changesInfo") || opc::Relationships::isType(way, "revisionInfo");
+}
+
 void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
@@ -134,7 +140,7 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     for (const opc::Relationship &way : c.package->relationships(c.part)) {
         const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
             || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
-        if (!isKnown && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
+        if (!isKnown && !isLogOfChanges(way) && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
             dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
     }
 }

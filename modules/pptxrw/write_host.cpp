@@ -9,6 +9,7 @@
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -315,7 +316,8 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
     case ActionNamedSlideShow: {
         const QString name = toQString(setting->GetSlideShowName());
         const int id = pages.showIds.value(name, -1);
-        if (id < 0 && c.package && !pages.source && !pages.isInMemory)
+        const bool isOnlyInFile = !pages.source && !pages.isInMemory;
+        if (id < 0 && c.package && (isOnlyInFile || !customShowNames(presentation).contains(name))) // nobody reads what a deleted one was called
             return { {}, {}, false };
         const QString show = id < 0 ? QLatin1String("name=") + QString::fromLatin1(QUrl::toPercentEncoding(name))
                                     : QStringLiteral("id=%1").arg(id);

@@ -4,15 +4,17 @@
 #include "core/drawing/data_mgr.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_env.h"
+#include "vyn/model/document/document_queries.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 
 using zbase::tv_stdptr;
 
-/// By the numbers of old files; 0 does nothing.
+enum Code { Nothing, Macro, Program, Jump, Link, ObjectVerb, Medium, CustomShow }; ///< the numbers of old files
+
 static int actionCode(int action)
 {
-    enum { Nothing, Macro, Program, Jump, Link, ObjectVerb, Medium, CustomShow };
     constexpr int codes[] = { Nothing, Jump, Jump, Jump, Jump, Jump, Jump, Link, Macro, Program, CustomShow, ObjectVerb, Medium };
     return action >= 0 && action < int(std::size(codes)) ? codes[action] : Nothing;
 }
@@ -20,7 +22,11 @@ static int actionCode(int action)
 static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, KAttributes &list)
 {
     constexpr int LastJump = 6;
-    const int action = setting->GetAction(), code = actionCode(action);
+    const int action = setting->GetAction();
+    int code = actionCode(action);
+    const QString show = code == CustomShow ? toQString(setting->GetSlideShowName()) : QString();
+    if (code == CustomShow && !customShowNames(env.presentation()).contains(show))
+        code = Nothing;
     list.addInt(content::ActionCode, code);
     tv_stdptr<IKExObjAtom> sound;
     if (SUCCEEDED(setting->GetSound(sound.put())) && sound)
@@ -29,14 +35,15 @@ static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, K
     list.addBool(content::ActionReturns, setting->GetShowAndReturn());
     if (action >= 1 && action <= LastJump)
         list.addInt(content::ActionJump, action);
-    if (setting->GetRun())
+    // Settings remember what people chose before; files tell only what the click does now.
+    if ((code == Macro || code == Program) && setting->GetRun())
         list.addString(content::ActionText, toQString(setting->GetRun()));
-    if (setting->GetSlideShowName())
-        list.addString(content::Name, toQString(setting->GetSlideShowName()));
+    if (code == CustomShow)
+        list.addString(content::Name, show);
     if (setting->GetActionVerb())
         list.addInt(content::ActionVerb, toQString(setting->GetActionVerb()).toInt());
     tv_stdptr<IKHyperlink> link;
-    if (SUCCEEDED(setting->GetHyperlink(link.put())) && link)
+    if ((code == Jump || code == Link) && SUCCEEDED(setting->GetHyperlink(link.put())) && link)
         list.addInt(content::ActionLink, env.registerHyperlink(link.get()));
     return code || sound || setting->GetAnimateAction() || setting->GetStopSound();
 }

@@ -117,6 +117,18 @@ for (const [name, width, height] of [["wide.html", 960, 540], ["narrow.mht", 720
 }
 same(readFile(arguments[0] + "/wide.html").includes("for me alone"), false, "notes in a page");
 
+// What people deleted stands in no file, whatever kept a name for it.
+const given = Application.Presentations.Add(0), leading = given.Slides.Add(1, vyLayoutObject), leads = i => leading.Shapes(i).ActionSettings(1);
+given.SlideShowSettings.NamedSlideShows.Add("secret show", [leading.SlideID]);
+Object.assign(leads(1), { SlideShowName: "secret show", Action: 10 });
+Object.assign(leads(2), { Action: 9, Run: "secret program" }).Action = 1;
+given.SlideShowSettings.NamedSlideShows.Item("secret show").Delete();
+for (const name of ["given.ppt", "given.xml"]) {
+    given.SaveCopyAs(arguments[0] + "/" + name);
+    same(/secret/.test(readFile(arguments[0] + "/" + name).replace(/\0/g, "")), false, "deleted names in " + name);
+}
+given.Close(0);
+
 // Locked files open with their password, and stay locked.
 again.SaveCopyAs(arguments[0] + "/open.pptx");
 const locked = Application.Presentations.Open(arguments[0] + "/open.pptx"), lockedPath = arguments[0] + "/locked.vydj";
