@@ -5,6 +5,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -58,28 +59,39 @@ int numberOfPlace(IPresentation *presentation, const QString &place)
     return linked + 1;
 }
 
+/// closes: nobody else has it open.
+HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
+{
+    const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
+    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
+    if (!closes)
+        return result;
+    if (result == S_OK && show)
+        new ClosesAfterShow(presentation, show);
+    else
+        presentation->Close(VARIANT_FALSE);
+    return result;
+}
+
 }
 
 HRESULT playFile(const QString &path, const QString &place)
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
-    tv_stdptr<KVPresentation> presentation(all->findByPath(path));
-    const bool isOpen = bool(presentation);
-    if (!isOpen) {
-        VynOpenArgs arguments;
-        arguments.readOnly = true;
-        arguments.withWindow = false;
-        const HRESULT hr = all->openFile(path, arguments, presentation.put());
-        if (FAILED(hr) || !presentation)
-            return FAILED(hr) ? hr : E_FAIL;
+    if (const tv_stdptr<KVPresentation> open(all->findByPath(path)); open)
+        return play(open.get(), place, false);
+    VynOpenArgs arguments;
+    arguments.readOnly = true;
+    arguments.withWindow = false;
+    if (isConverted(formatOfPath(path))) {
+        // Another program needs seconds for it, and the present show goes on meanwhile.
+        all->startOpening(path, arguments, [place](KVPresentation *opened) {
+            if (opened)
+                play(opened, place, true);
+        });
+        return S_OK;
     }
-    const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
-    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
-    if (isOpen)
-        return result;
-    if (result == S_OK && show)
-        new ClosesAfterShow(presentation.get(), show);
-    else
-        presentation->Close(VARIANT_FALSE);
-    return result;
+    tv_stdptr<KVPresentation> presentation;
+    const HRESULT hr = all->openFile(path, arguments, presentation.put());
+    return FAILED(hr) || !presentation ? (FAILED(hr) ? hr : E_FAIL) : play(presentation.get(), place, true);
 }
