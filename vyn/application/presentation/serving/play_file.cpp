@@ -4,6 +4,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -29,16 +30,24 @@ public:
 protected:
     bool destroyNotify(zavNotify *) override
     {
-        // Its show is ending just now.
+        // Its show is ending just now, and may ask whether to keep what was drawn.
         QMetaObject::invokeMethod(qApp, [presentation = std::exchange(m_presentation, nullptr)] {
-            if (presentation && presentation->isSaved()) // else somebody has found it and works on it
-                presentation->Close(VARIANT_FALSE);
+            if (KVPresentation *shown = presentation.get(); shown && !shown->IsDestroyed())
+                changeAfterDialogs(shown, [shown] { leave(shown); });
         }, Qt::QueuedConnection);
         deleteLater();
         return true;
     }
 
 private:
+    static void leave(KVPresentation *presentation)
+    {
+        if (presentation->isSaved())
+            presentation->Close(VARIANT_FALSE);
+        else if (!presentation->documentWindows()->GetCount())
+            presentation->NewWindow(nullptr); // for people to save what they keep
+    }
+
     tv_stdptr<KVPresentation> m_presentation;
 };
 
