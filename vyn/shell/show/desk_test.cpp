@@ -15,6 +15,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -567,6 +568,27 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
         ASSERT_TRUE(progress);
         EXPECT_EQ(c.expected, progress->GetIndex()) << qPrintable(c.link);
         second->ExitSlideShow();
+    }
+}
+
+TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
+{
+    const QString path = program->file("guest.pptx");
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (const bool isChanged : { false, true }) {
+        followShowLink(window, path, {});
+        label("");
+        const zbase::tv_stdptr<KVPresentation> guest(all->findByPath(path));
+        ASSERT_TRUE(guest);
+        EXPECT_EQ(0u, guest->documentWindows()->GetCount());
+        if (isChanged) {
+            KTransToolGuard step(&guest->undo(), u"ink");
+            step.done = SUCCEEDED(insertSlide(guest->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()));
+        }
+        guest->ExitSlideShow();
+        label("");
+        EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
 }
 

@@ -2,7 +2,9 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/open_outside.h"
+#include "core/base/files.h"
 #include "vyn/application/presentation/serving/play_file.h"
+#include "vyn/io/filters/file_types.h"
 
 #include <QApplication>
 #include <QDir>
@@ -19,11 +21,12 @@ QString text(const char *source)
     return QCoreApplication::translate("ShowLinks", source);
 }
 
+/// Web pages can be opened as presentations, too, but who links to them wants to see the page.
 bool isPresentation(const QFileInfo &file)
 {
     static const QRegularExpression suffixes(
-        QStringLiteral("^(pptx|pptm|ppsx|ppsm|potx|potm|sldx|sldm|ppt|pps|pot)$"), QRegularExpression::CaseInsensitiveOption);
-    return suffixes.match(file.suffix()).hasMatch();
+        QStringLiteral("^(pptx|pptm|ppsx|ppsm|potx|potm|sldx|sldm|ppt|pps|pot|vyd|vyt|odp|otp)$"), QRegularExpression::CaseInsensitiveOption);
+    return suffixes.match(file.suffix()).hasMatch() && QDir::match(openPatterns(), file.fileName().toLower());
 }
 
 void showPresentation(QWidget *window, const QString &path, const QString &place)
@@ -56,7 +59,7 @@ static void follow(QWidget *show, const QString &address, const QString &folder)
     if (target.isLocalFile() && isPresentation(QFileInfo(target.toLocalFile())))
         showPresentation(asking, target.toLocalFile(), place);
     else if (openOutside(asking, target) == OutsideFailed)
-        zMessageBox(asking, text("“%1” can't be opened.").arg(address), {}, BoxWarning);
+        zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
 }
 
 void followShowLink(QWidget *show, const QString &address, const QString &folder)

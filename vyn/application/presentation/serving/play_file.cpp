@@ -4,7 +4,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -28,16 +30,24 @@ public:
 protected:
     bool destroyNotify(zavNotify *) override
     {
-        // Its show is ending just now.
+        // Its show is ending just now, and may ask whether to keep what was drawn.
         QMetaObject::invokeMethod(qApp, [presentation = std::exchange(m_presentation, nullptr)] {
-            if (presentation && presentation->isSaved()) // else somebody has found it and works on it
-                presentation->Close(VARIANT_FALSE);
+            if (KVPresentation *shown = presentation.get(); shown && !shown->IsDestroyed())
+                changeAfterDialogs(shown, [shown] { leave(shown); });
         }, Qt::QueuedConnection);
         deleteLater();
         return true;
     }
 
 private:
+    static void leave(KVPresentation *presentation)
+    {
+        if (presentation->isSaved())
+            presentation->Close(VARIANT_FALSE);
+        else if (!presentation->documentWindows()->GetCount())
+            presentation->NewWindow(nullptr); // for people to save what they keep
+    }
+
     tv_stdptr<KVPresentation> m_presentation;
 };
 
@@ -58,28 +68,39 @@ int numberOfPlace(IPresentation *presentation, const QString &place)
     return linked + 1;
 }
 
+/// closes: nobody else has it open.
+HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
+{
+    const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
+    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
+    if (!closes)
+        return result;
+    if (result == S_OK && show)
+        new ClosesAfterShow(presentation, show);
+    else
+        presentation->Close(VARIANT_FALSE);
+    return result;
+}
+
 }
 
 HRESULT playFile(const QString &path, const QString &place)
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
-    tv_stdptr<KVPresentation> presentation(all->findByPath(path));
-    const bool isOpen = bool(presentation);
-    if (!isOpen) {
-        VynOpenArgs arguments;
-        arguments.readOnly = true;
-        arguments.withWindow = false;
-        const HRESULT hr = all->openFile(path, arguments, presentation.put());
-        if (FAILED(hr) || !presentation)
-            return FAILED(hr) ? hr : E_FAIL;
+    if (const tv_stdptr<KVPresentation> open(all->findByPath(path)); open)
+        return play(open.get(), place, false);
+    VynOpenArgs arguments;
+    arguments.readOnly = true;
+    arguments.withWindow = false;
+    if (isConverted(formatOfPath(path))) {
+        // Another program needs seconds for it, and the present show goes on meanwhile.
+        all->startOpening(path, arguments, [place](KVPresentation *opened) {
+            if (opened)
+                play(opened, place, true);
+        });
+        return S_OK;
     }
-    const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
-    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
-    if (isOpen)
-        return result;
-    if (result == S_OK && show)
-        new ClosesAfterShow(presentation.get(), show);
-    else
-        presentation->Close(VARIANT_FALSE);
-    return result;
+    tv_stdptr<KVPresentation> presentation;
+    const HRESULT hr = all->openFile(path, arguments, presentation.put());
+    return FAILED(hr) || !presentation ? (FAILED(hr) ? hr : E_FAIL) : play(presentation.get(), place, true);
 }
