@@ -205,6 +205,9 @@ public:
 
     bool followsText(ISlideBase *slide, unsigned shape) override
     {
+        // Perhaps the only line that moved comes back.
+        if (std::any_of(m_gone.begin(), m_gone.end(), [=](const Line &line) { return line.slide == slide && line.shape == shape; }))
+            return true;
         if (!timingBytes(slide))
             return false;
         const auto timing = timingOf(slide);
@@ -252,6 +255,12 @@ public:
         const auto seen = std::find_if(after.begin(), after.end(), [](const AnimatedParagraph &own) { return !isEmpty(own.text); });
         shifted.erase(std::remove(shifted.begin(), shifted.end(), int(seen - after.begin())), shifted.end());
         KEzuOperation timing(slide);
+        std::vector<Line> gone;
+        for (int i = int(first); i < int(first) + removed; ++i) {
+            const QString &text = before[size_t(i)].text;
+            if (!isEmpty(text) && std::none_of(after.begin() + first, after.begin() + first + added, [&](const AnimatedParagraph &own) { return own.text == text; }))
+                gone.push_back({ slide, shape, text, effectsOf(timing, shape, i) });
+        }
         for (KEzuSequence &sequence : timing.sequences) {
             moveEffects(sequence, shape, int(first), removed, added);
             for (size_t i = 0; i < fresh.size(); ++i)
@@ -259,12 +268,81 @@ public:
             for (const int paragraph : shifted)
                 startWithLevel(timing, sequence, shape, paragraph, after);
         }
+        // A line that comes back elsewhere was moved. Those that are dragged come before they go.
+        std::vector<Line> come;
+        for (const int paragraph : fresh) {
+            come.push_back({ slide, shape, after[size_t(paragraph)].text, {} });
+            if (const Line *line = findLine(m_gone, come.back()))
+                setEffects(timing, shape, paragraph, line->effects);
+        }
+        for (const Line &line : gone) {
+            const auto now = std::find_if(after.begin(), after.end(), [&](const AnimatedParagraph &own) { return own.text == line.text; });
+            if (now != after.end() && findLine(m_come, line))
+                setEffects(timing, shape, int(now - after.begin()), line.effects);
+        }
+        m_gone = std::move(gone);
+        m_come = std::move(come);
         if (const drawing::AbstractShape *own = slide->getShapeTree()->find(shape))
             completeEffects(&timing, own);
         timing.store();
     }
 
 private:
+    struct Line {
+        const void *slide; ///< only to compare
+        unsigned shape;
+        QString text;
+        std::vector<std::vector<KEzuEffect>> effects; ///< by sequence
+    };
+    std::vector<Line> m_gone, m_come; ///< with the last change of a text
+
+    static const Line *findLine(const std::vector<Line> &lines, const Line &wanted)
+    {
+        const auto found = std::find_if(lines.begin(), lines.end(), [&](const Line &own) { return own.slide == wanted.slide && own.shape == wanted.shape && own.text == wanted.text; });
+        return found == lines.end() ? nullptr : &*found;
+    }
+
+    static bool isOfParagraph(const KEzuEffect &effect, unsigned shape, int paragraph)
+    {
+        const EffectTarget target = effect.target();
+        return target.shape == shape && target.firstParagraph == paragraph && target.lastParagraph == paragraph;
+    }
+
+    static std::vector<std::vector<KEzuEffect>> effectsOf(const KEzuOperation &timing, unsigned shape, int paragraph)
+    {
+        std::vector<std::vector<KEzuEffect>> found;
+        for (const KEzuSequence &sequence : timing.sequences) {
+            found.emplace_back();
+            std::copy_if(sequence.effects.begin(), sequence.effects.end(), std::back_inserter(found.back()),
+                [=](const KEzuEffect &effect) { return isOfParagraph(effect, shape, paragraph); });
+        }
+        return found;
+    }
+
+    /// In place of those that it has, among those of the lines around it. What began them all begins with the first line.
+    static void setEffects(KEzuOperation &timing, unsigned shape, int paragraph, const std::vector<std::vector<KEzuEffect>> &wanted)
+    {
+        for (size_t s = 0; s < std::min(wanted.size(), timing.sequences.size()); ++s) {
+            std::map<int, KEzuEffect::Start> starts; ///< by group
+            for (const KEzuEffect &effect : std::as_const(timing.sequences[s]).effects) {
+                if (effect.group() >= 0 && isOfParagraph(effect, shape, paragraph))
+                    starts.emplace(effect.group(), effect.start());
+            }
+            auto &old = timing.sequences[s].effects;
+            old.erase(std::remove_if(old.begin(), old.end(), [=](const KEzuEffect &effect) { return isOfParagraph(effect, shape, paragraph); }), old.end());
+            const auto &effects = std::as_const(timing.sequences[s]).effects;
+            const auto next = std::find_if(effects.begin(), effects.end(), [=](const KEzuEffect &effect) { return isOfText(effect, shape) && effect.target().firstParagraph > paragraph; });
+            const auto last = std::find_if(effects.rbegin(), effects.rend(), [=](const KEzuEffect &effect) { return isOfText(effect, shape) && effect.target().firstParagraph < paragraph; });
+            int place = int((last == effects.rend() ? next : last.base()) - effects.begin());
+            for (KEzuEffect effect : wanted[s]) {
+                effect.setTarget({ shape, paragraph, paragraph });
+                if (const auto start = starts.find(std::as_const(effect).group()); start != starts.end())
+                    effect.setStart(start->second);
+                timing.insert(std::move(effect), int(s), place++);
+            }
+        }
+    }
+
     static void completeEffects(KEzuOperation *timing, const drawing::AbstractShape *shape)
     {
         for (const KEzuSequence &sequence : std::as_const(timing->sequences)) {

@@ -259,6 +259,51 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
     }
 }
 
+TEST_F(EffectKeeperTest, linesThatMoveTakeTheirEffectsAlong)
+{
+    // The answer in the second line waits for a click, the questions around it are there.
+    step([&] {
+        KEzuOperation timing(slide());
+        auto &effects = timing.sequences[0].effects;
+        effects = { effects[1] };
+        timing.store();
+    });
+    const TxBeanGCPRange two { 4, 4 }, first { 0, 4 };
+    step([&] { text->DeleteText(&two, 1, 0, 0); });
+    EXPECT_EQ(paragraphs(), QString());
+    step([&] { text->InsertText(0, 0, u"two\r", 4, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("0")) << "cut and pasted";
+    step([&] {
+        text->InsertText(8, 0, u"two\r", 4, nullptr, 0);
+        text->DeleteText(&first, 1, 0, 0);
+    });
+    EXPECT_EQ(paragraphs(), QStringLiteral("1")) << "dragged";
+    step([&] { text->InsertText(0, 0, u"one\r", 4, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("2"));
+}
+
+TEST_F(EffectKeeperTest, linesThatComeTogetherDoSoInAnyOrder)
+{
+    step([&] {
+        KEzuOperation timing(slide());
+        applyBuildLevel(&timing, std::as_const(timing).sequences[0].effects[0].id(), shape, TextBuild::AllAtOnce);
+        timing.store();
+    });
+    const auto starts = [&] {
+        QString found;
+        for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects)
+            found += QString::number(effect.start());
+        return found;
+    };
+    const TxBeanGCPRange one { 0, 4 }, last { 8, 4 };
+    step([&] { text->DeleteText(&one, 1, 0, 0); });
+    step([&] { text->InsertText(4, 0, u"one\r", 4, nullptr, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("012122")) << "the first one to the middle";
+    step([&] { text->InsertText(0, 0, u"one\r", 4, nullptr, 0); });
+    step([&] { text->DeleteText(&last, 1, 0, 0); });
+    EXPECT_EQ(paragraphs() + starts(), QStringLiteral("012122")) << "and dragged back";
+}
+
 TEST_F(EffectKeeperTest, placeholdersTakeTheirTimeOnlyWhileTheyHaveText)
 {
     VynIndividualShape *title = slidePlaceholders(slide()).front();

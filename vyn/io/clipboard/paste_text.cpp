@@ -155,6 +155,38 @@ static bool areLinesOfThisText(const KTextStreamBase *text, const TxBeanGCPRange
     });
 }
 
+/// The list to which a paragraph at that level and place belongs; step: towards its neighbours.
+static const TxListEntry *listBeside(const TxData &data, int para, int step, int level)
+{
+    for (int i = para; i >= 0 && i < int(data.paras.size()); i += step) {
+        const zav::KPropertyBagRef &format = data.paras[i].pap;
+        const int own = int(getPropBagValue(format.get(), Pap::Level)), list = format.has(Pap::ListId) ? int(format.value(Pap::ListId)) : -1;
+        if (own <= level)
+            return own == level && list >= 0 && list < int(data.lists.size()) ? &data.lists[list] : nullptr;
+    }
+    return nullptr;
+}
+
+/// Exercises that come from the next box count on with those around them, whatever number theirs began with.
+static void joinLists(KTextStreamBase *text, const TxBeanGCPRange &added)
+{
+    const int first = text->data().paraAt(added.start), last = text->data().paraAt(added.end() - 1);
+    for (int at = added.start; at < added.end();) {
+        const TxData &data = text->data();
+        int start = 0;
+        const int i = data.paraAt(at, &start), level = int(getPropBagValue(data.paras[i].pap.get(), Pap::Level));
+        at = start + data.paras[i].length;
+        const TxListEntry *own = listBeside(data, i, 1, level), *beside = own ? listBeside(data, i - 1, -1, level) : nullptr;
+        if (own && !beside && i == first)
+            beside = listBeside(data, last + 1, 1, level);
+        if (!beside || beside->start == own->start || beside->style != own->style || beside->picture != own->picture)
+            continue;
+        zav::KPropertyBagRef list(getDefaultParaPropTable());
+        list.set(Pap::ListId, text->ensureListEntry(TxListEntry(*beside)));
+        text->SetParaProp({ start, 0 }, list.get(), TxMerge, 0, 0);
+    }
+}
+
 /// The copied text itself, with what it leads to.
 static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KTextStreamBase *text, int position, int *count)
 {
@@ -288,6 +320,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (SUCCEEDED(hr)) {
         if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count }))
             takeLook(text, { old.start, count }, lookOf(format), vynMimeData::usualColor(data));
+        if (mode == PasteMode::Usual && count)
+            joinLists(text, { old.start, count });
         if (!text->data().text.midRef(old.start, count).contains(QChar(TxParagraphMark))) // whole lines bring their direction
             txFollowLetters(text, { old.start, count });
     } else {

@@ -285,6 +285,16 @@ same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
     list.Paragraphs(2).Copy();
     list.Characters(1, 0).Paste();
     same(shapes(3).TextFrame.TextRange.Characters(1, 3).Font.Color.RGB, plain, "colour of a line that moved before a red one");
+    for (const [begin, place, expected] of [[1, 3, "1,2,3"], [4, 3, "4,5,6"], [4, 1, "4,5,6"]]) {
+        const exercises = newText("A\rB"), next = newText("X\rY"), first = begin === 1 ? 4 : 1;
+        for (const [text, start] of [[exercises, first], [next, begin]])
+            [...text.Paragraphs()].forEach(line => Object.assign(line.ParagraphFormat.Bullet, { Type: 2, StartValue: start }));
+        exercises.Paragraphs(1).Copy();
+        next.Characters(place, 0).Paste();
+        same([...shapes(5).TextFrame.TextRange.Paragraphs()].map(line => line.ParagraphFormat.Bullet.Number), expected, "numbers of exercises from another box");
+        shapes(5).Delete();
+        shapes(4).Delete();
+    }
     const large = newText("Large\rSmall");
     large.Paragraphs(1).Font.Size = 40;
     large.Paragraphs(1).Copy();
