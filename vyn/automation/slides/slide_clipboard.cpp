@@ -156,7 +156,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
         },
         [&](const KSlideScale &scale, int added) {
             for (int i = 0; i < added; ++i)
-                scale.updateNewSlideShapeState(presentation->slides()->item(position + i));
+                scale.updateNewSlideShapeState(presentation->slides()->item(position + i), how.keepsDesign ? LayoutSize::Old : LayoutSize::New);
         },
         count);
 }
