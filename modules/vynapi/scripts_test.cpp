@@ -119,6 +119,24 @@ TEST_F(Scripts, keepTextsAndTheirTabStopsInTheirFramesOnSlidesOfAnySize)
     EXPECT_EQ("done\n", said);
 }
 
+TEST_F(Scripts, pasteChartsAndTablesIntoThePlacesOfLayoutsOfAnotherSize)
+{
+    const std::string said = run(R"(
+        const wide = Application.Presentations.Add(0), tall = Application.Presentations.Add(0);
+        tall.PageSetup.SlideWidth = 540;
+        tall.PageSetup.SlideHeight = 960;
+        const place = tall.Slides.Add(1, vyLayoutText).Shapes(2);
+        for (const add of [all => all.AddTable(3, 3), all => all.AddChart(51)]) {
+            const slide = wide.Slides.Add(1, vyLayoutText);
+            add(slide.Shapes);
+            slide.Copy();
+            tall.Slides.Paste();
+            const pasted = tall.Slides(tall.Slides.Count).Shapes(2);
+            print(Math.round(pasted.Left - place.Left), Math.round(pasted.Top - place.Top), Math.round(pasted.Width - place.Width));
+        })");
+    EXPECT_EQ("0 0 0\n0 0 0\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";

@@ -141,7 +141,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
         },
         [&](const KSlideScale &scale, int added) {
             for (int i = 0; !how.design && i < added; ++i) // those with another design were fitted to it
-                scale.updateNewSlideShapeState(presentation->slides()->item(position + i));
+                scale.updateNewSlideShapeState(presentation->slides()->item(position + i), how.keepsDesign ? LayoutSize::Old : LayoutSize::New);
         },
         count);
 }

@@ -647,6 +647,14 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     return hr;
 }
 
+PlaceholderShapes objectsInPlaces(ISlideBase *slide)
+{
+    PlaceholderShapes found = slidePlaceholders(slide);
+    const auto isElsewhere = [](VynIndividualShape *shape) { return !holdsObject(shape) || !shape->hasTransform2D() || !shape->follow() || isPlacedByHand(shape); };
+    found.erase(std::remove_if(found.begin(), found.end(), isElsewhere), found.end());
+    return found;
+}
+
 void followPlaces(ISlideBase *source, ISlideBase *copy)
 {
     const PlaceholderShapes own = slidePlaceholders(source), copies = slidePlaceholders(copy);

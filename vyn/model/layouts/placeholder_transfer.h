@@ -53,6 +53,8 @@ std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
 /// A slide copied into another design: its charts, tables and pictures lie where the new layout has their places, unless
 /// people placed them.
 void followPlaces(ISlideBase *source, ISlideBase *copy);
+/// Pictures, charts, tables and the like that lie where the layout has them.
+PlaceholderShapes objectsInPlaces(ISlideBase *slide);
 
 // Of the shapes that lie directly on the page.
 

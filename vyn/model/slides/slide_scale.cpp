@@ -9,6 +9,7 @@
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -246,14 +247,17 @@ static void coverWith(AbstractShape *shape, const QRectF &page)
         crop.store(shape);
 }
 
-void KSlideScale::updateNewSlideShapeState(ISlideBase *slide) const
+void KSlideScale::updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout) const
 {
+    const PlaceholderShapes placed = layout == LayoutSize::New ? objectsInPlaces(slide) : PlaceholderShapes();
     std::vector<AbstractShape *> covering = shapesOf(slide);
     const auto others = std::stable_partition(
         covering.begin(), covering.end(), [this](const AbstractShape *shape) { return covers(shape, m_old * EmuPerTwip); });
     const bool isBackdrop = isBackdropFor({ others, covering.end() });
     covering.erase(others, covering.end());
     updateSlideShapeState(slide);
+    for (VynIndividualShape *object : placed)
+        applyPlaceholderToShape(object, object->follow());
     for (AbstractShape *shape : covering) {
         if (isBackdrop || !drawing::hasPicture(shape))
             coverWith(shape, { QPointF(), m_new * EmuPerTwip });

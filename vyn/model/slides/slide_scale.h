@@ -21,6 +21,9 @@ enum class ScaleSlideMode {
 /// made for the page: what reaches from edge to edge is stretched, logos and other round things stay round.
 enum class MasterShapes { Stretched, Proportional, AsDesigned };
 
+/// Of the layout of a slide that came in: designs that came with it get the size of the others after it.
+enum class LayoutSize { Old, New };
+
 /// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
 class KSlideScale {
 public:
@@ -51,7 +54,8 @@ public:
     /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
     void updateSlideShapeState(ISlideBase *slide) const;
     /// The same for a slide that came from another presentation. Where a picture or a box hid the layout, that doesn't appear beside it.
-    void updateNewSlideShapeState(ISlideBase *slide) const;
+    /// Charts and tables that lie in places of a layout of the new size stay there.
+    void updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout = LayoutSize::New) const;
     /// Afterwards, when masters have their new sizes, too: rounded letters fill their lines otherwise, so texts shrink anew and
     /// shapes follow theirs.
     void fitTexts(ISlideBase *slide) const;
