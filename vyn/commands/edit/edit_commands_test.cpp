@@ -321,11 +321,12 @@ TEST_F(EditCommandsTest, lettersOfSymbolFontsAreFoundAsTheyLook)
     }
 }
 
-TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)
+TEST_F(EditCommandsTest, replacedPricesKeepTheirBoldFiguresAndRaisedCents)
 {
     const struct {
-        const char *price, *next, *raised;
-    } cases[] = { { "14,50", "15,90", "00011" }, { "9,50", "15,90", "00011" }, { "10,00", "9,50", "0011" }, { "9,50", "free", "0000" } };
+        const char *price, *next, *raised, *bold;
+    } cases[] = { { "14,50", "15,90", "00011", "10000" }, { "5,90", "6,20", "0011", "1000" }, { "9,50", "15,90", "00011", "11000" },
+        { "10,00", "9,50", "0011", "1000" }, { "9,50", "free", "0000", "1111" } };
     for (const auto &c : cases) {
         const int length = int(strlen(c.price));
         write(0, 0, c.price);
@@ -333,13 +334,21 @@ TEST_F(EditCommandsTest, replacedPricesKeepTheirRaisedCents)
         selection::change("Superscript", [&] {
             return TextTarget({ words.part({ length - 2, 2 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(30), 0); });
         });
+        selection::change("Bold", [&] {
+            for (int i = 0; i < length; ++i)
+                TextTarget({ words.part({ i, 1 }) }).changeFonts([i](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Bold, i == 0, 0); });
+            return S_OK;
+        });
         KFindTextMatcher what;
         what.text = c.price;
         EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
-        std::string raised;
-        for (int i = 0; c.next[i]; ++i)
+        std::string raised, bold;
+        for (int i = 0; c.next[i]; ++i) {
             raised += words.part({ i, 1 }).font()->GetPropA(Chp::Position, nullptr) ? '1' : '0';
+            bold += words.part({ i, 1 }).font()->GetPropA(Chp::Bold, nullptr) ? '1' : '0';
+        }
         EXPECT_EQ(c.raised, raised) << c.price << " by " << c.next;
+        EXPECT_EQ(c.bold, bold) << c.price << " by " << c.next;
         what.text = c.next;
         KVFindReplaceIterator::replaceAll(what, "");
     }

@@ -307,6 +307,19 @@ static HRESULT replaceRaised(const TextPiece &old, const QString &text)
     return hr;
 }
 
+/// Prices may begin in bold and end in small, raised cents: each figure looks like the one before it, counted from the end.
+static HRESULT replaceFigures(const TextPiece &old, const QString &text)
+{
+    const int length = old.length(), alike = std::min(length, text.size()) - 1;
+    HRESULT hr = S_OK;
+    for (int i = 1; i <= alike && SUCCEEDED(hr); ++i) {
+        const int at = old.start() + length - i;
+        hr = old.part({ at, 1 }).range()->InsertText(wstr(text.mid(text.size() - i, 1)), 1, old.part({ at, 1 }).font().get());
+    }
+    const int first = text.size() - alike;
+    return FAILED(hr) ? hr : old.part({ old.start(), length - alike }).range()->InsertText(wstr(text.left(first)), first, old.part({ old.start(), 1 }).font().get());
+}
+
 /// A link that shows where it leads: "info@firm.example".
 struct ShownAddress {
     tv_stdptr<IKActionSettingsImpl> actions;
@@ -385,7 +398,11 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     if (text.isEmpty())
         return changed.range()->DeleteText(0);
     const bool isOfOneLook = stream->LocateSpanGCP(changed.start()) == stream->LocateSpanGCP(changed.start() + changed.length() - 1);
-    return isOfOneLook || !shorter ? changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get()) : replaceRaised(changed, text);
+    if (isOfOneLook || !shorter)
+        return changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get());
+    const QString both = changed.text() + text;
+    const bool areFigures = std::all_of(both.begin(), both.end(), [](QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); });
+    return areFigures ? replaceFigures(changed, text) : replaceRaised(changed, text);
 }
 
 /// An address that is shown changes with its words: nobody means to write to the last client.
