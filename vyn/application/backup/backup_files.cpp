@@ -143,16 +143,24 @@ backup::Place backup::placeOf(const QString &path)
     return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
 
-static constexpr char OutdatedAttribute[] = "user.vyn.outdated";
+static constexpr char BaseAttribute[] = "user.vyn.base";
 
-void backup::setOutdated(const QString &path)
+void backup::setBase(const QString &path, const QByteArray &version)
 {
-    ::setxattr(QFile::encodeName(path).constData(), OutdatedAttribute, "1", 1, 0);
+    ::setxattr(QFile::encodeName(path).constData(), BaseAttribute, version.constData(), size_t(version.size()), 0);
 }
 
-bool backup::isOutdated(const QString &path)
+QByteArray backup::versionOf(const QString &document)
 {
-    return ::getxattr(QFile::encodeName(path).constData(), OutdatedAttribute, nullptr, 0) > 0;
+    const QFileInfo file(document);
+    return QByteArray::number(file.size()) + ' ' + QByteArray::number(file.lastModified().toMSecsSinceEpoch());
+}
+
+QByteArray backup::baseOf(const QString &path)
+{
+    char text[64];
+    const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), BaseAttribute, text, sizeof text);
+    return QByteArray(text, int(std::max<ssize_t>(size, 0)));
 }
 
 QStringList backup::findLost(const QString &folder)

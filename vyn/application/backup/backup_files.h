@@ -27,9 +27,10 @@ struct Place {
 };
 void setPlace(const QString &path, const Place &place);
 Place placeOf(const QString &path);
-/// Others had saved the document since it was opened, so the backup lacks their work though it is newer. Kept like the place.
-void setOutdated(const QString &path);
-bool isOutdated(const QString &path);
+/// Which version of the document its work began from. Others may save theirs later, by whatever clock. Kept like the place.
+void setBase(const QString &path, const QByteArray &version);
+QByteArray baseOf(const QString &path);
+QByteArray versionOf(const QString &document);
 
 /// Backups that nobody holds, the latest first.
 QStringList findLost(const QString &folder);

@@ -624,31 +624,42 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
 {
     TestProgram program;
     const QString folder = program.application->autoRecoverFolder(), path = program.file("shared.pptx");
-    KVPresentation *made = program.addPresentation();
-    ASSERT_EQ(saveAs(made, path), S_OK);
-    QFile theirs(path); // saved by others, before the backup
-    ASSERT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime));
-    theirs.close();
-    edit(made);
-    program.application->backUpPresentations(true);
-    const QStringList copies = QDir(folder).entryList(QDir::Files);
-    ASSERT_EQ(copies.size(), 1);
-    for (int i = 0; i < 200 && !backup::isOutdated(folder + '/' + copies.first()); ++i) {
-        QCoreApplication::processEvents();
-        QThread::msleep(10);
+    const auto saveElsewhere = [&path] { // by a clock that is late
+        QFile theirs(path);
+        EXPECT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(QFileInfo(path).lastModified().addSecs(-60), QFileDevice::FileModificationTime));
+    };
+    ASSERT_EQ(saveAs(program.addPresentation(), path), S_OK);
+    KVPresentation *recovered = program.application->presentations()->findByPath(path);
+    QString lost;
+    for (const bool isBefore : { true, false }) {
+        if (isBefore)
+            saveElsewhere();
+        edit(recovered);
+        program.application->backUpPresentations(true);
+        const QStringList copies = QDir(folder).entryList(QDir::Files);
+        ASSERT_EQ(copies.size(), 1);
+        lost = folder + '/' + copies.first();
+        for (int i = 0; i < 200 && backup::baseOf(lost).isEmpty(); ++i) {
+            QCoreApplication::processEvents();
+            QThread::msleep(10);
+        }
+        // What a crash would leave.
+        ASSERT_TRUE(QFile::rename(lost, lost + "-"));
+        recovered->Close(VARIANT_FALSE);
+        ASSERT_TRUE(QFile::rename(lost + "-", lost));
+        if (!isBefore)
+            saveElsewhere();
+        recovered = program.open(lost);
+        ASSERT_TRUE(recovered);
+        program.shell.answer = AnswerNo;
+        EXPECT_LT(recovered->Save(), 0) << isBefore;
+        program.shell.answer = AnswerYes;
+        EXPECT_EQ(recovered->Save(), S_OK);
     }
-    EXPECT_TRUE(backup::isOutdated(folder + '/' + copies.first()));
-    // What the crash would leave behind.
-    const QString lost = backup::nameFor(folder, path, QStringLiteral(".pptx"));
-    made->Close(VARIANT_FALSE);
-    made = program.open(path);
-    ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
-    backup::setOutdated(lost);
-    made->Close(VARIANT_FALSE);
-    KVPresentation *recovered = program.open(lost);
-    ASSERT_TRUE(recovered);
+    edit(recovered);
+    program.application->backUpPresentations(true);
+    lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
     program.shell.answer = AnswerNo;
-    EXPECT_LT(recovered->Save(), 0);
     // Half a file is no newer version.
     ASSERT_TRUE(QFile::copy(lost, lost + "-"));
     recovered->Close(VARIANT_FALSE);

@@ -48,6 +48,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QThread>
 #include <QTimer>
 
 #include <condition_variable>
@@ -93,8 +94,24 @@ private:
 
 /// While it lives, a crash leaves backups of all work.
 struct CrashRescue {
-    CrashRescue() { setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); }); }
-    ~CrashRescue() { setCrashRescue(nullptr); }
+    CrashRescue()
+    {
+        setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
+        // At the end of a session the display may go first. The toolkit says so, and ends the program at once.
+        s_tell = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext &where, const QString &message) {
+            if (message.contains(QLatin1String("connection broke")) && QThread::currentThread() == qApp->thread())
+                KVApplication::getInstance()->SaveEmergencyBackups();
+            s_tell(type, where, message);
+        });
+    }
+    ~CrashRescue()
+    {
+        qInstallMessageHandler(s_tell);
+        setCrashRescue(nullptr);
+    }
+
+private:
+    inline static QtMessageHandler s_tell = nullptr;
 };
 
 std::future<void> s_watch; ///< looks for runs that ended badly

@@ -79,6 +79,14 @@ bool isHalfWritten(const QString &path)
     return archive ? archive->isCutOff() : file && !file->size();
 }
 
+/// Others have saved the document since the work in its backup began.
+bool isBehind(const QString &copy, const QString &document)
+{
+    const QByteArray base = backup::baseOf(copy);
+    const bool isChanged = base.isEmpty() ? QFileInfo(document).lastModified() > QFileInfo(copy).lastModified() : base != backup::versionOf(document);
+    return isChanged && !isHalfWritten(document);
+}
+
 }
 
 HRESULT KVPresentation::New(bool withWindow)
@@ -142,12 +150,11 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    const bool isBehind = isFile && m_autoSave.isRecovering()
-        && (backup::isOutdated(path) || QFileInfo(fullPath()).lastModified() > QFileInfo(path).lastModified()) && !isHalfWritten(fullPath());
-    if (isBehind && !args.untitled)
-        m_lock.mistrust(fullPath());
-    else if (isFile && !args.untitled)
+    if (isFile && !args.untitled) {
         m_lock.remember(fullPath());
+        if (m_autoSave.isRecovering() && isBehind(path, fullPath()))
+            m_lock.mistrust(fullPath());
+    }
     if (args.untitled && isFile)
         keepLinks(this, QFileInfo(path).path(), {});
     if (args.untitled || !isFile) {

@@ -234,11 +234,8 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     backup::hold(made.path);
     // The document's server may be silent.
     inBackground(&m_presentation->notices(), [p = m_presentation, copy = made.path, document = m_presentation->fullPath()] {
-        QFileInfo::exists(document);
-        return [=] {
-            if (p->fileLock().isChangedByOthers(document))
-                backup::setOutdated(copy);
-        };
+        const QByteArray version = backup::versionOf(document);
+        return [=] { backup::setBase(copy, p->fileLock().isChangedByOthers(document) ? QByteArray("older") : version); };
     }, m_presentation->fullPath());
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
@@ -246,10 +243,18 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
 
 void KPresentationAutoSave::savedAt(int changes)
 {
-    if (m_backedUp > changes)
+    if (m_backedUp <= changes) {
+        removeBackup();
+        m_backedUp = changes;
         return;
-    removeBackup();
+    }
+    QString document;
+    _zav_DecodeBackupFileName(wstr(m_backup), &document);
+    if (document == m_presentation->fullPath())
+        return backup::setBase(m_backup, backup::versionOf(document));
+    // What was done meanwhile needs one under the new name.
     m_backedUp = changes;
+    m_presentation->application()->workChanged();
 }
 
 void KPresentationAutoSave::removeBackup()

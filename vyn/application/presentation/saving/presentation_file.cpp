@@ -159,7 +159,7 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     if (isStopped())
         return IoStoppedByUser;
     if (!canRead)
-        return STG_E_WRITEFAULT;
+        return E_FAIL;
     return m_isBeside ? m_replacement->prepare(m_rights) : S_OK;
 }
 

@@ -60,6 +60,9 @@ QString failureText(HRESULT why, const QString &path, bool isOpenHere)
     case STG_E_PATHNOTFOUND:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
         break;
+    case STG_E_WRITEFAULT:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its disk or server doesn't take it. Save it elsewhere.");
+        break;
     case STG_E_INVALIDNAME:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
         break;
