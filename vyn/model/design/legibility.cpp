@@ -65,12 +65,15 @@ static QColor meanColor(const drawing::FillFetcher &fill)
     return QColor::fromRgba(band.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
 }
 
+static bool isFilledByStyle(const drawing::AbstractShape *shape)
+{
+    return !shape->isGroupShape() && shape->fill().isNull() && shape->style().fillIndex().value_or(0);
+}
+
 /// Its own, or in the colour that its style names.
 static drawing::Fill fillOf(const drawing::AbstractShape *shape)
 {
-    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
-    const bool isStyled = single && single->fill().isNull() && single->style().fillIndex().value_or(0);
-    return isStyled ? drawing::Fill(single->style().fillRefColor()) : shape->fill();
+    return isFilledByStyle(shape) ? drawing::Fill(shape->style().fillRefColor()) : shape->fill();
 }
 
 /// On its bars, or clear where one sees through to the page.
@@ -432,7 +435,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const double now = drawing::contrast(inkNow, ground.now);
-                if (ink.type() != drawing::FillSolid || now >= leastNow(before, inkNow) || before < Seen)
+                // New shapes have the same ink on the same fill.
+                const double least = isInherited && isFilledByStyle(shape) ? Seen : leastNow(before, inkNow);
+                if (ink.type() != drawing::FillSolid || now >= least || before < Seen)
                     break;
                 if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
                     continue;
