@@ -1,3 +1,4 @@
+#include "core/drawing/dl_values.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_crop.h"
@@ -185,7 +186,7 @@ bool hasPlainLook(AbstractShape *shape)
         return true;
     if (shape->isGroupShape())
         return !shape->hasSmartArt() && shape->data().effects.hasVisibleEffect();
-    if (isPhotoLeftUpright(shape))
+    if (isPhotoLeftUpright(shape) || hasPhotoLetters(shape))
         return true;
     const auto letters = shape->hasTextFrame() ? bentLetters(shape->textFrame()) : nullptr;
     return letters && (letters->GetTextFill().type() != FillSolid || isSeen(letters->GetTextOutline().fill())
@@ -354,9 +355,27 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
     c.xml.end();
 }
 
+void writeDrawn(WriteContext &c, AbstractShape *shape, const Fill &picture)
+{
+    c.xml.start(kPicture.shape);
+    writeNonVisual(c, kPicture, shape);
+    writePictureFill(c, "p:blipFill", picture);
+    ShapeLook look;
+    look.transform = lookOf(c, shape).transform;
+    look.geometry = Geometry2D(ShapeRect);
+    writeShapeLook(c, "p:spPr", look);
+    c.xml.end();
+}
+
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
     const bool isLoosened = isPlainAndHidden(c, shape);
+    Fill drawn;
+    auto *drawer = c.isPlain && !isLoosened && hasPhotoLetters(shape) ? dynamic_cast<PictureDrawer *>(c.host) : nullptr;
+    if (drawer && drawer->drawPicture(shape, drawn)) {
+        writeDrawn(c, shape, drawn);
+        return;
+    }
     if (shape->isGroupShape() && (isLoosened || !isUnchangedDiagram(c, shape))) {
         auto *group = static_cast<GroupShape *>(shape);
         zav::RawParts updated;
@@ -403,6 +422,15 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     c.xml.end();
 }
 
+}
+
+bool hasPhotoLetters(const AbstractShape *shape)
+{
+    const AbstractTextFrame *frame = shape->isPlaceholder() ? nullptr : shape->textFrame();
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (frame && frame->hasText())
+        frame->textstream()->GetCurTextFont(0, font.put(), nullptr);
+    return font && innerOf<DlFill>(font->GetPropA(Chp::TextColor, nullptr)).type() == FillPicture;
 }
 
 IKFontTable *fontsOf(const AbstractShape *shape)

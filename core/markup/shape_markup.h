@@ -16,6 +16,17 @@ constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", d
     { "noAdjustHandles", drawing::LockAdjustHandles }, { "noChangeArrowheads", drawing::LockArrowheads },
     { "noChangeShapeType", drawing::LockChangeType } };
 
+/// A host of a writer that can draw shapes.
+struct PictureDrawer {
+    /// What the frame of the shape shows before it is turned or mirrored. False when there is nothing.
+    virtual bool drawPicture(drawing::AbstractShape *, drawing::Fill &) = 0;
+
+protected:
+    ~PictureDrawer() = default;
+};
+
+/// The text is there for the photo that fills its letters, which many programs can't show. None in places of the layout.
+bool hasPhotoLetters(const drawing::AbstractShape *);
 /// That of the shape's document, which holds it; null for shapes outside of any.
 IKFontTable *fontsOf(const drawing::AbstractShape *);
 /// Equal as long as the shape would be written alike.

@@ -643,6 +643,27 @@ TEST(DeckWriter, othersHideWhatIsHidden)
     }
 }
 
+TEST(DeckWriter, othersSeeLettersFullOfPhotos)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>"
+        "<a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"914400\" cy=\"914400\"/></a:xfrm></p:spPr><p:txBody><a:bodyPr/><a:p><a:r>"
+        "<a:rPr><a:blipFill><a:blip/><a:stretch/></a:blipFill></a:rPr><a:t>words</a:t></a:r></a:p></p:txBody></p:sp>"));
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = savedBytes(p), markup = opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml");
+    EXPECT_TRUE(markup.mid(markup.indexOf("<mc:Fallback>")).contains("<p:pic>")) << markup.toStdString();
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    EXPECT_TRUE(again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->hasText()) << "for us they stay words";
+}
+
 TEST(DeckWriter, bentTextSaysItsColour)
 {
     SmallFile file;

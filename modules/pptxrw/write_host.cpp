@@ -2,7 +2,9 @@
 
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
@@ -10,6 +12,7 @@
 #include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/document_queries.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -22,6 +25,7 @@
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/text_fields.h"
 #include "vyn/tables/styles/table_style.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QUrl>
 
@@ -88,6 +92,24 @@ static const char *typeInFile(const VynIndividualShape *shape)
     if (place && isTitle(type) && isTitle(place->placeholderType()))
         return kPlaceholderTypes[place->placeholderType()];
     return place && type == PlaceholderBody && !place->placeholder()->hasType() ? nullptr : own;
+}
+
+bool WriteHost::drawPicture(AbstractShape *shape, Fill &picture)
+{
+    constexpr double DotsPerTwip = 220 / TwipsPerInch, MostDots = 4096;
+    const SlideImgGenerator view(m_presentation, ImageView);
+    const KDrawUtil4IO drawing(shape, view.context(), KDrawUtil4IO::Frame);
+    if (drawing.size().isEmpty())
+        return false;
+    const double scale = std::min(DotsPerTwip, MostDots / std::max(drawing.size().width(), drawing.size().height()));
+    const QImage image = drawing.image((drawing.size() * scale).toSize().expandedTo({ 1, 1 }), Qt::transparent);
+    const QByteArray file = packedPicture(BlipPng, image);
+    if (file.isEmpty())
+        return false;
+    picture = Fill(FillPicture);
+    picture.setBlip(Blip(createBlipAtom(BlipPng, zbase::byteSource(file)).get()));
+    picture.setStretched(true);
+    return true;
 }
 
 bool WriteHost::isFooterOfItsOwn(const AbstractShape *shape)

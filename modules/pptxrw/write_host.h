@@ -1,4 +1,5 @@
 #pragma once
+#include "core/markup/shape_markup.h"
 #include "core/markup/slide_ways.h"
 #include "modules/pptxrw/table_style_list.h"
 #include "vyn/tables/markup/table_markup.h"
@@ -41,7 +42,7 @@ private:
 };
 
 /// The counterpart of ReadHost.
-class WriteHost : public dml::WriteHost, public objtable::TableStyleKeeper, public dml::SlideWays {
+class WriteHost : public dml::WriteHost, public objtable::TableStyleKeeper, public dml::SlideWays, public dml::PictureDrawer {
 public:
     WriteHost(KPresentation *presentation, const PageNames &pages)
         : m_presentation(presentation)
@@ -53,6 +54,7 @@ public:
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
     const drawing::Fill *linkFill(IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
+    bool drawPicture(drawing::AbstractShape *, drawing::Fill &picture) override;
     QString slidePart(int number) override { return m_pages.slidePart(number); }
     void keepTableStyle(const objtable::TableStyle &style) override;
 

@@ -19,6 +19,7 @@
 #include "core/drawing/vml_geometry.h"
 #include "core/layer/visual.h"
 #include "core/markup/media_apart.h"
+#include "core/markup/shape_markup.h"
 #include "core/paint/hatch.h"
 #include "core/paint/variant_image.h"
 #include "core/text/font_table.h"
@@ -177,7 +178,7 @@ bool isShownAsPicture(const AbstractShape *shape)
         && !(shape->textFrame() && shape->textFrame()->hasText());
     if (isPlain && !effects.isNull() && (effects.hasGlow() || effects.hasReflection()))
         return true;
-    if (!shape->hasTable() && isTextShownAsPicture(shape->textFrame()))
+    if (!shape->hasTable() && (isTextShownAsPicture(shape->textFrame()) || (dml::hasPhotoLetters(shape) && !shape->textFrame()->fromWordArt())))
         return true;
     if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
         return true;
