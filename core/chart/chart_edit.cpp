@@ -339,6 +339,35 @@ void applyPalette(Node &root, int palette)
     }
 }
 
+/// With those that are hidden.
+static int cellCount(const Node &series)
+{
+    const Node *formula = series.find("c:val/c:numRef");
+    int count = 0;
+    for (const Range &range : formula ? Range::parseAll(allCellsOf(*formula)) : std::vector<Range>())
+        count += range.count();
+    return std::max(count, pointCount(series));
+}
+
+void dropLostLabels(const Node &before, Node &root)
+{
+    if (seriesOf(root).size() != seriesOf(before).size())
+        return; // rows and columns changed places, and may do so again
+    for (const Node *group : groupsOf(root)) {
+        for (Node *series : group->all("c:ser")) {
+            const Node *old = findSeries(before, int(series->number("c:idx")));
+            Node *labels = series->find("c:dLbls");
+            const int count = cellCount(*series);
+            if (!old || !labels || !count || count >= cellCount(*old))
+                continue;
+            for (Node *label : labels->all("c:dLbl")) {
+                if (label->number("c:idx") >= count)
+                    labels->remove(label);
+            }
+        }
+    }
+}
+
 void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme)
 {
     // Some programs write the theme's colours as plain ones.

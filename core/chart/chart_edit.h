@@ -83,6 +83,8 @@ void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.
 void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme = {});
+/// What people wrote at points whose cells they deleted: nobody sees it, but files would tell it.
+void dropLostLabels(const Node &before, Node &root);
 /// Old charts leave out what is off. Other programs take silence for a yes in all but old documents.
 void sayWhatIsOff(Node &root);
 void removeSeries(Node &root, int index);

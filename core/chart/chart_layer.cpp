@@ -270,6 +270,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     followTimes(shown(), *root);
     colorNewPoints(shown(), *root, theme() ? theme()->colorInterpreter() : drawing::SchemeColorInterpreter());
     followLegend(shown(), *root);
+    dropLostLabels(shown(), *root);
     sayWhatIsOff(*root);
     const std::vector<int> before = numbersOfSeries(shown()), after = numbersOfSeries(*root);
     setMarkup(root->toMarkup());

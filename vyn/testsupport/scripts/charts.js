@@ -128,6 +128,16 @@ deck.Undo();
 deck.Undo();
 fails(() => sheet.Range("nonsense"));
 
+// What was written at a point goes with its row.
+const labelled = slide.Shapes.AddChart2(-1, 51, 50, 60, 400, 300, true), labelledChart = labelled.Chart;
+labelledChart.SeriesCollection(1).Points(4).HasDataLabel = labelledChart.SeriesCollection(1).Points(1).HasDataLabel = true;
+labelledChart.SeriesCollection(1).DataLabels(4).Text = "secret";
+labelledChart.SeriesCollection(1).DataLabels(1).Text = "open";
+labelledChart.SetSourceData("=Sheet1!$A$1:$D$4");
+deck.SaveCopyAs(arguments[0] + "/labels.xml");
+same(["secret", "open"].map(word => readFile(arguments[0] + "/labels.xml").includes(">" + word + "<")), "false,true", "labels after deleting a row");
+labelled.Delete();
+
 // A legend is as large as somebody wants it.
 chart.Legend.Left = 10;
 chart.Legend.Width = 80;

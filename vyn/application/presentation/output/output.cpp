@@ -163,7 +163,7 @@ QStringList formerPictures(KVPresentation *presentation, const PictureRequest &r
     const QRegularExpression name(QRegularExpression::anchoredPattern(pictureName(request, QStringLiteral("(\\d+)"))));
     const int first = firstNumber(presentation, request);
     QStringList former;
-    for (const QFileInfo &file : QDir(request.folder).entryInfoList(QDir::Files)) {
+    for (const QFileInfo &file : request.slides.isEmpty() ? QFileInfoList() : QDir(request.folder).entryInfoList(QDir::Files)) {
         const QRegularExpressionMatch match = name.match(file.fileName());
         const int position = match.captured(1).toInt() - first;
         if (match.hasMatch() && position >= 0 && !request.slides.contains(position))
