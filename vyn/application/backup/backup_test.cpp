@@ -1,8 +1,12 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/backup/backup_files.h"
 
+#include "core/base/variant.h"
+#include "core/drawing/data_mgr.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
@@ -183,6 +187,47 @@ TEST(Backups, tellWhichDeckTheyBelongToAndDontPileUp)
     const auto copies = backup::findAll(own);
     ASSERT_EQ(10, copies.size());
     EXPECT_EQ(document, copies[0].document);
+}
+
+TEST(Backups, withoutFilmsWhoseDiskHasGoneReplaceNothingUnasked)
+{
+    struct Gone : zbase::ByteSource {
+        int64_t size() const override { return 1000; }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override { return {}; }
+    };
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("film.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *presentation = program.open(path);
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> slide;
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> film;
+    presentation->get_Slides(slides.put());
+    ASSERT_EQ(S_OK, slides->Item(KVariant(int32_t(1)), slide.put()));
+    ASSERT_EQ(S_OK, slide->get_Shapes(shapes.put()));
+    QFile sound(program.file("beep.wav"));
+    ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f00000100080064617461080000008080808080808080")) && sound.flush());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, film.put()));
+    ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+    zbase::tv_stdptr<IKDrawingDataMgr> store;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(store.put()));
+    for (const auto &medium : store->media())
+        medium->setData(std::make_shared<Gone>());
+    for (int i = 0; i < 2; ++i) {
+        change(presentation);
+        ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+    }
+    EXPECT_EQ(2, backup::findAll(folder).size()) << "the last with the film, and the latest";
+    const QString lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
+    ASSERT_TRUE(QFile::rename(lost, lost + "-"));
+    presentation->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::rename(lost + "-", lost));
+    presentation = program.open(lost);
+    ASSERT_TRUE(presentation);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(presentation->Save(), 0);
 }
 
 TEST(Backups, whatASaveReplacesIsKept)

@@ -25,6 +25,9 @@
 
 using zbase::tv_stdptr;
 
+/// In place of the version that a backup began from: no document is like that, so people are asked before it replaces theirs.
+static constexpr char Incomplete[] = "incomplete";
+
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
     , m_presentation(presentation)
@@ -223,9 +226,13 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     const HRESULT hr = tell(SUCCEEDED(written) ? made.file.place() : written);
     if (FAILED(hr))
         return hr;
-    // The older one goes only now. Until the document itself is saved, it is still what a crash left.
+    // The older one goes only now. Until the document itself is saved, it is still what a crash left. It stays a while when it
+    // holds films that the new one lacks, as their disk has gone.
+    const bool isIncomplete = !made.file.missing().isEmpty();
     if (!m_backup.isEmpty())
-        backup::remove(m_backup);
+        isIncomplete && backup::baseOf(m_backup) != Incomplete ? backup::putAside(m_backup) : backup::remove(m_backup);
+    if (isIncomplete)
+        backup::setBase(made.path, Incomplete);
     m_backup = made.path;
     m_backedUp = made.changes;
     m_pendingBackedUp = made.pending;
@@ -235,7 +242,10 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     // The document's server may be silent.
     inBackground(&m_presentation->notices(), [p = m_presentation, copy = made.path, document = m_presentation->fullPath()] {
         const QByteArray version = backup::versionOf(document);
-        return [=] { backup::setBase(copy, p->fileLock().isChangedByOthers(document) ? QByteArray("older") : version); };
+        return [=] {
+            if (backup::baseOf(copy) != Incomplete)
+                backup::setBase(copy, p->fileLock().isChangedByOthers(document) ? QByteArray("older") : version);
+        };
     }, m_presentation->fullPath());
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
@@ -250,8 +260,11 @@ void KPresentationAutoSave::savedAt(int changes)
     }
     QString document;
     _zav_DecodeBackupFileName(wstr(m_backup), &document);
-    if (document == m_presentation->fullPath())
-        return backup::setBase(m_backup, backup::versionOf(document));
+    if (document == m_presentation->fullPath()) {
+        if (backup::baseOf(m_backup) != Incomplete)
+            backup::setBase(m_backup, backup::versionOf(document));
+        return;
+    }
     // What was done meanwhile needs one under the new name.
     m_backedUp = changes;
     m_presentation->application()->workChanged();

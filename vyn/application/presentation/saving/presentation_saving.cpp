@@ -185,7 +185,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
     KVApplication *application = m_presentation->application();
     const char *what = m_presentation->autoSave().isRecovering()
         ? QT_TRANSLATE_NOOP("vyn_vynuil",
-              "“%1” is newer than this backup of it. Do you want to replace it with the backup?\n"
+              "“%1” holds work that this backup lacks. Do you want to replace it with the backup?\n"
               "Choose No to keep it, and save the backup under another name.")
         : QT_TRANSLATE_NOOP("vyn_vynuil",
               "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
