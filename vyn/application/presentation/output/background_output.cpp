@@ -7,9 +7,7 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/save.h"
-#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/print_options.h"
@@ -217,30 +215,15 @@ CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QStri
         describe(request.path, Pdf, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, known.withheldRights, known.embedsFonts, known.title), problem);
 }
 
-/// The maker only adds files to a folder.
-static void replaceFormer(CopyJob *job, const QStringList &former)
-{
-    QObject::connect(job, &CopyJob::finished, [former](const QString &problem, bool isCancelled) {
-        for (const QString &file : problem.isEmpty() && !isCancelled ? former : QStringList())
-            QFile::remove(file);
-    });
-}
-
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem)
 {
-    CopyJob *job = CopyJob::start(presentation,
+    return CopyJob::start(presentation,
         describe(request.folder, Pictures, request.format, request.width, request.height, request.slides, request.numberedFromOne), problem);
-    if (job)
-        replaceFormer(job, formerPictures(presentation, request));
-    return job;
 }
 
 CopyJob *startExport(KVPresentation *presentation, const KSaveRequest &request, QString *problem)
 {
-    CopyJob *job = CopyJob::start(presentation, describe(request.path, File, request.format, request.onlySlide), problem);
-    if (job && fileType(request.format)->way == FileWay::Pictures && request.onlySlide < 0)
-        replaceFormer(job, formerPictures(presentation, picturesFor(presentation, request.path, request.format)));
-    return job;
+    return CopyJob::start(presentation, describe(request.path, File, request.format, request.onlySlide), problem);
 }
 
 CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice, const QString &code, QString *problem)

@@ -127,22 +127,6 @@ TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
     EXPECT_TRUE(isCleared());
 }
 
-TEST_F(CopyJobTest, foldersOfPicturesHoldNoDeletedSlides)
-{
-    const QDir folder(program.file("talk"));
-    const QStringList others { "Slide7.txt", "Slides 7.png" };
-    ASSERT_TRUE(QDir().mkpath(folder.path()));
-    for (const QString &name : QStringList { "Slide7.png", "Slide8.png" } + others)
-        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
-    KSaveRequest request;
-    request.path = program.file("talk.png");
-    request.format = FormatPng;
-    ASSERT_EQ("", end(startExport(presentation, request, &problem)).toStdString());
-    const QStringList there = folder.entryList(QDir::Files);
-    EXPECT_TRUE(there.contains("Slide1.png") && there.contains(others[0]) && there.contains(others[1]));
-    EXPECT_FALSE(there.contains("Slide7.png") || there.contains("Slide8.png"));
-}
-
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
 {
     const PictureRequest pictures { program.file("pictures"), QStringLiteral("png"), 640, 0, { 0 } };

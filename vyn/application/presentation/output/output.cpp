@@ -25,7 +25,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 
 #include <numeric>
 
@@ -137,41 +136,6 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const
     return hr;
 }
 
-static int firstNumber(KVPresentation *presentation, const PictureRequest &request)
-{
-    int first = 1;
-    if (!request.numberedFromOne)
-        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
-    return first;
-}
-
-static QString pictureName(const PictureRequest &request, const QString &number)
-{
-    const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
-    return text("Slide%1.%2").arg(number, format);
-}
-
-QStringList formerPictures(KVPresentation *presentation, const PictureRequest &request)
-{
-    ISlides *slides = presentation->coreDocument()->slides();
-    int count = 0;
-    slides->getCount(&count);
-    for (int i = 0; i < count; ++i) {
-        if (!request.slides.contains(i) && !slides->item(i)->isHidden())
-            return {}; // people renew some of them
-    }
-    const QRegularExpression name(QRegularExpression::anchoredPattern(pictureName(request, QStringLiteral("(\\d+)"))));
-    const int first = firstNumber(presentation, request);
-    QStringList former;
-    for (const QFileInfo &file : request.slides.isEmpty() ? QFileInfoList() : QDir(request.folder).entryInfoList(QDir::Files)) {
-        const QRegularExpressionMatch match = name.match(file.fileName());
-        const int position = match.captured(1).toInt() - first;
-        if (match.hasMatch() && position >= 0 && !request.slides.contains(position))
-            former.append(file.absoluteFilePath());
-    }
-    return former;
-}
-
 HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
 {
     if (!mayDo(presentation, RightExport))
@@ -179,9 +143,12 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     const bool isNew = !QFileInfo::exists(request.folder);
     if (!QDir().mkpath(request.folder))
         return E_ACCESSDENIED;
-    const int first = firstNumber(presentation, request);
+    int first = 1;
+    if (!request.numberedFromOne)
+        presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
+    const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
     for (int i = 0; i < request.slides.size() && slides; ++i) {
         if (!goOn(i, request.slides.size())) {
             hr = E_ABORT;
@@ -190,17 +157,15 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
         const int number = request.slides[i] + 1;
         tv_stdptr<vynoldapi::_Slide> slide;
         HRESULT written = slides->Item(KVariant(int32_t(number)), slide.put());
-        const QString path = QDir(request.folder).absoluteFilePath(pictureName(request, QString::number(request.slides[i] + first)));
+        const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(request.slides[i] + first).arg(format));
         if (SUCCEEDED(written))
-            written = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(QFileInfo(path).suffix()).get(), request.width, request.height);
+            written = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
         // One slide that can't be painted doesn't keep the others back.
         if (FAILED(written) && SUCCEEDED(hr))
             hr = written;
     }
     if (FAILED(hr) && isNew)
         QDir().rmdir(request.folder); // unless it holds some
-    for (const QString &former : SUCCEEDED(hr) ? formerPictures(presentation, request) : QStringList())
-        QFile::remove(former);
     return hr;
 }
 

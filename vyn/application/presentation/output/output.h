@@ -61,9 +61,6 @@ struct PictureRequest {
 /// One picture for each slide, by its number. E_ABORT when goOn answers false; what is written then stays.
 HRESULT exportPictures(
     KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int done, int total)> &goOn);
-/// Those in its folder of slides that the presentation had before: whoever passes the folder on believes them gone. None
-/// when only some slides are wanted.
-QStringList formerPictures(KVPresentation *presentation, const PictureRequest &request);
 /// Listeners may refuse that the presentation is printed or exported.
 bool mayFixPages(KVPresentation *presentation);
 /// For the user: what became of the file, and what not.

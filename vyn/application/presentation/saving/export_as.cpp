@@ -25,16 +25,24 @@ namespace {
 
 FilmWriter s_filmWriter = nullptr;
 
-HRESULT writePictures(KVPresentation *presentation, const QString &path, const KSaveRequest &request)
+HRESULT writePictures(KVPresentation *presentation, const QString &path, const QString &format, int onlySlide)
 {
-    const PictureRequest pictures = picturesFor(presentation, path, request.format);
-    if (request.onlySlide < 0)
-        return exportPictures(presentation, pictures, [](int, int) { return true; });
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> slide;
-    presentation->get_Slides(slides.put());
-    const HRESULT found = slides->Item(KVariant(int32_t(request.onlySlide + 1)), slide.put());
-    return FAILED(found) ? found : slide->Export(tv_bstr(path).get(), tv_bstr(pictures.format).get(), 0, 0);
+    if (onlySlide >= 0) {
+        tv_stdptr<vynoldapi::Slides> slides;
+        tv_stdptr<vynoldapi::_Slide> slide;
+        presentation->get_Slides(slides.put());
+        const HRESULT found = slides->Item(KVariant(int32_t(onlySlide + 1)), slide.put());
+        return FAILED(found) ? found : slide->Export(tv_bstr(path).get(), tv_bstr(format).get(), 0, 0);
+    }
+    const QFileInfo target(path);
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    PictureRequest request;
+    request.folder = target.path() + QLatin1Char('/') + target.completeBaseName();
+    request.format = format;
+    request.slides.resize(count);
+    std::iota(request.slides.begin(), request.slides.end(), 0);
+    return exportPictures(presentation, request, [](int, int) { return true; });
 }
 
 HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int format)
@@ -67,27 +75,16 @@ void setFilmWriter(FilmWriter writer)
     s_filmWriter = writer;
 }
 
-PictureRequest picturesFor(KVPresentation *presentation, const QString &path, int format)
-{
-    const QFileInfo target(path);
-    int count = 0;
-    presentation->coreDocument()->slides()->getCount(&count);
-    PictureRequest request;
-    request.folder = target.path() + QLatin1Char('/') + target.completeBaseName();
-    // "talk.jpeg" gets pictures with that ending.
-    request.format = formatOfPath(path) == format ? target.suffix() : QString::fromLatin1(fileType(format)->extension + 1);
-    request.slides.resize(count);
-    std::iota(request.slides.begin(), request.slides.end(), 0);
-    return request;
-}
-
 HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveRequest &request)
 {
     const FileType *type = fileType(request.format);
     switch (type->way) {
     case FileWay::Module: return writeWebPage(presentation, path, request.format);
     case FileWay::Pages: return writePages(presentation, path, request.format, request.password);
-    case FileWay::Pictures: return writePictures(presentation, path, request);
+    case FileWay::Pictures:
+        // "talk.jpeg" gets pictures with that ending.
+        return writePictures(presentation, path,
+            formatOfPath(path) == type->format ? QFileInfo(path).suffix() : QString::fromLatin1(type->extension + 1), request.onlySlide);
     case FileWay::Text: return writeWholeFile(path, slidesAsText(presentation->model()).toUtf8());
     case FileWay::Document: return writeSlidesDocument(presentation->model(), path);
     case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;
