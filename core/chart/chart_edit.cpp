@@ -1140,6 +1140,7 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
     bool hasNames = length > 1 && noCorner, hasCategories = lines > 1 && (noCorner || numbers);
     for (int i = 1; i < lines && length > 1; ++i)
         hasNames |= cellAt(i, 0).kind == Cell::Text || (isDate(i, 0) && !isDate(i, 1)); // dates name what isn't one itself
+    hasNames |= lines == 1 && length > 1 && cellAt(0, 0).kind == Cell::Text && cellAt(0, 1).kind == Cell::Number;
     // So do years: "Town | 2028 | 2029".
     const auto isYear = [](const Cell &cell) { return cell.kind == Cell::Number && cell.number == std::floor(cell.number) && cell.number >= 1900 && cell.number <= 2100; };
     bool areYears = lines > 1 && length > 1 && cellAt(0, 0).kind == Cell::Text;

@@ -412,6 +412,47 @@ TEST_F(FrontTest, pastedFiguresSayWhatTheySaidBefore)
     EXPECT_EQ(QStringLiteral("12%"), cell(1).data(Qt::EditRole).toString());
 }
 
+// The line of a combined chart became that of another name.
+TEST_F(FrontTest, looksFollowNamesThatAreSortedOrMoved)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    ASSERT_TRUE(charts::editData());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    settle();
+    const auto press = [&](Qt::Key key) {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier);
+        QCoreApplication::sendEvent(cells, &event);
+        settle();
+    };
+    const auto paste = [&](const char *table) {
+        QApplication::clipboard()->setText(QLatin1String(table));
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
+        press(Qt::Key_V);
+    };
+    KCTChartLayer *layer = charts::active()->chart();
+    const auto indexOf = [&](const char *name) {
+        for (const Node *series : seriesOf(layer->shown())) {
+            if (series->find("c:tx")->toFragment().contains(QByteArray(">") + name + "<"))
+                return int(series->number("c:idx"));
+        }
+        return -1;
+    };
+    paste("\tBirths\tDeaths\nNorth\t1\t2\nWest\t3\t4\nEast\t5\t6");
+    charts::changeData(layer, "Colour", [](Node &root, const Workbook &) { elementOf(root, { Part::Series, 0, 1 }, true); });
+    paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
+    EXPECT_EQ(0, indexOf("Births"));
+    EXPECT_EQ(1, indexOf("Deaths"));
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 })) << "that of West";
+
+    cells->selectColumn(1);
+    press(Qt::Key_X);
+    cells->selectColumn(3);
+    press(Qt::Key_V);
+    EXPECT_EQ(1, indexOf("Deaths"));
+}
+
 // A colour went to the row above, where another category was filtered out.
 TEST_F(FrontTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
 {

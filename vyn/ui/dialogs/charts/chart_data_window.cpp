@@ -346,6 +346,8 @@ public:
                 show(root, book, range);
             if (!isNew && !isOther && !from.isEmpty())
                 moveLooks(root, book, range, from, { range.sheet, row, column, row + from.rows() - 1, column + from.columns() - 1 });
+            else if (!isNew && !isOther && isTable && range == m_range)
+                sortLooks(root, book);
         });
     }
     /// People choose whole columns; the empty cells below are none of them.
@@ -472,6 +474,38 @@ private:
         }
         if (isSeries)
             setSource(root, book, range, m_inColumns, m_labels);
+    }
+    /// The same table in another order: the red bar stays that of the harbour.
+    void sortLooks(Node &root, const Workbook &book) const
+    {
+        if (m_labels.names != 1 || m_labels.categories != 1 || hasTwoValues(kindOf(typeOf(root))) || !takesEachLine(root, book, m_range, m_inColumns, m_labels)
+            || !hiddenCategories(root).empty())
+            return;
+        for (const bool areSeries : { true, false }) {
+            const bool areAcross = areSeries == m_inColumns;
+            const auto namesIn = [&](const Workbook &cells) {
+                QStringList names;
+                for (int i = 1; i < (areAcross ? m_range.columns() : m_range.rows()); ++i)
+                    names.append(cells.shownText(cells.cell(m_range.sheet, m_range.top + (areAcross ? 0 : i), m_range.left + (areAcross ? i : 0))));
+                return names;
+            };
+            QStringList old = namesIn(m_book), sorted = old;
+            const QStringList now = namesIn(book);
+            QStringList others = now;
+            sorted.sort();
+            others.sort();
+            if (old == now || sorted != others || sorted.removeDuplicates())
+                continue;
+            for (int i = 0; i < now.size(); ++i) {
+                const int from = old.indexOf(now[i]);
+                if (from == i)
+                    continue;
+                (areSeries ? exchangeSeries : exchangePoints)(root, i, from);
+                std::swap(old[i], old[from]);
+            }
+            if (areSeries)
+                setSource(root, book, m_range, m_inColumns, m_labels);
+        }
     }
     /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
     void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
