@@ -261,19 +261,30 @@ TEST_F(EditCommandsTest, fieldsAreNeverFoundNorReplaced)
     EXPECT_EQ(1, placeholder(0, 0)->textFrame()->ensureTextStream()->GetPlaceholderCount());
 }
 
-TEST_F(EditCommandsTest, lettersThatReplacingLeavesKeepTheirLooks)
+TEST_F(EditCommandsTest, replacedFormulasHaveOnlyTheirDigitsLow)
 {
-    write(0, 0, "of CaCO3.");
-    const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
-    selection::change("Subscript", [&] {
-        return TextTarget({ words.part({ 7, 1 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(-25), 0); });
-    });
-    KFindTextMatcher what;
-    what.text = "CaCO3";
-    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "MgCO3"));
-    EXPECT_EQ("of MgCO3.", read(0, 0));
-    EXPECT_GT(0, int(words.part({ 7, 1 }).font()->GetPropA(Chp::Position, nullptr)));
-    EXPECT_EQ(0, int(words.part({ 6, 1 }).font()->GetPropA(Chp::Position, nullptr)));
+    const struct {
+        const char *formula, *next, *low;
+    } cases[] = { { "CaCO3", "MgCO3", "00001" }, { "H2SO4", "HCl", "000" }, { "H2SO4", "H2SO4 (conc.)", "0100100000000" }, { "H2SO4", "H3PO4", "01001" } };
+    for (const auto &c : cases) {
+        write(0, 0, c.formula);
+        const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+        selection::change("Subscript", [&] {
+            for (int i = 0; c.formula[i]; ++i)
+                TextTarget({ words.part({ i, 1 }) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(c.formula[i] < 'A' ? -25 : 0), 0); });
+            return S_OK;
+        });
+        KFindTextMatcher what;
+        what.text = c.formula;
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
+        EXPECT_EQ(c.next, read(0, 0));
+        std::string low;
+        for (int i = 0; c.next[i]; ++i)
+            low += int(words.part({ i, 1 }).font()->GetPropA(Chp::Position, nullptr)) < 0 ? '1' : '0';
+        EXPECT_EQ(c.low, low) << c.formula << " by " << c.next;
+        what.text = c.next;
+        KVFindReplaceIterator::replaceAll(what, "");
+    }
 }
 
 TEST_F(EditCommandsTest, replacedDosesStayBesideTheirUnits)

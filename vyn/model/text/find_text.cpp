@@ -288,16 +288,21 @@ static tv_stdptr<KTextFontBase> fontForLetters(const TextPiece &text, int place)
     return text.part({ place, 1 }).font();
 }
 
-/// 14,⁵⁰ becomes 15,⁹⁰: digits are raised or lowered where they were before, counted from the end.
-static HRESULT replaceRaised(const TextPiece &old, const QString &text)
+/// 14,⁵⁰ becomes 15,⁹⁰: digits are raised or lowered where they were before, counted from the end. Others stand as the first of their
+/// kind in the whole did: no letter of HCl is as low as the digits of H₂SO₄.
+static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const QString &text)
 {
-    const QString before = old.text();
+    const QString before = old.text(), all = whole.text();
     const int start = old.start(), first = positionAt(old, start), moved = before.size() - text.size();
+    const auto usual = [&](QChar sign) {
+        const auto alike = std::find_if(all.begin(), all.end(), [sign](QChar other) { return other.isDigit() == sign.isDigit(); });
+        return positionAt(whole, whole.start() + (alike == all.end() ? 0 : int(alike - all.begin())));
+    };
     std::vector<int> positions;
     for (int i = 0; i < text.size(); ++i) {
         const int from = i + moved;
         const bool isAlike = from >= 0 && before[from].isDigit() == text[i].isDigit();
-        positions.push_back(isAlike ? positionAt(old, start + from) : first);
+        positions.push_back(isAlike ? positionAt(old, start + from) : usual(text[i]));
     }
     HRESULT hr = old.range()->InsertText(wstr(text), text.size(), fontForLetters(old, start).get());
     for (int i = 0; i < text.size() && SUCCEEDED(hr); ++i) {
@@ -397,12 +402,12 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     const TextPiece changed = whole.part({ found.range.start + first, found.range.length - first - last });
     if (text.isEmpty())
         return changed.range()->DeleteText(0);
-    const bool isOfOneLook = stream->LocateSpanGCP(changed.start()) == stream->LocateSpanGCP(changed.start() + changed.length() - 1);
+    const bool isOfOneLook = stream->LocateSpanGCP(whole.start()) == stream->LocateSpanGCP(whole.start() + whole.length() - 1);
     if (isOfOneLook || !shorter)
         return changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get());
     const QString both = changed.text() + text;
     const bool areFigures = std::all_of(both.begin(), both.end(), [](QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); });
-    return areFigures ? replaceFigures(changed, text) : replaceRaised(changed, text);
+    return areFigures ? replaceFigures(changed, text) : replaceRaised(whole, changed, text);
 }
 
 /// An address that is shown changes with its words: nobody means to write to the last client.
