@@ -344,7 +344,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
         QColor own(Qt::transparent), ownBefore;
         for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
-            if (!(isDrawn ? other->second.contains(place) : other->second.contains(place.center())))
+            constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
+            if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
             own = colorAt(other->first, within(other->second, place));
             const drawing::Fill fill = fillOf(other->first);

@@ -582,6 +582,15 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
     return match && !nameOf(layout).isEmpty() && nameOf(match) == nameOf(layout) ? match : nullptr;
 }
 
+/// Another design doesn't move it. Where something was drawn on a map, the map stays below.
+static bool staysWhereItIs(VynIndividualShape *shape)
+{
+    const auto isDrawnOnIt = [shape](AbstractShape *other) {
+        return other != shape && !other->isPlaceholder() && drawing::placeOf(*shape).contains(drawing::placeOf(*other).center());
+    };
+    return isPlacedByHand(shape) || (holdsObject(shape) && shape->transform2DFetcher() && !collectSlideShapes(shape->getSlideBase(), isDrawnOnIt).empty());
+}
+
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
@@ -595,8 +604,8 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     };
     std::vector<Placed> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
-        if (isPlacedByHand(shape))
-            placed.push_back({ shape, *shape->transform2D(), shape->picture() });
+        if (staysWhereItIs(shape))
+            placed.push_back({ shape, *shape->transform2DFetcher(), shape->picture() });
     }
     // What people took off the slide stays away: they put something else there.
     PlaceholderShapes had, offered, now;
@@ -659,7 +668,7 @@ void followPlaces(ISlideBase *source, ISlideBase *copy)
 {
     const PlaceholderShapes own = slidePlaceholders(source), copies = slidePlaceholders(copy);
     for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
-        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !isPlacedByHand(own[i]))
+        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !staysWhereItIs(own[i]))
             applyPlaceholderToShape(copies[i], copies[i]->follow());
     }
 }

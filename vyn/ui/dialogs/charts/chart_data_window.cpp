@@ -291,10 +291,15 @@ public:
                 largest = std::max(largest, text.contains(QLatin1Char('%')) ? 0 : std::abs(typedAmount(text).value_or(0)));
         }
         constexpr double LargestShare = 10;
+        // A new row goes on as the one above it.
+        const auto modelFor = [this](int row, int column) {
+            const Cell former = m_book.cell(m_range.sheet, row, column);
+            return former.kind == Cell::Empty && row > 0 ? m_book.cell(m_range.sheet, row - 1, column) : former;
+        };
         const auto typed = [&](Workbook &book, int i, int k) {
             const QString text = lines[i][k];
             const Range cell { m_range.sheet, row + i, column + k, row + i, column + k };
-            const std::optional<double> amount = isPercent(m_book.cell(cell.sheet, cell.top, cell.left)) && !text.contains(QLatin1Char('%')) ? typedAmount(text) : std::nullopt;
+            const std::optional<double> amount = isPercent(modelFor(cell.top, cell.left)) && !text.contains(QLatin1Char('%')) ? typedAmount(text) : std::nullopt;
             if (amount && isOne && std::abs(*amount) >= 1)
                 return text + QLatin1Char('%');
             if (amount && !isOne && largest > LargestShare)
@@ -314,8 +319,11 @@ public:
             }
             for (int i = 0; i < lines.size(); ++i) {
                 for (int k = 0; k < lines[i].size(); ++k) {
-                    if (lines[i][k].startsWith(QLatin1Char('=')) && book.setFormula(m_range.sheet, row + i, column + k, lines[i][k].mid(1)))
+                    if (lines[i][k].startsWith(QLatin1Char('=')) && book.setFormula(m_range.sheet, row + i, column + k, lines[i][k].mid(1))) {
+                        if (const Cell model = modelFor(row + i, column + k); isPercent(model))
+                            book.setFormat({ m_range.sheet, row + i, column + k, row + i, column + k }, m_book.formatOf(model));
                         continue;
+                    }
                     if (amounts[i][k].isEmpty() && !lines[i][k].trimmed().isEmpty()) {
                         if (!book.typeDate(m_range.sheet, row + i, column + k, lines[i][k]))
                             book.set(m_range.sheet, row + i, column + k, lines[i][k]);
