@@ -3,6 +3,7 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/store/atom.h"
@@ -160,6 +161,37 @@ TEST(Layouts, TitlesStayTitlesWhereContentsComeFirst)
     VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
     ASSERT_TRUE(title);
     EXPECT_EQ("Title", shapeText(title).toStdString());
+}
+
+TEST(Layouts, MapsStayBelowWhatWasDrawnOnThem)
+{
+    for (const bool isDrawnOn : { true, false }) {
+        NewDeck deck;
+        ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+        deck.change(slide, vyLayoutObject);
+        VynIndividualShape *map = GetPlaceholderShape(slide, PlaceholderObject);
+        ASSERT_TRUE(map);
+        drawing::BlipAtomPtr atom;
+        QImage image(4, 2, QImage::Format_RGB32);
+        image.fill(Qt::blue);
+        ASSERT_EQ(S_OK, drawing::pictureStoreOf(map)->createFromImage(BlipPng, image, atom.put()));
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(atom.get()));
+        map->setPicture(fill);
+        const QRectF before = drawing::placeOf(*map);
+        if (isDrawnOn) {
+            VynIndividualShape *circle = LayoutCreator::CreateShape(slide);
+            circle->setOffset(before.center());
+            circle->setExtents({ 1000, 1000 });
+        }
+        tv_stdptr<IMaster> other;
+        ASSERT_EQ(S_OK, copyMaster(deck.master, deck.document.get(), -1, other.put()));
+        VynIndividualShape *place = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderObject);
+        place->setOffset({ 0, 0 });
+        place->setExtents(before.size() * 0.8);
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+        EXPECT_EQ(isDrawnOn, (before.center() - drawing::placeOf(*map).center()).manhattanLength() < 2);
+    }
 }
 
 TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)
