@@ -348,7 +348,7 @@ void KCTChartLayer::visitFonts(const std::function<void(const QString &, const Q
     }
 }
 
-void KCTChartLayer::scaleWords(double factor)
+void KCTChartLayer::scaleContent(double factor)
 {
     edit([&](Node &root) {
         // Words that say nothing have this size.
@@ -364,6 +364,8 @@ void KCTChartLayer::scaleWords(double factor)
             const int size = node->attribute("sz").toInt();
             if (size && (node->is("a:defRPr") || node->is("a:rPr") || node->is("a:endParaRPr")))
                 node->setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
+            for (const char *length : node->is("a:tile") ? std::vector<const char *> { "tx", "ty", "sx", "sy" } : std::vector<const char *>())
+                node->setAttribute(length, QString::number(std::lround(node->attribute(length).toDouble() * factor)));
             for (const auto &child : node->children())
                 open.push_back(child.get());
         }

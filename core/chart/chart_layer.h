@@ -95,8 +95,8 @@ public:
     std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".
     void visitFonts(const std::function<void(const QString &font, const QString &words)> &visit) const;
-    /// All words become larger or smaller.
-    void scaleWords(double factor);
+    /// All words and tiled pictures become larger or smaller.
+    void scaleContent(double factor);
     /// False when the chart doesn't name it.
     bool replaceFont(const QString &name, const QString &replacement);
     /// Names of series and categories, each once, though some may be the same.

@@ -190,7 +190,7 @@ TEST(Layouts, MapsStayBelowWhatWasDrawnOnThem)
         place->setOffset({ 0, 0 });
         place->setExtents(before.size() * 0.8);
         ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
-        EXPECT_EQ(isDrawnOn, (before.center() - drawing::placeOf(*map).center()).manhattanLength() < 2);
+        EXPECT_EQ(isDrawnOn, (before.center() - drawing::placeOf(*map).center()).manhattanLength() < EmuPerPoint);
     }
 }
 

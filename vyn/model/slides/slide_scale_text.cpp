@@ -206,7 +206,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
 {
     if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model)) {
         if (!changesNothing(getShapeScalingRatio()))
-            chart->scaleWords(getShapeScalingRatio());
+            chart->scaleContent(getShapeScalingRatio());
         if (drawing::ShapeTree *drawn = chart->userShapeTree())
             changeShapeTextFont(drawn, isStretched);
         return;
