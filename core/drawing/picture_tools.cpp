@@ -145,7 +145,8 @@ Fill drawing::asMiddleTile(Fill picture, const QSizeF &room)
     const RelativeRectangle cut = picture.sourceRectangle();
     const QSizeF natural = sizeOfPhoto(picture);
     const bool isInMiddle = cut.left == cut.right && cut.top == cut.bottom && std::min(cut.left, cut.top) >= 0 && std::max(cut.left, cut.top) < 0.5;
-    if (cut.isNull() || !isInMiddle || natural.isEmpty() || !picture.isStretched() || !picture.stretchRectangle().isNull())
+    constexpr double Unnoticed = 0.03; // a stretched picture depends on nobody's idea of its size
+    if (std::max(cut.left, cut.top) < Unnoticed || !isInMiddle || natural.isEmpty() || !picture.isStretched() || !picture.stretchRectangle().isNull())
         return picture;
     picture.removeSourceRectangle();
     picture.setStretched(false);
