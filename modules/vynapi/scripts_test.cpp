@@ -126,15 +126,21 @@ TEST_F(Scripts, pasteChartsAndTablesIntoThePlacesOfLayoutsOfAnotherSize)
         tall.PageSetup.SlideWidth = 540;
         tall.PageSetup.SlideHeight = 960;
         const place = tall.Slides.Add(1, vyLayoutText).Shapes(2);
-        for (const add of [all => all.AddTable(3, 3), all => all.AddChart(51)]) {
+        const addTable = all => {
+            const table = all.AddTable(3, 3).Table;
+            table.Cell(2, 3).Shape.TextFrame.TextRange.Text = 'Mozarteum, Great Hall';
+        };
+        for (const add of [addTable, all => all.AddChart(51)]) {
             const slide = wide.Slides.Add(1, vyLayoutText);
             add(slide.Shapes);
             slide.Copy();
             tall.Slides.Paste();
             const pasted = tall.Slides(tall.Slides.Count).Shapes(2);
             print(Math.round(pasted.Left - place.Left), Math.round(pasted.Top - place.Top), Math.round(pasted.Width - place.Width));
+            if (pasted.HasTable) // no text breaks, so no row is higher
+                print(Math.round(pasted.Table.Rows(2).Height - pasted.Table.Rows(1).Height));
         })");
-    EXPECT_EQ("0 0 0\n0 0 0\n", said);
+    EXPECT_EQ("0 0 0\n0\n0 0 0\n", said);
 }
 
 TEST_F(Scripts, errorsNameMemberAndLine)

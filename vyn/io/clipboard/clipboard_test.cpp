@@ -894,13 +894,22 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         }
         EXPECT_EQ(design.kept, kept.join('|').toStdString()) << design.rows;
     }
-    for (const char *before : { " \t ", "a\tb" }) {
+    // An empty table takes colours as a new one does, others only marks on single cells.
+    const struct { const char *before, *rows; bool first, last; } marks[] = {
+        { " \t ", "<tr bgcolor=yellow><td>x<td>y", true, true },
+        { "a\tb", "<tr bgcolor=yellow><td>x<td>y", false, false },
+        { "a\tb", "<tr><td>x<td bgcolor=yellow>y", false, true },
+        { "a\tb", "<tr bgcolor=blue><td>Name<td>Meal<tr><td>x<td>y<tr><td>x<td bgcolor=yellow>y", false, true },
+        { "a", "<tr><td>x<tr><td>x<tr><td bgcolor=yellow>y", false, true },
+    };
+    for (const auto &mark : marks) {
         QMimeData page;
-        page.setHtml("<table><tr><td>x<td bgcolor=yellow>y</table>");
+        page.setHtml(QStringLiteral("<table>%1</table>").arg(mark.rows));
         KObjTableCellRange cells { 0, 1, 0, 1 };
-        TableGraphic *filled = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(before)));
+        TableGraphic *filled = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(mark.before)));
         ASSERT_EQ(S_OK, pasteIntoCellRange(&page, filled, &cells, PasteMode::Usual));
-        EXPECT_EQ(*before == ' ', filled->cellAt(0, 1)->hasFill()) << "an empty table takes colours as a new one does";
+        EXPECT_EQ(mark.first, filled->cellAt(0, 0)->hasFill()) << mark.before << mark.rows;
+        EXPECT_EQ(mark.last, filled->cellAt(filled->getRowCount() - 1, filled->getColCount() - 1)->hasFill()) << mark.before << mark.rows;
     }
     // Browsers leave out the ground of a dark page.
     QMimeData dark;

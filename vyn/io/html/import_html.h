@@ -47,7 +47,7 @@ struct HtmlPiece {
 };
 
 enum class HtmlLook {
-    OfTarget, ///< bold and the like stay; sizes, colours and fonts are those of the place it comes to
+    OfTarget, ///< bold and the like stay; sizes, colours and fonts are those of the place it comes to, but for marked cells
     OfTargetAndStates, ///< the same, but cells bring the grounds that tell something
     Emphasised, ///< the same, but words within a line and cells of a new table keep a colour that tells something
     Own

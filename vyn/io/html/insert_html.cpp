@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <set>
 
@@ -441,6 +442,15 @@ static void shareLines(KHtmlTableGrid *table)
     }
 }
 
+/// Somebody marked cells among others, such as who eats no meat. A row of one colour is design, but in lists.
+static bool hasMarks(const KHtmlTableGrid &telling)
+{
+    std::map<int, std::set<QRgb>> rows;
+    for (const KHtmlTableCell &cell : telling.cells)
+        rows[telling.columns > 1 ? cell.area.firstRow : 0].insert(cell.style.background.isValid() ? cell.style.background.rgba() : 0);
+    return std::any_of(rows.begin(), rows.end(), [](const auto &row) { return row.second.size() > 1; });
+}
+
 objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
 {
     objtable::CellBlock block;
@@ -459,9 +469,9 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
         forgetDesignedLetters(table.get(), true);
     }
     std::vector<bool> hasState(table->cells.size());
-    if (look == HtmlLook::OfTargetAndStates) {
-        KHtmlTableGrid telling = *table;
-        forgetDesignedGrounds(&telling);
+    KHtmlTableGrid telling = *table;
+    forgetDesignedGrounds(&telling);
+    if (look == HtmlLook::OfTargetAndStates || (look == HtmlLook::OfTarget && hasMarks(telling))) {
         std::transform(telling.cells.begin(), telling.cells.end(), hasState.begin(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
         const bool tellsNothing = std::count(hasState.begin(), hasState.end(), true) == 0;
         for (size_t i = 0; i < hasState.size(); ++i) {

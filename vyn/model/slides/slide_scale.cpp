@@ -178,7 +178,7 @@ QTransform KSlideScale::wayOfSlideShapes() const
     return { ratio, 0, 0, ratio, margin.width(), margin.height() };
 }
 
-void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
+void KSlideScale::updateSlideShapeState(ISlideBase *slide, const std::vector<VynIndividualShape *> &placed) const
 {
     coverBackground(slide);
     const QTransform way = wayOfSlideShapes();
@@ -187,9 +187,15 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
     for (AbstractShape *shape : shapesOf(slide)) {
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);
+        // Letters that are too large for their columns would break for a moment, and rows that grew stay high.
+        const bool areLettersFirst = shape->hasTable() && ratio < 1;
+        const bool keepsWidth = shape->hasTable() && std::find(placed.begin(), placed.end(), shape) != placed.end();
+        if (areLettersFirst)
+            changeShapeTextFont(shape, false);
         if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
-            shape->setExtents(shape->extents() * ratio);
-        changeShapeTextFont(shape, false);
+            shape->setExtents({ shape->extents().width() * (keepsWidth ? 1 : ratio), shape->extents().height() * ratio });
+        if (!areLettersFirst)
+            changeShapeTextFont(shape, false);
     }
     tv_stdptr<IComments> comments;
     if (auto *own = dynamic_cast<ISlide *>(slide))
@@ -255,7 +261,7 @@ void KSlideScale::updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout)
         covering.begin(), covering.end(), [this](const AbstractShape *shape) { return covers(shape, m_old * EmuPerTwip); });
     const bool isBackdrop = isBackdropFor({ others, covering.end() });
     covering.erase(others, covering.end());
-    updateSlideShapeState(slide);
+    updateSlideShapeState(slide, placed);
     for (VynIndividualShape *object : placed)
         applyPlaceholderToShape(object, object->follow());
     for (AbstractShape *shape : covering) {

@@ -2,6 +2,8 @@
 #include <QSizeF>
 #include <QTransform>
 
+#include <vector>
+
 class AbstractModel;
 class VynIndividualShape;
 struct IMaster;
@@ -52,7 +54,8 @@ public:
     /// A master with its text styles and all its layouts.
     void updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes = MasterShapes::Stretched) const;
     /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
-    void updateSlideShapeState(ISlideBase *slide) const;
+    /// placed: what gets its width from a layout of the new size.
+    void updateSlideShapeState(ISlideBase *slide, const std::vector<VynIndividualShape *> &placed = {}) const;
     /// The same for a slide that came from another presentation. Where a picture or a box hid the layout, that doesn't appear beside it.
     /// Charts and tables that lie in places of a layout of the new size stay there.
     void updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout = LayoutSize::New) const;
