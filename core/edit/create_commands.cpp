@@ -34,6 +34,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 
+#include <cmath>
 #include <memory>
 
 using namespace drawing;
@@ -378,9 +379,15 @@ AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, cons
     shape->setDescription(QFileInfo(path).completeBaseName());
     const QRectF page = pageOf(drawing);
     const QSizeF size = naturalSize(picture, page.size());
-    // Several are fanned out, so that each can be grabbed.
-    const QPointF corner = page.center() - QPointF(size.width(), size.height()) / 2 + QPointF(240, 240) * index;
-    visual->setAnchorRect({ corner, size });
+    // Several are fanned out, so that each can be grabbed; at an edge they go on from the opposite one.
+    constexpr double Step = 240;
+    const QSizeF room = page.size() - size;
+    const bool isFull = qMax(room.width(), room.height()) < Step; // these can only hang over
+    const auto along = [&](double free) {
+        const double place = free / 2 + Step * index;
+        return isFull ? place : free < 1 ? free / 2 : std::fmod(place, free);
+    };
+    visual->setAnchorRect({ page.topLeft() + QPointF(along(room.width()), along(room.height())), size });
     return shape;
 }
 

@@ -10,6 +10,7 @@
 #include "core/layer/command_ids.h"
 
 #include <QImage>
+#include <QSet>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -290,4 +291,16 @@ TEST_F(ShapeCommands, picturesKeepTheirSizeAndFitThePage)
     EXPECT_NEAR(2500, place(selected()[0]).height(), 1) << "pictures keep their proportions";
     run(shapes, 41232);
     EXPECT_NEAR(1440, place(selected()[0]).width(), 1);
+
+    constexpr int Many = 60;
+    files.names = QStringList(QVector<QString>(Many, small).toList()).join(';');
+    EXPECT_EQ(S_OK, _DgCmdInsertPicture(&files, pane, made.put()));
+    ASSERT_EQ(Many, selected().size());
+    QSet<QString> corners;
+    for (AbstractShape *shape : selected()) {
+        const QRectF at = place(shape);
+        corners.insert(QStringLiteral("%1 %2").arg(at.x()).arg(at.y()));
+        EXPECT_TRUE(QRectF(-1, -1, 14402, 10802).contains(at)) << at.x() << " " << at.y();
+    }
+    EXPECT_EQ(Many, corners.size()) << "none hides another";
 }

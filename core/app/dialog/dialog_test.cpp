@@ -155,6 +155,27 @@ TEST(FileDialog, takesAllNamesThatWereTyped)
     prepareTestAnswers({});
 }
 
+TEST(FileDialog, beginsWhereTheLastFileWasFoundThoughItsPathWasTyped)
+{
+    QTemporaryDir folder;
+    const QString film = folder.filePath("film.mp4");
+    QFile(film).open(QIODevice::WriteOnly);
+    QString begin;
+    const KDialogScript type = [&](QDialog *dialog) {
+        dialog->findChild<QLineEdit *>("fileNameEdit")->setText(film);
+        dialog->accept();
+    };
+    const KDialogScript look = [&](QDialog *dialog) {
+        begin = qobject_cast<QFileDialog *>(dialog)->directory().path();
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(type), QVariant::fromValue(look) });
+    EXPECT_EQ(film, askForFile(nullptr, "Films", { "Films (*.mp4)" }));
+    askForFile(nullptr, "Films", { "Films (*.mp4)" });
+    EXPECT_EQ(folder.path(), begin);
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, aClickBesideTheProposalsCounts)
 {
     QTemporaryDir folder;

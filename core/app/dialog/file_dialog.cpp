@@ -421,8 +421,9 @@ static QStringList askForFiles(
         return {};
     for (size_t i = 0; i < boxes.size(); ++i)
         (*wishes)[i].isOn = boxes[i]->isChecked();
-    folder = dialog.directory().absolutePath();
-    return dialog.selectedFiles();
+    const QStringList chosen = dialog.selectedFiles();
+    folder = QFileInfo(chosen.value(0)).absolutePath(); // a typed path may lead elsewhere than the dialog shows
+    return chosen;
 }
 
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)

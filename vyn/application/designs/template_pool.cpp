@@ -119,8 +119,11 @@ KVDesignTemplate *KVDesignTemplatePool::templateAt(int number)
 HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiver, const QString &path, IMaster **shown)
 {
     const HRESULT hr = file.read(path, receiver);
-    if (FAILED(hr))
-        return hr;
+    return FAILED(hr) ? hr : takeDesigns(file, shown);
+}
+
+HRESULT takeDesigns(OpenFreePresentationFileHelper &file, IMaster **shown)
+{
     ownDrawnShapes(file.document());
     *shown = masterOf(file.document()->slides()->item(0));
     if (!*shown)

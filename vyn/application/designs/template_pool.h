@@ -59,6 +59,8 @@ private:
 /// A file to take designs from, and the design that its first slide shows, else its first. receiver: on whose behalf the
 /// user is asked for a password; null: nobody is asked.
 HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiver, const QString &path, IMaster **shown);
+/// The same for a file that was read already.
+HRESULT takeDesigns(OpenFreePresentationFileHelper &file, IMaster **shown);
 /// A template file with this design alone; one in the user's folder of templates is offered from then on.
 HRESULT saveDesign(IMaster *design, const QString &path);
 /// A design by its number; null: there is none, or its file can't be read.

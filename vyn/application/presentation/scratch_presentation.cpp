@@ -6,10 +6,14 @@
 #include "core/markup/content_events.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/busy_main_window.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
+#include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/all_pages.h"
@@ -19,6 +23,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -29,6 +34,29 @@ namespace {
 struct Silence : zbase::KUnknown<IKFilterEventNotify> {
     HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *) override { return event == Damage ? S_OK : event == OpenPassword ? IoPasswordNeeded : E_NOTIMPL; }
 };
+
+PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterEventNotify> &questions)
+{
+    struct Reading {
+        tagFILTERMEDIUM file;
+        const KFilterMediumGuardian guardian { file };
+        PreparedFile read;
+    };
+    const auto reading = std::make_shared<Reading>(); // the worker may go on for a while after it was cancelled
+    reading->file.kind = MediumFile;
+    reading->file.name = bstrFrom(path);
+    const auto task = [reading, questions, readers = KVynFilterService::readersFor(&reading->file)](KPptBreakIO *work) {
+        if (auto *asking = dynamic_cast<KVynFilterEventNotifyImp *>(questions.get()))
+            asking->setBreakIO(work);
+        reading->read = KVynFilterService::prepare(readers, &reading->file, questions.get(), work);
+        return reading->read.result;
+    };
+    const BusyMainWindow busy;
+    KIOScheduler work;
+    work.start(QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path)), task, {});
+    const HRESULT hr = work.wait();
+    return SUCCEEDED(hr) ? reading->read : PreparedFile { hr, 0, {} };
+}
 
 }
 
@@ -47,7 +75,11 @@ OpenFreePresentationFileHelper::~OpenFreePresentationFileHelper()
         m_document->terminate();
 }
 
-HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation *receiver)
+HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation *receiver) { return read(path, receiver, false); }
+
+HRESULT OpenFreePresentationFileHelper::readChosen(const QString &path, KVPresentation *receiver) { return read(path, receiver, true); }
+
+HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation *receiver, bool paintsOn)
 {
     if (!m_document || path.isEmpty())
         return m_document ? E_INVALIDARG : E_FAIL;
@@ -63,7 +95,8 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     else
         questions.attach(new Silence);
     const WholeLinks links(m_document.get());
-    HRESULT hr = KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
+    auto *document = static_cast<IPresentation *>(m_document.get());
+    HRESULT hr = paintsOn ? prepareWhilePainting(path, questions).fill(document, questions.get()) : KVynFilterService::load(&file, questions.get(), document);
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;
     std::vector<drawing::AbstractShape *> pages;

@@ -16,12 +16,17 @@ public:
     /// one nobody is asked or told of damage. What it gets leads to the same files, wherever it lies.
     /// E_ACCESSDENIED: its reader may copy nothing.
     HRESULT read(const QString &path, KVPresentation *receiver);
+    /// The same for a file that people just chose: the window paints on and tells what it waits for. No undo step may be open.
+    /// IoStoppedByUser: they gave up.
+    HRESULT readChosen(const QString &path, KVPresentation *receiver);
     /// What new presentations begin with.
     HRESULT makeBlank();
 
     KPresentation *document() const { return m_document.get(); }
 
 private:
+    HRESULT read(const QString &path, KVPresentation *receiver, bool paintsOn);
+
     zbase::tv_stdptr<KPresentation> m_document;
 };
 

@@ -167,7 +167,11 @@ class KCommand_DesignBrowse final : public CommandHandler {
             return E_FAIL;
         OpenFreePresentationFileHelper file;
         IMaster *design = nullptr;
-        HRESULT hr = readDesigns(file, KVApplication::getInstance()->activePresentation(), path, &design);
+        HRESULT hr = file.readChosen(path, KVApplication::getInstance()->activePresentation());
+        if (hr == IoStoppedByUser)
+            return S_FALSE;
+        if (SUCCEEDED(hr))
+            hr = takeDesigns(file, &design);
         if (FAILED(hr)) {
             KxApplication::messageBox(QCoreApplication::translate("vyn_vynuil", "The design of this file can't be read."), {}, BoxWarning);
             return hr;

@@ -9,6 +9,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/filters/file_types.h"
@@ -30,6 +31,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
+#include <QTimer>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -172,6 +174,15 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_LT(time.elapsed(), 5000);
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     EXPECT_TRUE(program.shell.told.isEmpty());
+}
+
+TEST_F(ForeignFiles, giveTheirSlidesWhileTheWindowPaints)
+{
+    OpenFreePresentationFileHelper slow, ready;
+    QTimer::singleShot(50, [] { KRunningWork::all().first()->cancel(); });
+    EXPECT_EQ(HRESULT(IoStoppedByUser), slow.readChosen(make("slow.odp"), nullptr));
+    EXPECT_EQ(S_OK, ready.readChosen(make("talk.odp"), nullptr));
+    EXPECT_TRUE(ready.document()->slides()->item(0));
 }
 
 TEST(Outlines, openAsNewPresentations)

@@ -96,7 +96,7 @@ HRESULT KVynReuseSlidesDocMgr::Load(const QString &path, std::shared_ptr<OpenFre
             return *out = known, S_OK;
     }
     auto read = std::make_shared<OpenFreePresentationFileHelper>();
-    const HRESULT hr = read->read(path, KVApplication::getInstance()->activePresentation());
+    const HRESULT hr = read->readChosen(path, KVApplication::getInstance()->activePresentation());
     if (FAILED(hr))
         return hr;
     sources.erase(std::remove_if(sources.begin(), sources.end(), [](const Source &source) { return source.presentation.expired(); }), sources.end());
@@ -266,7 +266,8 @@ void KxVynReuseSlidesPane::open(const QString &path)
     const QDateTime saved = QFileInfo(path).lastModified();
     std::shared_ptr<OpenFreePresentationFileHelper> presentation;
     if (const HRESULT hr = KVynReuseSlidesDocMgr::Load(path, &presentation); FAILED(hr)) {
-        KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
+        if (hr != IoStoppedByUser)
+            KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
         return;
     }
     m_slides.show(nullptr); // its entries stand for slides that go now
