@@ -278,6 +278,8 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick))
+        m_idle->notePress(widget);
     static SecondClick secondClick;
     static NumberClicks numberClicks;
     if (widget && (secondClick.takes(widget, event) || numberClicks.takes(widget, event)))

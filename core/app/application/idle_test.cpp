@@ -4,6 +4,12 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QWidget>
+#include <QWindow>
+
+/// As the desktop sends them, so that Qt knows which buttons are held.
+extern Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons held,
+    Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
 
 namespace {
 
@@ -87,4 +93,28 @@ TEST(IdleService, receiversMayGoDuringAPass)
     service.force();
     EXPECT_EQ(1, first.refreshes);
     EXPECT_EQ(2, last.refreshes);
+}
+
+TEST(IdleService, waitsForDragsButNotForWindowsThatClosedUnderThePress)
+{
+    KAppIdleService &service = *KApplication::idleService();
+    QWidget dialog, other;
+    for (QWidget *window : { &other, &dialog }) {
+        window->resize(100, 100);
+        window->show();
+    }
+    const auto mouse = [](const QWidget &window, Qt::MouseButtons held, QEvent::Type type) {
+        qt_handleMouseEvent(window.windowHandle(), { 50, 50 }, window.mapToGlobal({ 50, 50 }), held, Qt::LeftButton, type, {}, 0);
+        QCoreApplication::processEvents();
+    };
+    mouse(dialog, Qt::LeftButton, QEvent::MouseButtonPress);
+    wait(250); // the new windows have settled
+    const int before = service.passes();
+    service.markDirty();
+    wait(250);
+    EXPECT_EQ(before, service.passes());
+    dialog.hide();
+    wait(250);
+    EXPECT_LT(before, service.passes());
+    mouse(other, Qt::NoButton, QEvent::MouseButtonRelease);
 }
