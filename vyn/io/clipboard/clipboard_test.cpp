@@ -898,7 +898,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     const struct { const char *before, *rows; bool first, last; } marks[] = {
         { " \t ", "<tr bgcolor=yellow><td>x<td>y", true, true },
         { "a\tb", "<tr bgcolor=yellow><td>x<td>y", false, false },
-        { "a\tb", "<tr><td>x<td bgcolor=yellow>y", false, true },
+        { "a\tb", "<tr><td bgcolor=white>x<td bgcolor=yellow>y", false, true },
         { "a\tb", "<tr bgcolor=blue><td>Name<td>Meal<tr><td>x<td>y<tr><td>x<td bgcolor=yellow>y", false, true },
         { "a", "<tr><td>x<tr><td>x<tr><td bgcolor=yellow>y", false, true },
     };

@@ -471,6 +471,10 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     std::vector<bool> hasState(table->cells.size());
     KHtmlTableGrid telling = *table;
     forgetDesignedGrounds(&telling);
+    for (KHtmlTableCell &cell : telling.cells) {
+        if (cell.style.background == Qt::white) // some spreadsheets give it to every cell
+            cell.style.background = QColor();
+    }
     if (look == HtmlLook::OfTargetAndStates || (look == HtmlLook::OfTarget && hasMarks(telling))) {
         std::transform(telling.cells.begin(), telling.cells.end(), hasState.begin(), [](const KHtmlTableCell &cell) { return cell.style.background.isValid(); });
         const bool tellsNothing = std::count(hasState.begin(), hasState.end(), true) == 0;
