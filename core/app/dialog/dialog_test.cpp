@@ -187,7 +187,7 @@ TEST(FileDialog, aClickBesideTheProposalsCounts)
         auto *view = files->findChild<QTreeView *>("treeView");
         QElapsedTimer time;
         time.start();
-        while (view->model()->rowCount(view->rootIndex()) < 2 && time.elapsed() < 5000)
+        while (view->model()->index(1, 0, view->rootIndex()).data() != "logo" && time.elapsed() < 5000) // they are sorted late
             QCoreApplication::processEvents();
         auto *name = files->findChild<QLineEdit *>("fileNameEdit");
         name->completer()->complete();
