@@ -98,7 +98,8 @@ struct CrashRescue {
     {
         setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
         // At the end of a session the display may go first. The toolkit says so, and ends the program at once.
-        s_tell = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext &where, const QString &message) {
+        s_tell = qInstallMessageHandler(nullptr); // before the new one: other threads may speak at any time
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext &where, const QString &message) {
             if (message.contains(QLatin1String("connection broke")) && QThread::currentThread() == qApp->thread())
                 KVApplication::getInstance()->SaveEmergencyBackups();
             s_tell(type, where, message);
