@@ -1,10 +1,10 @@
 #include "core/base/files.h"
-#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QTemporaryFile>
@@ -60,23 +60,6 @@ QStringList spellingsOf(const QString &link)
     const QString scheme = QUrl(link).scheme(), name = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
     const bool isPath = scheme.size() <= 1 || scheme == QLatin1String("file"); // "C:"
     return isPath && name != link && !name.isEmpty() ? all(link) + all(name) : all(link);
-}
-
-BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int, int, int, int)
-{
-    const QString clean = stdPath(toQString(path));
-    return !clean.isEmpty() && copyText(buffer, MaxPath, clean);
-}
-
-BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int, int, int)
-{
-    return realPath(toQString(a)) == realPath(toQString(b));
-}
-
-BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity)
-{
-    const QString joined = QDir::cleanPath(QDir(withSlashes(folder)).absoluteFilePath(withSlashes(path)));
-    return capacity > 0 && copyText(buffer, size_t(capacity), joined);
 }
 
 BOOL _XIsFileExist(const WCHAR *path)

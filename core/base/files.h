@@ -12,14 +12,8 @@ constexpr int MaxPath = 260; ///< characters of a path buffer with its ending ze
 
 // ---- Paths; "\" is read as "/" everywhere ----
 
-/// A clean absolute path; 0 when it doesn't fit into 260 characters.
-BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int = 0, int = 1, int = 1, int = 0);
+/// A clean absolute path.
 QString stdPath(const QString &path);
-/// 1 when both name the same file, links followed.
-BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int = 0, int = 1, int = 1);
-enum PathType { PathRelative = 0, PathAbsolute = 1 };
-/// Joins a relative path to a folder; an absolute one stays. 0 when it doesn't fit.
-BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity);
 
 BOOL _XIsFileExist(const WCHAR *path);
 BOOL _XIsReadOnly(const WCHAR *path);

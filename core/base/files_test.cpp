@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include "core/base/real_path.h"
 #include "core/base/file_lock.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
@@ -351,19 +352,15 @@ TEST(BackupName, leadsBackToTheDocument)
     EXPECT_FALSE(_zav_IsBackupOrRecorveryFile(u""));
 }
 
-TEST(Paths, compareAndJoin)
+TEST(Paths, nameTheSameFileHoweverTheyAreWritten)
 {
     QTemporaryDir folder;
     const QString file = folder.filePath("a"), link = folder.filePath("b");
     fill(file, "x");
     QFile::link(file, link);
-    EXPECT_TRUE(_XCmpPath(wstr(file), wstr(link)));
-    EXPECT_TRUE(_XCmpPath(u"/x/../y//z", u"\\y\\z"));
-    EXPECT_FALSE(_XCmpPath(u"/y/Z", u"/y/z"));
-    WCHAR buffer[MaxPath];
-    ASSERT_TRUE(_XRelativePathToAbsolutePath(u"/decks/2024", u"..\\pics\\a.png", buffer, MaxPath));
-    EXPECT_EQ("/decks/pics/a.png", toQString(buffer));
-    EXPECT_FALSE(_XStdPath(buffer, wstr('/' + QString(300, 'x'))));
+    EXPECT_EQ(realPath(file), realPath(link));
+    EXPECT_EQ(realPath("/x/../y//z"), realPath("\\y\\z"));
+    EXPECT_NE(realPath("/y/Z"), realPath("/y/z"));
 }
 
 TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)

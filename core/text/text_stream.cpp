@@ -57,13 +57,6 @@ KTextStreamBase::KTextStreamBase(const KTextStreamBase &other)
         para.unit.reset();
 }
 
-KTextStreamBase &KTextStreamBase::operator=(const KTextStreamBase &other)
-{
-    zav::KDTDAtom::operator=(other);
-    setData(other.m_data);
-    return *this;
-}
-
 KTextStreamBase::~KTextStreamBase()
 {
     for (const TxPara &para : qAsConst(m_data.paras)) {

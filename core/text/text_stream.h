@@ -14,7 +14,6 @@ class KTextStreamBase : public zav::KDTDAtom,
 public:
     KTextStreamBase();
     KTextStreamBase(const KTextStreamBase &other);
-    KTextStreamBase &operator=(const KTextStreamBase &other);
     ~KTextStreamBase() override;
 
     HRESULT QueryInterface(const GUID &id, void **out) override;

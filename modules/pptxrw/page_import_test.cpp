@@ -332,13 +332,7 @@ TEST(PageImport, photosLeaveEmptySubtitlesAlone)
     ASSERT_EQ(S_OK, newSlide(from.document.get(), 1, vyLayoutObject, slide.put()));
     VynIndividualShape *photo = GetPlaceholderShape(slide.get(), PlaceholderObject);
     ASSERT_TRUE(photo);
-    drawing::BlipAtomPtr atom;
-    QImage image(4, 2, QImage::Format_RGB32);
-    image.fill(Qt::blue);
-    ASSERT_EQ(S_OK, drawing::pictureStoreOf(photo)->createFromImage(BlipPng, image, atom.put()));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(atom.get()));
-    photo->setPicture(fill);
+    photo->setPicture(bluePicture(photo));
     tv_stdptr<IStream> stream;
     createStreamOnBytes({}, stream.put());
     ASSERT_EQ(S_OK, exportShapes(stream.get(), { photo }));

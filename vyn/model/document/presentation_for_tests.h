@@ -1,11 +1,25 @@
 #pragma once
 // A presentation with an undo history, for tests.
+#include "core/drawing/picture_tools.h"
 #include "core/layer/history_for_tests.h"
 #include "core/store/data_layer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+
+/// A blue picture of the shape's document.
+inline drawing::Fill bluePicture(const drawing::AbstractShape *shape, const QSize &size = { 4, 2 })
+{
+    QImage image(size, QImage::Format_RGB32);
+    image.fill(Qt::blue);
+    drawing::BlipAtomPtr atom;
+    drawing::pictureStoreOf(shape)->createFromImage(BlipPng, image, atom.put());
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setStretched(true);
+    fill.setBlip(drawing::Blip(atom.get()));
+    return fill;
+}
 
 class TestPresentation {
 public:

@@ -3,7 +3,6 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/store/atom.h"
@@ -171,13 +170,7 @@ TEST(Layouts, MapsStayBelowWhatWasDrawnOnThem)
         deck.change(slide, vyLayoutObject);
         VynIndividualShape *map = GetPlaceholderShape(slide, PlaceholderObject);
         ASSERT_TRUE(map);
-        drawing::BlipAtomPtr atom;
-        QImage image(4, 2, QImage::Format_RGB32);
-        image.fill(Qt::blue);
-        ASSERT_EQ(S_OK, drawing::pictureStoreOf(map)->createFromImage(BlipPng, image, atom.put()));
-        drawing::Fill fill(drawing::FillPicture);
-        fill.setBlip(drawing::Blip(atom.get()));
-        map->setPicture(fill);
+        map->setPicture(bluePicture(map));
         const QRectF before = drawing::placeOf(*map);
         if (isDrawnOn) {
             VynIndividualShape *circle = LayoutCreator::CreateShape(slide);

@@ -1,7 +1,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include "core/base/units.h"
-#include "core/drawing/picture_tools.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -102,15 +101,8 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
     TestPresentation p;
     ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
     const QSizeF before = slideSize(p.document.get());
-    QImage photo(before.toSize() / 10, QImage::Format_RGB32);
-    photo.fill(Qt::blue);
     VynBackground *background = slide->getBackground(1);
-    drawing::BlipAtomPtr atom;
-    ASSERT_EQ(S_OK, drawing::pictureStoreOf(background)->createFromImage(BlipPng, photo, atom.put()));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setStretched(true);
-    fill.setBlip(drawing::Blip(atom.get()));
-    background->setFill(fill);
+    background->setFill(bluePicture(background, before.toSize() / 10));
     resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit);
     const drawing::RelativeRectangle cut = background->fill().sourceRectangle();
     EXPECT_NEAR(0.25, cut.left, 0.01);
