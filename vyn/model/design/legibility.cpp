@@ -17,6 +17,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/page_ground.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -42,10 +43,7 @@ static QRectF within(const QRectF &whole, const QRectF &part)
 static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
 {
     constexpr QSize Sample(64, 64);
-    const QImage image = picture ? picture->image().toImage(Sample) : QImage();
-    const QRect seen = QTransform::fromScale(image.width(), image.height()).mapRect(part).toAlignedRect() & image.rect();
-    return seen.isEmpty() ? QColor()
-                          : QColor::fromRgba(image.copy(seen).scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+    return picture ? meanColor(partOf(picture->image().toImage(Sample), part)) : QColor();
 }
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
@@ -105,43 +103,6 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
-/// As seen where nothing else is behind it.
-static QColor onPaper(const QColor &color)
-{
-    const auto part = [&color](int ink) { return qRound(255 - (255 - ink) * color.alphaF()); };
-    return color.isValid() ? QColor(part(color.red()), part(color.green()), part(color.blue())) : color;
-}
-
-/// Behind a part of the page: many designs draw their ground, or have a picture there. followed: what the page follows, or
-/// did before.
-static QColor groundOf(ISlideBase *page, ISlideBase *followed, const QRectF &part = { 0, 0, 1, 1 })
-{
-    const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip);
-    QColor drawn;
-    const auto belowIt = [](ISlideBase *shown, ISlideBase *below) { return shown->displayMasterShapes() ? below : nullptr; };
-    for (ISlideBase *shown = belowIt(page, followed); shown && !isSolid(drawn); shown = belowIt(shown, shown->getFollowedSlide())) {
-        visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
-            const QRectF place = within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
-            const QSizeF common = (place & part).size();
-            const bool isBehind = !shape->isPlaceholder() && 2 * common.width() * common.height() > part.width() * part.height();
-            const QColor color = isBehind ? colorAt(shape, within(place, part)) : QColor();
-            if (isSolid(color))
-                drawn = color;
-        });
-    }
-    const bool isNow = followed == page->getFollowedSlide();
-    const VynBackground *own = page->getBackground(0), *ground = own || isNow ? page->getEffectiveBackground() : followed->getEffectiveBackground();
-    const drawing::SchemeColorInterpreter colors = (isNow ? page : followed)->getShapeTree()->colorScheme();
-    if (isSolid(drawn))
-        return drawn;
-    // Designs from other programs may have no background: their slides are white.
-    if (!ground || (ground->fill().isNull() ? !ground->hasStyle() : ground->fill().type() == drawing::FillNone))
-        return Qt::white;
-    if (ground->fill().type() == drawing::FillPicture)
-        return onPaper(meanColor(ground->fill().blip().blipAtom(), part));
-    return ground->fill().isNull() ? ground->style().fillRefColor().toRgb(colors) : meanColor(drawing::FillFetcher(colors, ground->fill()));
-}
-
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
 bool isGrey(const QColor &ink)
@@ -156,8 +117,44 @@ static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : 
 
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
 {
-    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : groundOf(page, page->getFollowedSlide());
+    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : meanColor(paintGround(page, page->getFollowedSlide()));
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
+}
+
+/// The colours behind some words, when they aren't nearly the same everywhere.
+static QImage spotsOf(const QImage &ground)
+{
+    constexpr int Most = 12;
+    constexpr double Alike = 1.25;
+    const QImage spots = ground.scaled(ground.size().boundedTo({ Most, Most }), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QColor first = spots.pixelColor(0, 0);
+    for (int i = 0; i < spots.width() * spots.height(); ++i) {
+        if (drawing::contrast(spots.pixelColor(i % spots.width(), i / spots.width()), first) > Alike)
+            return spots;
+    }
+    return {};
+}
+
+struct InkOnGround {
+    double least; ///< contrast, but for corners that a logo may touch
+    double whole; ///< the same colour in large letters across dark and light bands can be read as well as in these on one
+};
+
+static InkOnGround inkOn(const QColor &ink, const Ground &ground)
+{
+    const QImage &spots = ground.spots;
+    if (spots.isNull())
+        return { drawing::contrast(ink, ground.now), drawing::contrast(ink, ground.now) };
+    constexpr size_t Corner = 16; // one part of so many
+    std::vector<double> all;
+    double sum = 0;
+    for (int i = 0; i < spots.width() * spots.height(); ++i) {
+        all.push_back(drawing::contrast(ink, spots.pixelColor(i % spots.width(), i / spots.width())));
+        sum += 1 / std::min(all.back(), Legible);
+    }
+    const auto least = all.begin() + std::ptrdiff_t(all.size() / Corner);
+    std::nth_element(all.begin(), least, all.end());
+    return { *least, double(all.size()) / sum };
 }
 
 static void setInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, int how)
@@ -195,19 +192,32 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     }
 }
 
-/// The dark shadow that set light words off would blur dark ones.
-static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const drawing::SchemeColorInterpreter &colorsBefore,
+/// The dark shadow that set light words off would blur dark ones. Words across dark and light bands, which no colour suits, get
+/// a glow.
+static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
     const drawing::SchemeColorInterpreter &colorsNow)
 {
     zbase::tv_stdptr<KTextFontBase> font;
     if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr)))
         return;
-    drawing::EffectList effects = font->GetTextEffects();
-    const drawing::OuterShadowEffect *shadow = effects.getOuterShadow();
+    const drawing::EffectList shown = font->GetTextEffects();
+    drawing::EffectList effects = shown;
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-    if (!shadow || drawing::contrast(inkBefore, shadow->color.toRgb(colorsBefore)) < Legible || drawing::contrast(ink, shadow->color.toRgb(colorsNow)) >= Legible)
+    const auto blurs = [&](const drawing::Color &color) {
+        return drawing::contrast(inkBefore, color.toRgb(colorsBefore)) >= Legible && drawing::contrast(ink, color.toRgb(colorsNow)) < Legible;
+    };
+    if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
+        effects.removeOuterShadow();
+    if (const drawing::GlowEffect *glow = shown.getGlow(); glow && blurs(glow->color))
+        effects.removeGlow();
+    if (!ground.spots.isNull() && !effects.hasGlow() && inkOn(ink, ground).least < Visible) {
+        drawing::GlowEffect glow;
+        glow.color = drawing::Color::fromQColor(drawing::contrast(ink, Qt::white) > drawing::contrast(ink, Qt::black) ? Qt::white : Qt::black);
+        glow.radius = 5 * EmuPerPoint;
+        effects.setGlow(glow);
+    }
+    if (effects == shown)
         return;
-    effects.removeOuterShadow();
     const auto rest = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
     zav::KPropertyBagRef bag(getDefaultTextPropTable());
     bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(rest.get())));
@@ -217,10 +227,10 @@ static void clearShadow(KTextStreamBase *text, const TxBeanGCPRange &run, const 
 drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
     const drawing::Color usual(drawing::Color::Text1), old = drawing::Color::fromQColor(before);
-    const auto contrastOf = [&](const drawing::Color &color) { return drawing::contrast(color.toRgb(colors), ground.now); };
+    const auto inkOf = [&](const drawing::Color &color) { return inkOn(color.toRgb(colors), ground); };
     const drawing::Color choice[] = { ground.isPage ? usual : old, ground.isPage ? old : usual, drawing::Color(drawing::Color::Background1) };
-    const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return contrastOf(color) >= leastContrast(color.toRgb(colors)); });
-    return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return contrastOf(a) < contrastOf(b); });
+    const auto *seen = std::find_if(std::begin(choice), std::end(choice), [&](const auto &color) { return inkOf(color).least >= leastContrast(color.toRgb(colors)); });
+    return seen != std::end(choice) ? *seen : *std::max_element(std::begin(choice), std::end(choice), [&](const auto &a, const auto &b) { return inkOf(a).whole < inkOf(b).whole; });
 }
 
 /// What a colour needs to be seen as well as it was. Faint ones may stay nearly as faint.
@@ -234,7 +244,7 @@ static double leastNow(double before, const QColor &now, double ofLetters = 1)
 bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters)
 {
     const double was = drawing::contrast(before, ground.before);
-    return was >= Seen && drawing::contrast(now, ground.now) < leastNow(was, now, ofLetters);
+    return was >= Seen && inkOn(now, ground).least < leastNow(was, now, ofLetters);
 }
 
 void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
@@ -333,10 +343,25 @@ static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, co
     text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
 }
 
-/// groundBefore: behind a part of the page, as it was.
-static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore,
-    const std::function<QColor(const QRectF &)> &groundBefore)
+static bool hasSeveralInks(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
 {
+    QColor first;
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return false;
+        const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+        if (first.isValid() && ink != first)
+            return true;
+        first = ink;
+    }
+    return false;
+}
+
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
+{
+    const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
@@ -353,7 +378,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
-        return isPage ? Ground { groundBefore(place), groundOf(slide, slide->getFollowedSlide(), place), true } : Ground { ownBefore, own, false };
+        if (!isPage)
+            return Ground { ownBefore, own };
+        const QImage behind = partOf(groundNow, place);
+        return Ground { meanColor(partOf(groundBefore, place)), meanColor(behind), true, isDrawn ? QImage() : spotsOf(behind) };
     };
     // What has a place of its own still lies as on the old page.
     const auto pageOf = [&](const drawing::AbstractShape *shape) { return QRectF(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow); };
@@ -397,26 +425,33 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
-        auto *visual = isClear && std::any_of(below.begin(), below.end(), liesBelowPart) ? upToDateText(shape) : nullptr;
-        const auto groundOfText = [&](const TxBeanGCPRange &range) {
+        QRectF words = place;
+        Ground ground = groundAt(words);
+        auto *visual = isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
+        const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
-            return groundAt(within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect()));
+            return within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect());
         };
-        Ground ground = groundAt(place);
         // New slides have the same words in the same colour there.
         const auto isAsDesigned = [&] {
             auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
             // A layout that came along has colours of the old design itself.
-            return designed && slide->getCategory() != CategoryLayout && ground.now == groundOf(slide, slide->getFollowedSlide(), within({ QPointF(), sizeNow }, drawing::placeOf(*designed)));
+            if (!designed || slide->getCategory() == CategoryLayout)
+                return false;
+            const QRectF usual = within({ QPointF(), sizeNow }, drawing::placeOf(*designed));
+            return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
         TxBeanGCPRange run;
+        const bool isColorful = hasSeveralInks(text, colorsBefore);
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
             const int para = text->data().paraAt(at, &start);
             const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
-            if (visual)
-                ground = groundOfText(line);
+            if (visual) {
+                words = placeOfText(line);
+                ground = groundAt(words);
+            }
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
@@ -435,16 +470,20 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
-                const double now = drawing::contrast(inkNow, ground.now);
+                const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : leastNow(before, inkNow);
-                if (ink.type() != drawing::FillSolid || now >= least || before < Seen)
+                if (ink.type() != drawing::FillSolid || now.least >= least || before < Seen)
                     break;
-                if (how == TxRemoveIds && !(ground.isPage && shape->isPlaceholder()))
+                // Red words among black ones stay red.
+                const bool isMarked = isColorful && !isInherited && !isGrey(inkBefore);
+                if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
-                if (how == TxMerge && isAsDesigned())
+                if (how == TxMerge && !isMarked && isAsDesigned())
                     break;
-                const drawing::Color seen = seenColor(inkBefore, ground, colorsNow);
+                const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(inkBefore, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
+                if (inkOn(seen.toRgb(colorsNow), ground).whole <= now.whole)
+                    break;
                 // That of layouts is for all that follows them.
                 zbase::tv_stdptr<IKTextFont> level;
                 if (slide->getCategory() != CategoryLayout)
@@ -452,7 +491,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
                     level->SetTextFill(drawing::Fill(seen));
             }
-            clearShadow(text, run, inkOnce, colorsBefore, colorsNow);
+            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground() : ground, colorsBefore, colorsNow);
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
@@ -464,7 +503,7 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
     if (followed == slide->getFollowedSlide())
         return;
     keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
-        [=](const QRectF &part) { return groundOf(source, followed, part); });
+        paintGround(source, followed));
 }
 
 namespace {
@@ -515,7 +554,7 @@ SlideGrounds::SlideGrounds(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
-            m_before.push_back({ slide, themeLook(slide).colors, *mapping, groundOf(slide, slide->getFollowedSlide()) });
+            m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide, slide->getFollowedSlide()) });
     }
 }
 
@@ -524,9 +563,9 @@ void SlideGrounds::keepWordsSeen() const
     for (const Before &before : m_before) {
         const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
         const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
-        if (isAsBefore && groundOf(before.slide, before.slide->getFollowedSlide()) == before.ground)
+        if (isAsBefore && paintGround(before.slide, before.slide->getFollowedSlide()) == before.ground)
             continue;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
-            [&before](const QRectF &) { return before.ground; });
+            before.ground);
     }
 }

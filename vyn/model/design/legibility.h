@@ -4,6 +4,7 @@
 #include "core/drawing/theme_agent.h"
 
 #include <QColor>
+#include <QImage>
 
 #include <vector>
 
@@ -34,6 +35,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 struct Ground {
     QColor before, now;
     bool isPage = false;
+    QImage spots; ///< now, for words; null when it is nearly the same everywhere
 };
 /// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
 bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);
@@ -66,7 +68,7 @@ private:
         ISlide *slide;
         drawing::ThemeColorScheme colors;
         drawing::SchemeColorMapping mapping;
-        QColor ground; ///< of the whole slide
+        QImage ground;
     };
     std::vector<Before> m_before;
 };

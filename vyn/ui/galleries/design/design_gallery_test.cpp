@@ -1,4 +1,5 @@
 #include "core/app/gallery/preview.h"
+#include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_scene.h"
 #include "core/chart/chart_text_frame.h"
@@ -31,6 +32,7 @@
 #include "vyn/commands/design/theme_commands.h"
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -44,6 +46,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/galleries/design/background_styles.h"
 #include "vyn/ui/galleries/design/design_gallery.h"
@@ -446,6 +449,44 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
             EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
         }
+    }
+}
+
+TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"bands"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    const float middle = float(slideSize(second->coreDocument()).width() / TwipsPerPoint / 2);
+    const struct {
+        float left;
+        QColor ground;
+        bool glows;
+    } cases[] = { { 20, Qt::black, false }, { middle + 20, Qt::white, false }, { middle - 60, QColor(), true } };
+    std::vector<KTextStreamBase *> texts;
+    for (const auto &c : cases) {
+        tv_stdptr<vynoldapi::Shape> box;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), c.left, 100, 120, 30, box.put()));
+        auto *shape = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+        texts.push_back(dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()));
+        texts.back()->InsertText(0, 0, u"Light and dark", 14, nullptr, 0);
+    }
+    const SlideGrounds grounds(second->coreDocument());
+    drawing::Fill bands(drawing::FillGradient);
+    bands.setStops({ { Color::fromQColor(Qt::black), 0 }, { Color::fromQColor(Qt::black), 0.5 }, { Color::fromQColor(Qt::white), 0.5 }, { Color::fromQColor(Qt::white), 1 } });
+    master->getBackground(1)->setFill(bands);
+    grounds.keepWordsSeen();
+    for (size_t i = 0; i < texts.size(); ++i) {
+        tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, texts[i]->GetCurTextFont(texts[i]->LocateSpanGCP(0), font.put(), nullptr));
+        const QColor ink = drawing::FillFetcher(slide->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+        const drawing::GlowEffect *glow = font->GetTextEffects().getGlow();
+        EXPECT_EQ(cases[i].glows, glow != nullptr) << i;
+        EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, glow ? glow->color.toRgb(drawing::SchemeColorInterpreter()) : cases[i].ground)) << i;
     }
 }
 

@@ -1,0 +1,72 @@
+#include "vyn/model/design/page_ground.h"
+
+#include "core/base/units.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/theme.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <QPainter>
+
+static void paintShape(QPainter *painter, const VynIndividualShape *shape)
+{
+    if (shape->isPlaceholder() || shape->isHidden() || shape->hasGraphicData())
+        return;
+    const QSizeF size = drawing::placeOf(*shape).size();
+    const drawing::FillFetcher fill = shape->picID() ? drawing::FillFetcher(shape->colorScheme(), shape->picture()) : shape->fillFetcher();
+    painter->save();
+    painter->setTransform(QTransform::fromScale(EmuPerTwip, EmuPerTwip) * drawing::ownToParent(*shape) * drawing::parentToPage(*shape)
+            * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip),
+        true);
+    for (const drawing::PainterPathItem &item : shape->geometryFetcher().paths(size, {}, 1 / EmuPerTwip)) {
+        if (item.fill)
+            drawing::fillPath(painter, item.path, fill, { { QPointF(), size / EmuPerTwip } }, item.fillMode);
+    }
+    painter->restore();
+}
+
+QImage paintGround(ISlideBase *page, ISlideBase *followed)
+{
+    constexpr int Side = 64;
+    const QRectF whole(QPointF(), slideSize(page->getPresentation()));
+    QImage image(Side, Side, QImage::Format_RGB32);
+    image.fill(Qt::white); // designs from other programs may have no background
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(Side / whole.width(), Side / whole.height());
+
+    ISlideBase *colored = followed == page->getFollowedSlide() ? page : followed;
+    if (const VynBackground *ground = page->getBackground(0) ? page->getEffectiveBackground() : colored->getEffectiveBackground()) {
+        const drawing::SchemeColorInterpreter colors = colored->getShapeTree()->colorScheme();
+        const int index = int(ground->style().fillIndex().value_or(0));
+        const drawing::Fill designed = index ? colored->getThemeAgent()->fillAt(index) : drawing::Fill();
+        QPainterPath path;
+        path.addRect(whole);
+        drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, { whole });
+    }
+    std::vector<ISlideBase *> below;
+    for (ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr; shown; shown = shown->displayMasterShapes() ? shown->getFollowedSlide() : nullptr)
+        below.insert(below.begin(), shown);
+    for (ISlideBase *shown : below) {
+        visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+            if (const auto *single = dynamic_cast<const VynIndividualShape *>(shape))
+                paintShape(&painter, single);
+        });
+    }
+    return image;
+}
+
+QImage partOf(const QImage &image, const QRectF &part)
+{
+    const QRect seen = QTransform::fromScale(image.width(), image.height()).mapRect(part).toAlignedRect() & image.rect();
+    return seen.isEmpty() ? image : image.copy(seen);
+}
+
+QColor meanColor(const QImage &image)
+{
+    return image.isNull() ? QColor() : QColor::fromRgba(image.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0));
+}
