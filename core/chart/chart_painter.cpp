@@ -150,6 +150,11 @@ public:
         const OutlineFetcher line = model.outline();
         if (isData(item) && !isArea && line.isVisible() && item.line.dashType() == DashSolid && item.line.customDash().isEmpty())
             item.line.setDashType(Dashes[numberOf(line.fill().fillColor()) % int(std::size(Dashes))]);
+        // As black lines, faint ones would drown the data.
+        constexpr int Faint = 128;
+        const bool isGrid = item.of.part == Part::Gridlines || item.of.part == Part::MinorGridlines;
+        if (isGrid && line.isVisible() && qGray(line.fill().fillColor().rgb()) > Faint)
+            item.line.setCustomDash({ 1, 5 });
         drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
         if (isData(item) && isArea)
             hatch(painter, item.path, numberOf(model.fill().fillColor()));

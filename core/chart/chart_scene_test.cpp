@@ -267,22 +267,42 @@ TEST(ChartScene, labelsOnDarkSlicesCanBeRead)
     EXPECT_EQ(2, labels);
 }
 
+static QImage inBlackAndWhite(const Scene &scene)
+{
+    QImage picture(1600, 1200, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter paper(&picture);
+    zpt::PageDevice page(&paper, zpt::InkColors::BlackAndWhite);
+    QPainter painter(&page);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(0.2, 0.2);
+    paintScene(&painter, scene, nullptr, {}, {});
+    return picture;
+}
+
+TEST(ChartScene, faintGridlinesStayFaintInBlackAndWhite)
+{
+    Workbook book;
+    Scene scene = makeScene(read(newChart(ColumnClustered, book)->toMarkup()), { 8000, 6000 });
+    const auto grid = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of.part == Part::Gridlines; });
+    ASSERT_NE(scene.items.end(), grid);
+    grid->line.setFill(drawing::Fill(drawing::Color::fromRgb(0xD9D9D9)));
+    const QImage picture = inBlackAndWhite(scene);
+    const QRectF lines = grid->path.boundingRect();
+    int ink = 0;
+    for (int i = 0; i < 15 * 100; ++i) // around the uppermost line, where no column reaches
+        ink += 255 - qGray(picture.pixel(int(lines.center().x() / 5) + i % 100, int(lines.top() / 5) - 7 + i / 100));
+    EXPECT_GT(ink, 0);
+    EXPECT_LT(ink, 255 * 100) << "a full line is three dots wide";
+}
+
 TEST(ChartScene, slicesCanBeToldApartInBlackAndWhite)
 {
     const char *const fill = "<c:dPt><c:idx val=\"%1\"/><c:spPr><a:solidFill><a:srgbClr val=\"%2\"/></a:solidFill></c:spPr></c:dPt>";
     const QString series = QString(fill).arg(0).arg("104080") + QString(fill).arg(1).arg("E06020") + QString(fill).arg(2).arg("104080");
     const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/>" + series.toUtf8() + points("val", "numCache", { "5", "5", "5" }) + "</c:ser></c:pieChart>")),
         { 8000, 6000 });
-    QImage picture(1600, 1200, QImage::Format_RGB32);
-    picture.fill(Qt::white);
-    QPainter paper(&picture);
-    {
-        zpt::PageDevice page(&paper, zpt::InkColors::BlackAndWhite);
-        QPainter painter(&page);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(0.2, 0.2);
-        paintScene(&painter, scene, nullptr, {}, {});
-    }
+    const QImage picture = inBlackAndWhite(scene);
     QList<int> inks;
     for (const SceneItem &item : scene.items) {
         if (item.of.part != Part::Series)

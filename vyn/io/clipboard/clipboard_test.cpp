@@ -901,6 +901,8 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "a\tb", "<tr><td bgcolor=white>x<td bgcolor=yellow>y", false, true },
         { "a\tb", "<tr bgcolor=blue><td>Name<td>Meal<tr><td>x<td>y<tr><td>x<td bgcolor=yellow>y", false, true },
         { "a", "<tr><td>x<tr><td>x<tr><td bgcolor=yellow>y", false, true },
+        { "a\tb\tc", "<tr><td bgcolor=silver>x<td>y<td>z<tr><td bgcolor=silver>x<td>y<td>z<tr><td bgcolor=silver>x<td>y<td>z", false, false },
+        { "a\tb\tc", "<tr><td bgcolor=silver>x<td>y<td>z<tr><td bgcolor=silver>x<td>y<td>z<tr><td bgcolor=silver>x<td>y<td bgcolor=yellow>z", false, true },
     };
     for (const auto &mark : marks) {
         QMimeData page;

@@ -84,6 +84,15 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
         const bool isAlike = common[row] == cell.look || (isName(cell.area, columns) && names.size() == 1 && !isElsewhere);
         isDesign.push_back(isAlike && (isDesigned || isHeading));
     }
+    // So is a first column of one colour, with or without its heading.
+    std::set<Ground> first, others;
+    for (const CellGround &cell : cells) {
+        if (cell.area.firstRow)
+            (cell.area.firstCol ? others : first).insert(cell.look);
+    }
+    const bool isColumnDesigned = rows > 2 && columns > 2 && first.size() == 1 && !others.count(*first.begin());
+    for (size_t i = 0; i < cells.size() && isColumnDesigned; ++i)
+        isDesign[i] = isDesign[i] || (!cells[i].area.firstCol && first.count(cells[i].look));
     return isDesign;
 }
 

@@ -46,6 +46,8 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
+#include <set>
+
 using namespace chart;
 
 namespace {
@@ -62,16 +64,76 @@ QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList
 {
     static const QRegularExpression tags(QStringLiteral("<(tr|td|th)\\b(?:[^>\"]|\"[^\"]*\")*>"), QRegularExpression::CaseInsensitiveOption),
         number(QStringLiteral("\\b(?:sdval=\"|x:num=\"|data-sheets-value=\"\\{&quot;1&quot;:3,&quot;3&quot;:)([^\"}]*)"), QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression across(QStringLiteral("\\bcolspan=\"?(\\d+)"), QRegularExpression::CaseInsensitiveOption),
+        down(QStringLiteral("\\browspan=\"?(\\d+)"), QRegularExpression::CaseInsensitiveOption);
     QVector<QStringList> exact;
+    std::set<std::pair<int, int>> covered; // by merged cells
+    const auto passCovered = [&] {
+        while (!exact.isEmpty() && covered.count({ exact.size(), exact.last().size() }))
+            exact.last().append(QString());
+    };
     for (auto all = tags.globalMatch(html); all.hasNext();) {
         const QRegularExpressionMatch tag = all.next();
-        if (!tag.captured(1).compare(QLatin1String("tr"), Qt::CaseInsensitive))
+        if (!tag.captured(1).compare(QLatin1String("tr"), Qt::CaseInsensitive)) {
             exact.append(QStringList());
-        else if (!exact.isEmpty())
+        } else if (!exact.isEmpty()) {
+            constexpr int MostMerged = 100;
+            const auto span = [&](const QRegularExpression &form) { return std::clamp(form.match(tag.captured()).captured(1).toInt(), 1, MostMerged); };
+            const int row = exact.size(), column = exact.last().size();
+            for (int i = 0; i < span(down); ++i) {
+                for (int k = 0; k < span(across) && (i || k); ++k)
+                    covered.emplace(row + i, column + k);
+            }
             exact.last().append(number.match(tag.captured()).captured(1));
+        }
+        passCovered();
     }
     const auto isAsWide = [](const QStringList &a, const QStringList &b) { return a.size() == b.size(); };
     return std::equal(exact.begin(), exact.end(), lines.begin(), lines.end(), isAsWide) ? exact : QVector<QStringList>();
+}
+
+std::optional<double> amountNoYear(const QString &text)
+{
+    const std::optional<double> amount = typedAmount(text);
+    const bool isYear = amount && *amount == std::floor(*amount) && *amount >= 1900 && *amount <= 2100;
+    return isYear ? std::nullopt : amount;
+}
+
+/// A chart has one name for each column. The title above a table is none of them, and "2025" above "Motor" and "Fire" belongs to both.
+void joinHeadings(QVector<QStringList> &lines, QVector<QStringList> &exact)
+{
+    const auto isFilled = [](const QString &text) { return !text.trimmed().isEmpty(); };
+    const auto isHeading = [&](const QStringList &line) {
+        static const QRegularExpression word(QStringLiteral("\\w"), QRegularExpression::UseUnicodePropertiesOption);
+        const auto isOther = [&](const QString &text) { return isFilled(text) && (!text.contains(word) || amountNoYear(text)); };
+        return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), isFilled) && std::none_of(line.begin() + 1, line.end(), isOther);
+    };
+    const auto hasNames = [&](const QStringList &line) { return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), isFilled); };
+    const int titles = int(std::find_if(lines.begin(), lines.end(), hasNames) - lines.begin());
+    if (titles + 1 < lines.size() && isHeading(lines[titles])) {
+        lines.remove(0, titles);
+        exact.remove(0, std::min(titles, exact.size()));
+    }
+    while (lines.size() > 2 && isHeading(lines[0]) && isHeading(lines[1])) {
+        QStringList names = lines[1];
+        QString group;
+        bool isGrouped = false;
+        for (int k = 1; k < names.size(); ++k) {
+            const QString above = lines[0].value(k).trimmed();
+            isGrouped |= above.isEmpty() && !group.isEmpty() && isFilled(names[k]);
+            group = above.isEmpty() ? group : above;
+            names[k] = isFilled(names[k]) ? (group + QLatin1Char(' ') + names[k].trimmed()).trimmed() : above;
+        }
+        if (!isGrouped)
+            return;
+        names[0] = isFilled(names[0]) ? names[0] : lines[0][0];
+        lines.remove(0);
+        lines[0] = names;
+        if (!exact.isEmpty()) {
+            exact.remove(0);
+            exact[0].clear();
+        }
+    }
 }
 
 class SheetModel final : public QAbstractTableModel {
@@ -267,11 +329,6 @@ public:
         const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
             return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
-        const auto amountNoYear = [](const QString &text) {
-            const std::optional<double> amount = typedAmount(text);
-            const bool isYear = amount && *amount == std::floor(*amount) && *amount >= 1900 && *amount <= 2100;
-            return isYear ? std::nullopt : amount;
-        };
         if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && (hasTopLabels() || row < m_range.top) && lines[0].size() > 1
             && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
             range.bottom = row + height - 1;
@@ -356,6 +413,8 @@ public:
                 moveLooks(root, book, range, from, { range.sheet, row, column, row + from.rows() - 1, column + from.columns() - 1 });
             else if (!isNew && !isOther && isTable && range == m_range)
                 sortLooks(root, book);
+            if (hasContent && !isOne)
+                filterSameNames(root, book);
         });
     }
     /// People choose whole columns; the empty cells below are none of them.
@@ -514,6 +573,22 @@ private:
             if (areSeries)
                 setSource(root, book, m_range, m_inColumns, m_labels);
         }
+    }
+    /// Pasted rows may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
+    void filterSameNames(Node &root, const Workbook &book) const
+    {
+        const std::set<int> places = hiddenCategories(m_chart->shown());
+        if (places.empty())
+            return;
+        const QStringList old = categoryNames(m_chart->shown(), &m_book), now = categoryNames(root, &book);
+        std::set<int> hidden;
+        for (const int place : places) {
+            const QString name = old.value(place);
+            if (const int same = now.value(place) == name ? place : now.indexOf(name); same >= 0)
+                hidden.insert(same);
+        }
+        if (hidden != hiddenCategories(root))
+            setHiddenCategories(root, book, hidden);
     }
     /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
     void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
@@ -754,6 +829,8 @@ public:
             }
         }
         const CopiedFormulas formulas = CopiedFormulas::from(*copied);
+        if (formulas.lines.isEmpty() && range.top == sheet()->range().top && range.left == sheet()->range().left)
+            joinHeadings(lines, exact);
         formulas.putInto(lines, range, sheet()->book());
         sheet()->write(lines, range.top, range.left, exact, formulas.moves ? std::exchange(m_cut, {}) : Range());
     }
