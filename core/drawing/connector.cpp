@@ -481,11 +481,21 @@ void turnToItsShapes(AbstractShape &connector)
     if (!finish)
         return;
     const QTransform pageToConnector = parentToPage(connector).inverted();
-    const QPointF from = dockedEnd(*start, connector.startConnection().site, pageToConnector).point;
-    const QPointF to = dockedEnd(*finish, connector.endConnection().site, pageToConnector).point;
+    const End from = dockedEnd(*start, connector.startConnection().site, pageToConnector);
+    const End to = dockedEnd(*finish, connector.endConnection().site, pageToConnector);
     const QSizeF size = placeOf(connector).size();
-    const QLineF line = ownToParent(connector).map(QLineF(0, 0, size.width(), size.height()));
-    if (line.length() > 2 * Near && QLineF(line.p1(), to).length() < Near && QLineF(line.p2(), from).length() < Near)
+    const QTransform own = ownToParent(connector);
+    const QLineF line = own.map(QLineF(0, 0, size.width(), size.height()));
+    if (line.length() <= 2 * Near)
+        return;
+    const auto joins = [&line](const End &begin, const End &end) {
+        return QLineF(line.p1(), begin.point).length() < Near && QLineF(line.p2(), end.point).length() < Near;
+    };
+    const PresetShapeType type = connector.geometryType();
+    const bool hasOneBend = type == ShapeBentConnector2 || type == ShapeCurvedConnector2;
+    const QPointF bend = own.map(QPointF(size.width(), 0));
+    const bool leavesItsShapes = directionOf(bend - line.p1()) == from.direction && directionOf(bend - line.p2()) == to.direction;
+    if (joins(to, from) || (hasOneBend && !leavesItsShapes && joins(from, to)))
         layOut(connector, false);
 }
 

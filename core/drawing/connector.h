@@ -20,7 +20,8 @@ bool hangsBetweenShapes(const drawing::AbstractShape *shape);
 /// the shape. Freeforms may get a new one. told: its number in the file.
 int siteWhereLineEnds(const drawing::AbstractShape &connector, bool isStart, drawing::AbstractShape &shape, int told);
 
-/// LibreOffice writes some lines turned around, so that their arrows would lead back.
+/// LibreOffice writes some lines turned around, so that their arrows would lead back, and all elbows and curves with a single bend,
+/// so that they would run through their shapes.
 void turnToItsShapes(drawing::AbstractShape &connector);
 
 /// Both ends of one connector, for changing them.

@@ -481,7 +481,9 @@ TEST(DmlShapes, dockedLinesDontRunBackwards)
     const struct {
         const char *end;
         int rotation, expected;
-    } cases[] = { { "<a:endCxn id=\"3\" idx=\"0\"/>", 90, 90 }, { "<a:endCxn id=\"3\" idx=\"0\"/>", 270, 90 }, { "", 270, 270 } };
+        const char *form = "bentConnector3";
+    } cases[] = { { "<a:endCxn id=\"3\" idx=\"0\"/>", 90, 90 }, { "<a:endCxn id=\"3\" idx=\"0\"/>", 270, 90 }, { "", 270, 270 },
+        { "<a:endCxn id=\"3\" idx=\"0\"/>", 90, 90, "bentConnector2" } }; // one bend can't lead from an underside to a top
     const QString box = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"%2\"/>"
         "<a:ext cx=\"900000\" cy=\"900000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:sp>");
     for (const auto &c : cases) {
@@ -490,8 +492,9 @@ TEST(DmlShapes, dockedLinesDontRunBackwards)
             "<p:cSld><p:spTree>" + box.arg(2).arg(0) + box.arg(3).arg(1900000)
             + "<p:cxnSp><p:nvCxnSpPr><p:cNvPr id=\"4\" name=\"\"/><p:cNvCxnSpPr><a:stCxn id=\"2\" idx=\"2\"/>" + c.end + "</p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr>"
             "<p:spPr><a:xfrm rot=\"" + QString::number(c.rotation * Angle::PerDegree) + "\"><a:off x=\"-50000\" y=\"1400000\"/><a:ext cx=\"1000000\" cy=\"0\"/></a:xfrm>"
-            "<a:prstGeom prst=\"bentConnector3\"/></p:spPr></p:cxnSp></p:spTree></p:cSld></p:sld>").toUtf8());
+            "<a:prstGeom prst=\"" + c.form + "\"/></p:spPr></p:cxnSp></p:spTree></p:cSld></p:sld>").toUtf8());
         turnToItsShapes(*drawing.tree->childAt(2));
+        EXPECT_EQ(ShapeBentConnector3, drawing.tree->childAt(2)->geometryType()) << c.form;
         EXPECT_EQ(c.expected, drawing.tree->childAt(2)->rotation().degree()) << c.rotation << c.end;
     }
 }

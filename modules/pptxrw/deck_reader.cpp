@@ -26,6 +26,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/header_footer_record.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -38,6 +39,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/text/text_stream.h"
@@ -68,6 +70,7 @@ DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
     , m_main(package ? presentationPart(*package) : QString())
     , m_numbers(package ? SlideNumbers(*package, m_main) : SlideNumbers())
     , m_host(presentation, m_numbers)
+    , m_isFromLibreOffice(markupOf(related({}, "extended-properties")).contains("<Application>LibreOffice"))
 {
     presentation->getDrawingDataManager(m_pictures.put());
     presentation->getFontTable(m_fonts.put());
@@ -410,6 +413,46 @@ static void turnConnectors(ISlide *slide)
     }
 }
 
+/// Those for titles and contents, sorted.
+static std::vector<PlaceholderType> placesOf(ISlideBase *page)
+{
+    std::vector<PlaceholderType> places;
+    for (const VynIndividualShape *place : slidePlaceholders(page)) {
+        if (!isHeaderFooterType(place->placeholderType()))
+            places.push_back(place->placeholderType());
+    }
+    std::sort(places.begin(), places.end());
+    return places;
+}
+
+/// LibreOffice lets slides whose layout it doesn't know follow its empty one. They get one with places like theirs, so that
+/// new slides after them have them, too.
+static void restoreLayout(ISlide *slide, ISlideBase *empty)
+{
+    tv_stdptr<IMasterBase> base;
+    const std::vector<PlaceholderType> places = placesOf(slide);
+    if (places.empty() || !placesOf(empty).empty() || FAILED(empty->getFollowedMasterBase(base.put())))
+        return;
+    auto *master = dynamic_cast<IMaster *>(base.get());
+    for (int i = 0; master && i < master->followLayoutCount(); ++i) {
+        if (placesOf(master->followLayout(i)) == places) {
+            slide->applyLayout(master->followLayout(i));
+            return;
+        }
+    }
+}
+
+/// LibreOffice measures letters otherwise, and states no size at which its own would fit.
+static void fitShrunkTexts(ISlide *slide)
+{
+    const auto isShrunk = [](AbstractShape *shape) {
+        const AbstractTextFrame *text = shape->textFrame();
+        return text && text->autoFit() == TextAutoFit::ShrinkText && text->fontScale() < 1;
+    };
+    for (AbstractShape *shape : collectSlideShapes(slide, isShrunk))
+        fitText(shape);
+}
+
 void DeckReader::readSlide(const QString &part, unsigned id)
 {
     ISlideBase *layout = m_layouts.value(originalDesign(*m_package, related(part, "slideLayout")));
@@ -430,6 +473,11 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     }
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
+    if (m_isFromLibreOffice) {
+        if (layout)
+            restoreLayout(slide.get(), layout);
+        fitShrunkTexts(slide.get());
+    }
     readNotes(related(part, "notesSlide"), slide.get());
     readComments(part, slide.get());
 }

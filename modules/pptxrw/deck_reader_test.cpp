@@ -145,6 +145,27 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
     }
 }
 
+TEST(DeckReader, slidesThatLibreOfficeLeftWithoutLayoutGetOneLikeThem)
+{
+    for (const bool isItsOwn : { true, false }) { // elsewhere somebody chose the empty one
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" }, { "extended-properties", "app.xml" } });
+        file.add("app.xml", "extended-properties", isItsOwn ? "<Properties><Application>LibreOffice/7.4</Application></Properties>" : "<Properties/>");
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst>"
+            "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>", { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
+        const QString list = QStringLiteral("<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/><p:sldLayoutId r:id=\"rId2\"/><p:sldLayoutId r:id=\"rId3\"/></p:sldLayoutIdLst>");
+        const QString title = box(7, "<p:ph type=\"title\"/>"), content = box(8, "<p:ph/>");
+        file.add("master.xml", "slideMaster", page("sldMaster", title, list), { { "slideLayout", "empty.xml" }, { "slideLayout", "title.xml" }, { "slideLayout", "both.xml" } });
+        file.add("empty.xml", "slideLayout", page("sldLayout", box(9, "<p:ph type=\"dt\"/>")), { { "slideMaster", "master.xml" } });
+        file.add("title.xml", "slideLayout", page("sldLayout", title), { { "slideMaster", "master.xml" } });
+        file.add("both.xml", "slideLayout", page("sldLayout", title + content), { { "slideMaster", "master.xml" } });
+        file.add("slide.xml", "slide", page("sld", title + content), { { "slideLayout", "empty.xml" } });
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        EXPECT_EQ(isItsOwn ? 2 : 1, p->slides()->item(0)->getFollowedSlide()->getShapeTree()->childCount());
+    }
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {
