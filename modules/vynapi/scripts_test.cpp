@@ -139,8 +139,13 @@ TEST_F(Scripts, pasteChartsAndTablesIntoThePlacesOfLayoutsOfAnotherSize)
             print(Math.round(pasted.Left - place.Left), Math.round(pasted.Top - place.Top), Math.round(pasted.Width - place.Width));
             if (pasted.HasTable) // no text breaks, so no row is higher
                 print(Math.round(pasted.Table.Rows(2).Height - pasted.Table.Rows(1).Height));
-        })");
-    EXPECT_EQ("0 0 0\n0\n0 0 0\n", said);
+        }
+        wide.PageSetup.SlideWidth = 540; // whether they came in before or after
+        wide.PageSetup.SlideHeight = 960;
+        for (const slide of [wide.Slides(1), wide.Slides(2)])
+            print(Math.round(slide.Shapes(2).Left - place.Left), Math.round(slide.Shapes(2).Top - place.Top), Math.round(slide.Shapes(2).Width - place.Width));
+        )");
+    EXPECT_EQ("0 0 0\n0\n0 0 0\n0 0 0\n0 0 0\n", said);
 }
 
 TEST_F(Scripts, errorsNameMemberAndLine)

@@ -1,6 +1,7 @@
 #include "core/app/window/shortcuts.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/tool_tip.h"
 
 #include <QShortcut>
 #include <QWidget>
@@ -63,6 +64,9 @@ void KShortcuts::run(KCommand *command)
         command->trigger();
         if (!alive)
             return;
+    } else {
+        // The keys seem to do nothing otherwise.
+        KToolTip::showForCommand(command, m_window, m_window->mapToGlobal(QPoint(m_window->width() / 2, m_window->height() / 4)));
     }
     command->setProperty("_Caller_", QVariant());
 }

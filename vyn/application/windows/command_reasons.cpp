@@ -1,5 +1,7 @@
 #include "vyn/application/windows/command_reasons.h"
 
+#include "core/drawing/shape.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/view.h"
@@ -40,6 +42,18 @@ constexpr struct {
     { 41000, 41999, QT_TRANSLATE_NOOP("CommandReasons", "Select an object first.") },
 };
 
+/// Several objects are selected, but one of them stays apart.
+const char *whyNotGrouped(const QList<drawing::AbstractShape *> &shapes)
+{
+    const auto has = [&shapes](bool (*test)(const drawing::AbstractShape *)) { return std::any_of(shapes.begin(), shapes.end(), test); };
+    return shapes.size() < 2 ? nullptr
+        : has([](const auto *shape) { return shape->hasTable(); })
+        ? QT_TRANSLATE_NOOP("CommandReasons", "Tables can't be grouped. Copy the table and choose Paste > Picture: that picture can be grouped.")
+        : has([](const auto *shape) { return shape->isPlaceholder(); })
+        ? QT_TRANSLATE_NOOP("CommandReasons", "Titles and what fills a place of the layout can't be grouped. Copy and paste it: the copy can be grouped.")
+        : QT_TRANSLATE_NOOP("CommandReasons", "This doesn't work on what is selected.");
+}
+
 const char *whatIsMissing(const CommandCall &call)
 {
     const auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
@@ -54,6 +68,9 @@ const char *whatIsMissing(const CommandCall &call)
     const KVPane *pane = call.window->activePane();
     if (pane && const_cast<KVPane *>(pane)->GetKind() == NotesView && commandMay(call.id, NotInNotes))
         return QT_TRANSLATE_NOOP("CommandReasons", "Notes don't have this.");
+    drawing::ShapeTreeControl *drawn = pane && call.id == CmdGroup ? const_cast<KVPane *>(pane)->GetShownShapeTreeControl() : nullptr;
+    if (const char *reason = drawn ? whyNotGrouped(drawn->selectedShapes()) : nullptr)
+        return reason;
     const bool hasSelection = call.window->selection()->GetSelectionType() >= ShapesSelected;
     const auto *found = std::find_if(std::begin(kReasons), std::end(kReasons), [&](const auto &one) { return one.first <= call.id && call.id <= one.last; });
     if (found != std::end(kReasons) && !(hasSelection && found + 1 == std::end(kReasons)))

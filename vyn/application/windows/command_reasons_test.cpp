@@ -1,9 +1,13 @@
 #include "vyn/application/windows/command_reasons.h"
 
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_tree.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
 
@@ -19,6 +23,12 @@ TEST_F(CommandReasons, tellWhatPeopleCanDo)
     tables::insert(2, 2);
     EXPECT_EQ("This doesn't work on what is selected.", reason(CmdBringToFront));
     EXPECT_EQ("Select a picture first.", reason(CmdPictureCrop));
+    EXPECT_EQ("Select several objects first.", reason(CmdGroup));
+    tables::insert(2, 2);
+    drawing::ShapeTreeControl *drawn = CommandCall::here(CmdGroup).window->activePane()->GetShownShapeTreeControl();
+    for (AbstractModel *shape : drawn->getShapeTree()->children())
+        drawn->shapeSelection()->selectModel(shape, AddToSelection);
+    EXPECT_EQ("Tables can't be grouped. Copy the table and choose Paste > Picture: that picture can be grouped.", reason(CmdGroup));
     for (KVPresentation *presentation : { first, second })
         presentation->protection().setFlags(~KPresDocProtection::MayPrint);
     EXPECT_EQ("The protection of this presentation forbids this.", reason(CmdPrint));

@@ -238,8 +238,10 @@ TEST(Layouts, ContentsKeepTheFormOfALostPlace)
         EXPECT_EQ("#b22234", lineColor(content)) << type;
     }
     TestStep step(deck);
+    EXPECT_TRUE(content->testLock(drawing::LockGroup));
     releasePlaceholder(content); // as copies for other slides are
     EXPECT_EQ("#b22234", lineColor(content));
+    EXPECT_FALSE(content->testLock(drawing::LockGroup));
 }
 
 TEST(Layouts, DiagramsKeepTheirPlaceholder)

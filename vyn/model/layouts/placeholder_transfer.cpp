@@ -659,7 +659,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 PlaceholderShapes objectsInPlaces(ISlideBase *slide)
 {
     PlaceholderShapes found = slidePlaceholders(slide);
-    const auto isElsewhere = [](VynIndividualShape *shape) { return !holdsObject(shape) || !shape->hasTransform2D() || !shape->follow() || isPlacedByHand(shape); };
+    const auto isElsewhere = [](VynIndividualShape *shape) { return !holdsObject(shape) || !shape->hasTransform2D() || !shape->follow() || staysWhereItIs(shape); };
     found.erase(std::remove_if(found.begin(), found.end(), isElsewhere), found.end());
     return found;
 }

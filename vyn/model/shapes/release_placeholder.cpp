@@ -92,6 +92,7 @@ void releasePlaceholder(VynIndividualShape *shape)
         ownArrangement(frame);
         ownTextStyles(frame, text);
     }
+    shape->setLock(drawing::LockGroup, false); // only places of the layout stay apart
     shape->removePlaceholderValue();
 }
 

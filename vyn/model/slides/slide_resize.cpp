@@ -5,6 +5,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
@@ -58,6 +59,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         return hr;
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
+    PlaceholderShapes placed;
     int count = 0;
     // Masters last: texts of tables take their size from them, and would shrink twice.
     presentation->slides()->getCount(&count);
@@ -68,7 +70,9 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
             if (shape->hasTransform2D() && shape->textFrame() && shape->textFrame()->hasText() && !isPlacedByHand(shape))
                 shape->removeTransform2D();
         }
-        scale.updateSlideShapeState(slide);
+        const PlaceholderShapes objects = objectsInPlaces(slide);
+        scale.updateSlideShapeState(slide, objects);
+        placed.insert(placed.end(), objects.begin(), objects.end());
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
     }
@@ -76,6 +80,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i)
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
+    for (VynIndividualShape *object : placed)
+        applyPlaceholderToShape(object, object->follow());
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         scale.fitTexts(slide);
     for (const WordPlaces &slide : words)
