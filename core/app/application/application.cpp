@@ -26,6 +26,7 @@
 #include <clocale>
 #include <cstring>
 
+#include <private/qguiapplication_p.h>
 #include <qpa/qwindowsysteminterface.h>
 
 namespace {
@@ -265,6 +266,17 @@ static void giveKeysBack(const QWidget *closed)
         below->activateWindow();
 }
 
+/// Where a window goes away under a held button and nothing of ours lies below, the release goes to others: the button
+/// would count as held until the next click, and whoever waits for the end of a drag would wait for that.
+static void noteLostRelease(const QWidget *widget, const QEvent &event)
+{
+    static QPointer<const QWidget> pressed;
+    if (event.type() != QEvent::Hide)
+        pressed = widget->window();
+    else if (widget == pressed && QGuiApplication::mouseButtons() != Qt::NoButton && !QGuiApplication::topLevelAt(QCursor::pos()))
+        QGuiApplicationPrivate::mouse_buttons = Qt::NoButton;
+}
+
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & Qt::ControlModifier) {
@@ -278,8 +290,8 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
-    if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick))
-        m_idle->notePress(widget);
+    if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::Hide))
+        noteLostRelease(widget, *event);
     static SecondClick secondClick;
     static NumberClicks numberClicks;
     if (widget && (secondClick.takes(widget, event) || numberClicks.takes(widget, event)))

@@ -89,16 +89,10 @@ void KAppIdleService::markDirty()
     m_timer.start(int(qBound<qint64>(0, LongestWait - m_sinceFirstMark.elapsed(), SettleTime)));
 }
 
-void KAppIdleService::notePress(const QWidget *widget)
-{
-    m_pressedWindow = widget->window();
-}
-
 void KAppIdleService::onTimer()
 {
-    // A drag must not be disturbed; its end marks again. A window that a double click closes may never hear
-    // of the release: its button counts as held until the next click.
-    if (QGuiApplication::mouseButtons() != Qt::NoButton && m_pressedWindow && m_pressedWindow->isVisible()) {
+    // A drag must not be disturbed; its end marks again.
+    if (QGuiApplication::mouseButtons() != Qt::NoButton) {
         m_timer.start(LongestWait);
         return;
     }

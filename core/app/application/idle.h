@@ -112,8 +112,6 @@ public:
 
     /// Something may have changed: a pass follows within 50 ms, within 100 ms while input goes on.
     void markDirty();
-    /// A mouse button goes down there.
-    void notePress(const QWidget *widget);
     /// Those of a main window that are only refreshed in use, though it lies behind another.
     void refreshPanes(const QWidget *mainWindow);
     /// Runs the pass now.
@@ -134,7 +132,6 @@ private:
 
     QVector<Entry> m_entries;
     QTimer m_timer;
-    QPointer<const QWidget> m_pressedWindow;
     QElapsedTimer m_sinceFirstMark;
     int m_retry = 0;
     int m_passes = 0;

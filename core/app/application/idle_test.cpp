@@ -98,23 +98,31 @@ TEST(IdleService, receiversMayGoDuringAPass)
 TEST(IdleService, waitsForDragsButNotForWindowsThatClosedUnderThePress)
 {
     KAppIdleService &service = *KApplication::idleService();
-    QWidget dialog, other;
-    for (QWidget *window : { &other, &dialog }) {
-        window->resize(100, 100);
-        window->show();
+    for (const bool isOverOther : { false, true }) {
+        SCOPED_TRACE(isOverOther);
+        QWidget dialog, other;
+        for (QWidget *window : { &other, &dialog })
+            window->setGeometry(100, 100, 100, 100);
+        other.setVisible(isOverOther);
+        dialog.show();
+        const QPoint place(150, 150);
+        const auto mouse = [&](const QWidget &window, Qt::MouseButtons held, QEvent::Type type) {
+            qt_handleMouseEvent(window.windowHandle(), window.mapFromGlobal(place), place, held, Qt::LeftButton, type, {}, 0);
+            QCoreApplication::processEvents();
+        };
+        QCursor::setPos(place);
+        mouse(dialog, Qt::LeftButton, QEvent::MouseButtonPress);
+        wait(250); // the new windows have settled
+        const int before = service.passes();
+        service.markDirty();
+        wait(250);
+        EXPECT_EQ(before, service.passes());
+        dialog.hide();
+        wait(250);
+        // The desktop tells only what lies below of the release.
+        EXPECT_EQ(isOverOther, QGuiApplication::mouseButtons() != Qt::NoButton);
+        EXPECT_EQ(isOverOther, before == service.passes());
+        if (isOverOther)
+            mouse(other, Qt::NoButton, QEvent::MouseButtonRelease);
     }
-    const auto mouse = [](const QWidget &window, Qt::MouseButtons held, QEvent::Type type) {
-        qt_handleMouseEvent(window.windowHandle(), { 50, 50 }, window.mapToGlobal({ 50, 50 }), held, Qt::LeftButton, type, {}, 0);
-        QCoreApplication::processEvents();
-    };
-    mouse(dialog, Qt::LeftButton, QEvent::MouseButtonPress);
-    wait(250); // the new windows have settled
-    const int before = service.passes();
-    service.markDirty();
-    wait(250);
-    EXPECT_EQ(before, service.passes());
-    dialog.hide();
-    wait(250);
-    EXPECT_LT(before, service.passes());
-    mouse(other, Qt::NoButton, QEvent::MouseButtonRelease);
 }

@@ -10,6 +10,7 @@
 #include <QCoreApplication>
 #include <QInputDialog>
 #include <QKeyEvent>
+#include <QPushButton>
 #include <QTabWidget>
 
 namespace {
@@ -99,7 +100,13 @@ KxStyleDialog::KxStyleDialog(QWidget *parent, Qt::WindowFlags flags)
 
 void KxStyleDialog::keyPressEvent(QKeyEvent *event)
 {
-    if (!processAccelKey(event))
+    if (processAccelKey(event))
+        return;
+    // Enter means the button that has the keys. Those that never become the default one leave it to the dialog, which pressed another.
+    auto *button = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ? qobject_cast<QPushButton *>(focusWidget()) : nullptr;
+    if (button)
+        button->click();
+    else
         QDialog::keyPressEvent(event);
 }
 

@@ -49,9 +49,13 @@ TEST(CustomShowsDialog, makesChangesCopiesAndPlaysShows)
     auto *shows = dialog.findChild<QListWidget *>();
     const auto define = [&](const char *button, const KDialogScript &script) {
         prepareTestAnswers({ QVariant::fromValue(script) });
-        press(&dialog, button);
+        if (button)
+            return press(&dialog, button);
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QCoreApplication::sendEvent(dialog.focusWidget(), &enter);
     };
-    define("New...", [](QDialog *made) {
+    // Where no show is yet, "New..." has the keys.
+    define(nullptr, [](QDialog *made) {
         QListWidget *all = made->findChildren<QListWidget *>()[0], *own = made->findChildren<QListWidget *>()[1];
         EXPECT_EQ(texts(all)[2].left(4), QStringLiteral("(3) "));
         for (const int row : { 3, 2, 0 })
