@@ -282,8 +282,10 @@ TEST_F(ShapeEditing, linesMeetTurnedShapesInStretchedGroups)
     zbase::tv_stdptr<IKShape> made;
     control->getShapeOp()->GetGroupOp(grouping.put());
     ASSERT_EQ(S_OK, grouping->Group(control->shapeSelection()->getShapeSelection(), made.put(), nullptr, nullptr));
+    click(2500, 2000);
     const QPointF corner = handleOf(shapeOf(made.get()), HitBottomRight);
     drag(corner, corner + QPointF(300, 4000), AltKey);
+    ASSERT_LT(7000, seen(shapeOf(made.get())).height());
     const auto onPage = [&](AbstractShape *shape, double x, double y) {
         const ShapeVisual *visual = control->visualOf(shape);
         return visual->calcTransFromCurrent2Layer().map(QPointF(visual->rect().width() * x, visual->rect().height() * y));
