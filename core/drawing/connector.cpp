@@ -62,7 +62,7 @@ ConnectionSite siteOf(const AbstractShape &shape, int index)
 End dockedEnd(const AbstractShape &target, int index, const QTransform &pageToConnector)
 {
     const ConnectionSite site = siteOf(target, index);
-    const QTransform transform = ownToParent(target) * parentToPage(target) * pageToConnector;
+    const QTransform transform = ownToPage(target) * pageToConnector;
     constexpr double Radian = 3.14159265358979323846 / 180, Reach = 10000;
     const double angle = site.angle.degree() * Radian;
     End end;
@@ -398,7 +398,7 @@ KConnectionSiteKeeper::~KConnectionSiteKeeper()
 /// On the page: a new form may have another box.
 static QVector<QPointF> sitesOnPage(const AbstractShape &shape)
 {
-    const QTransform toPage = ownToParent(shape) * parentToPage(shape);
+    const QTransform toPage = ownToPage(shape);
     QVector<QPointF> points;
     for (const ConnectionSite &site : formOf(shape).connectionSites(placeOf(shape).size()))
         points.append(toPage.map(site.point));
@@ -430,7 +430,7 @@ static int siteAt(AbstractShape &shape, const QVector<QPointF> &places, const QP
         return best;
     if (geometry.type() != ShapeCustom)
         return -1;
-    const QPointF own = (ownToParent(shape) * parentToPage(shape)).inverted().map(end);
+    const QPointF own = ownToPage(shape).inverted().map(end);
     const QSizeF size = placeOf(shape).size();
     QPainterPathStroker outline;
     outline.setWidth(2 * Near / EmuPerTwip);
@@ -461,12 +461,12 @@ int siteWhereLineEnds(const AbstractShape &connector, bool isStart, AbstractShap
     const QSizeF size = placeOf(connector).size(), box = placeOf(shape).size();
     if (connector.geometryType() == ShapeCustom || box.isEmpty())
         return told;
-    const QPointF end = (ownToParent(connector) * parentToPage(connector)).map(isStart ? QPointF() : QPointF(size.width(), size.height()));
+    const QPointF end = ownToPage(connector).map(isStart ? QPointF() : QPointF(size.width(), size.height()));
     const QVector<QPointF> places = sitesOnPage(shape);
     if (told >= 0 && told < places.size() && QLineF(places[told], end).length() < Near)
         return told;
     // Away from the shape it is a line that nobody took along.
-    const QPointF own = (ownToParent(shape) * parentToPage(shape)).inverted().map(end);
+    const QPointF own = ownToPage(shape).inverted().map(end);
     if (!QRectF(QPointF(), box).adjusted(-Near, -Near, Near, Near).contains(own))
         return told;
     const int there = siteAt(shape, places, end);

@@ -20,7 +20,7 @@ constexpr double Cm = 360000;
 std::vector<QPointF> drawn(const AbstractShape &connector)
 {
     const PathItemList paths = connector.geometry2D().paths(connector.extents());
-    const QTransform transform = ownToParent(connector) * parentToPage(connector);
+    const QTransform transform = ownToPage(connector);
     std::vector<QPointF> points;
     for (int i = 0; i < paths.value(0).path.elementCount(); ++i)
         points.push_back(transform.map(QPointF(paths[0].path.elementAt(i))));
@@ -30,7 +30,7 @@ std::vector<QPointF> drawn(const AbstractShape &connector)
 QPointF site(const AbstractShape &shape, int index)
 {
     const QPointF own = shape.geometry2D().connectionSites(shape.extents())[index].point;
-    return (ownToParent(shape) * parentToPage(shape)).map(own);
+    return ownToPage(shape).map(own);
 }
 
 double distance(const QPointF &a, const QPointF &b)

@@ -95,7 +95,7 @@ Fill uprightPhoto(const AbstractShape *shape)
 {
     constexpr double PixelsPerEmu = 220 / EmuPerInch, MostPixels = 2048;
     const QRectF own(QPointF(), placeOf(*shape).size());
-    const QTransform toPage = ownToParent(*shape) * parentToPage(*shape);
+    const QTransform toPage = ownToPage(*shape);
     const QRectF seen = toPage.mapRect(own);
     const Fill photo = pictureOf(shape);
     if (seen.isEmpty() || !photo.blip().blipAtom())

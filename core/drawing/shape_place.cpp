@@ -4,8 +4,6 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 
-#include <cmath>
-
 namespace drawing {
 
 QRectF placeOf(const AbstractShape &shape)
@@ -18,9 +16,9 @@ QRectF placeOf(const AbstractShape &shape)
     return shape.transform2D()->rect();
 }
 
-QTransform ownToParent(const AbstractShape &shape)
+/// From a box of that place, through flips and turn of the shape.
+static QTransform boxToParent(const AbstractShape &shape, const QRectF &place)
 {
-    const QRectF place = placeOf(shape);
     QTransform transform;
     transform.translate(place.center().x(), place.center().y());
     transform.rotate(shape.rotation().degree());
@@ -29,34 +27,68 @@ QTransform ownToParent(const AbstractShape &shape)
     return transform;
 }
 
+QTransform ownToParent(const AbstractShape &shape) { return boxToParent(shape, placeOf(shape)); }
+
+static double ratio(double shown, double stored) { return stored > 0 ? shown / stored : 1; }
+
+/// From the space of the group's members to its box, which has that size.
+static QTransform membersToBox(const GroupShape &group, const QSizeF &size)
+{
+    const QSizeF space = group.childExtents();
+    return QTransform::fromTranslate(-group.childOffset().x(), -group.childOffset().y())
+        * QTransform::fromScale(ratio(size.width(), space.width()), ratio(size.height(), space.height()));
+}
+
+/// In the group's box of that size. Turned members keep their angles and corners when the group is stretched one way.
+static QRectF memberInBox(const GroupShape &group, const QSizeF &size, const QRectF &member, Angle turn)
+{
+    const QTransform toBox = membersToBox(group, size);
+    QRectF shown = calcSubShapeGeometry(member, toBox.m11(), toBox.m22(), turn);
+    shown.moveCenter(toBox.map(member.center()));
+    return shown;
+}
+
+/// From the shape's box as it is seen, whose size is told, to the page.
+static QTransform seenToPage(const AbstractShape &shape, QSizeF &seen)
+{
+    QRectF place = placeOf(shape);
+    QTransform outer;
+    if (const GroupShape *group = shape.parentGroup()) {
+        QSizeF size;
+        outer = seenToPage(*group, size);
+        place = memberInBox(*group, size, place, shape.rotation());
+    }
+    seen = place.size();
+    return boxToParent(shape, place) * outer;
+}
+
+QTransform ownToPage(const AbstractShape &shape)
+{
+    const QSizeF own = placeOf(shape).size();
+    QSizeF seen;
+    const QTransform toPage = seenToPage(shape, seen);
+    return QTransform::fromScale(ratio(seen.width(), own.width()), ratio(seen.height(), own.height())) * toPage;
+}
+
 QTransform parentToPage(const AbstractShape &shape)
 {
-    QTransform transform;
-    for (const GroupShape *group = shape.parentGroup(); group; group = group->parentGroup()) {
-        const QSizeF size = placeOf(*group).size(), space = group->childExtents();
-        QTransform step;
-        step.translate(-group->childOffset().x(), -group->childOffset().y());
-        step *= QTransform::fromScale(space.width() > 0 ? size.width() / space.width() : 1,
-            space.height() > 0 ? size.height() / space.height() : 1);
-        transform *= step * ownToParent(*group);
-    }
-    return transform;
+    const GroupShape *group = shape.parentGroup();
+    if (!group)
+        return {};
+    QSizeF size;
+    const QTransform toPage = seenToPage(*group, size);
+    return membersToBox(*group, size) * toPage;
 }
 
 Transform2D placeOutside(const GroupShape &group, const Transform2D &member)
 {
-    const QSizeF size = placeOf(group).size(), space = group.childExtents();
-    const double sx = space.width() > 0 ? size.width() / space.width() : 1;
-    const double sy = space.height() > 0 ? size.height() / space.height() : 1;
-    const QPointF place = member.offset() - group.childOffset();
-    const QPointF center((place.x() + member.extents().width() / 2) * sx, (place.y() + member.extents().height() / 2) * sy);
-    // Members that lie on their side are stretched the other way round.
-    const double own = member.rotation().degree(), quarter = std::fabs(std::fmod(std::fabs(own), 180) - 90);
-    const QSizeF extents(member.extents().width() * (quarter < 45 ? sy : sx), member.extents().height() * (quarter < 45 ? sx : sy));
+    const QRectF inBox = memberInBox(group, placeOf(group).size(), member.rect(), member.rotation());
+    const QSizeF extents = inBox.size();
+    const double own = member.rotation().degree();
 
     Transform2D outside = member;
     outside.setExtents(extents);
-    outside.setOffset(ownToParent(group).map(center) - QPointF(extents.width(), extents.height()) / 2);
+    outside.setOffset(ownToParent(group).map(inBox.center()) - QPointF(extents.width(), extents.height()) / 2);
     const double turn = group.rotation().degree() + (group.horizontalFlipped() != group.verticalFlipped() ? -own : own);
     if (turn != own)
         outside.setRotation(PositiveFixedAngle::fromDegree(turn));

@@ -29,6 +29,9 @@ QTransform ownToParent(const AbstractShape &shape);
 /// From the space that the shape's place is given in to the page: through all groups around it.
 QTransform parentToPage(const AbstractShape &shape);
 
+/// From the shape's own box to where it is seen on the page.
+QTransform ownToPage(const AbstractShape &shape);
+
 /// Where a member of a group would lie, turn and flip without the group to look as before.
 Transform2D placeOutside(const GroupShape &group, const Transform2D &member);
 

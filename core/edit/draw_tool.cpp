@@ -61,6 +61,7 @@ public:
         m_canvas = canvas;
     }
 
+    bool HitCoverTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF) override { return hasClosed(event, shift) || tool(); }
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnWideChar(ULONG character) override;
@@ -83,6 +84,7 @@ private:
     std::optional<CalloutArranger> callout() const;
     QPainterPath outline() const;
     bool closes() const;
+    bool hasClosed(ZAV_MouseEvent event, ZAV_ShiftState shift);
 
     AbstractShape *create(KDynamicShapeFactory *factory);
     AbstractShape *createBox(KDynamicShapeFactory *factory);
@@ -90,6 +92,7 @@ private:
     AbstractShape *createFreeform(KDynamicShapeFactory *factory);
 
     bool m_hovers = false; ///< shows where a connector could begin
+    bool m_closed = false; ///< by a press, which may be the first of a double click
     bool m_busy = false, m_dragged = false, m_square = false, m_centred = false;
     QPointF m_from, m_to;
     QVector<QPointF> m_points;
@@ -114,6 +117,8 @@ ShapeCreateShareInfo *DrawTool::tool()
 
 HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
+    if (hasClosed(event, shift))
+        return S_OK;
     const ShapeCreateShareInfo *active = tool();
     if (!active)
         return NotHandled;
@@ -308,7 +313,8 @@ void DrawTool::addPoint(const QPointF &point)
 {
     const QPointF next = m_square ? m_to : point;
     m_points.append(next);
-    if (m_points.size() > 3 && closes())
+    m_closed = m_points.size() > 3 && closes();
+    if (m_closed)
         finish();
     else
         doRubber();
@@ -318,6 +324,15 @@ bool DrawTool::closes() const
 {
     return m_points.size() > 2
         && QLineF(m_points.first(), m_points.last()).length() <= ClosingReach / m_drawing->zoom();
+}
+
+/// Whether this is the rest of a double click that closed a freeform: nobody means to write in the new shape.
+bool DrawTool::hasClosed(ZAV_MouseEvent event, ZAV_ShiftState shift)
+{
+    const bool isSecond = shift & SecondPress;
+    if (mouseAction(event) == MousePress && !isSecond)
+        m_closed = false;
+    return m_closed && isSecond;
 }
 
 QRectF DrawTool::box() const

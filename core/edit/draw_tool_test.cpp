@@ -120,6 +120,17 @@ TEST_F(Drawing, freeformsCloseAtTheirFirstPoint)
     pane->onKeyboard(KeyDown, KeyEnter, 0);
     ASSERT_EQ(2, count());
     EXPECT_FALSE(last()->isCloseCustomPath());
+
+    // A double click there is no wish to write in it.
+    choose(DrawFreeform);
+    for (const QPointF p : { QPointF(1000, 5000), QPointF(4000, 5000), QPointF(4000, 7000), QPointF(1000, 5000) })
+        click(p.x(), p.y());
+    press(1000, 5000, SecondPress);
+    pane->onMouse(MouseDoubleClick, SecondPress | LeftButton, 1000, 5000);
+    release(SecondPress);
+    ASSERT_EQ(3, count());
+    const auto *text = control->visualOf(last())->textFrameVisual();
+    EXPECT_FALSE(text && text->isTextEditState());
 }
 
 TEST_F(Drawing, connectorsDockWhereTheyStartAndEnd)

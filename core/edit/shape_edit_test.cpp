@@ -270,6 +270,30 @@ TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)
     EXPECT_TRUE(text->isTextEditState());
 }
 
+TEST_F(ShapeEditing, linesMeetTurnedShapesInStretchedGroups)
+{
+    below->setRotation(Angle::fromDegree(30));
+    AbstractShape *line = add(ShapeStraightConnector1, { 9000, 6500, 2000, 300 });
+    line->setConnector(true);
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, below, 0, above, 2));
+    for (AbstractShape *shape : { below, above, line })
+        control->shapeSelection()->selectModel(shape, AddToSelection);
+    zbase::tv_stdptr<IKShapeGroupOp> grouping;
+    zbase::tv_stdptr<IKShape> made;
+    control->getShapeOp()->GetGroupOp(grouping.put());
+    ASSERT_EQ(S_OK, grouping->Group(control->shapeSelection()->getShapeSelection(), made.put(), nullptr, nullptr));
+    click(2500, 2000);
+    const QPointF corner = handleOf(shapeOf(made.get()), HitBottomRight);
+    drag(corner, corner + QPointF(300, 4000), AltKey);
+    ASSERT_LT(7000, seen(shapeOf(made.get())).height());
+    const auto onPage = [&](AbstractShape *shape, double x, double y) {
+        const ShapeVisual *visual = control->visualOf(shape);
+        return visual->calcTransFromCurrent2Layer().map(QPointF(visual->rect().width() * x, visual->rect().height() * y));
+    };
+    EXPECT_LT((onPage(below, 0.5, 0) - onPage(line, 0, 0)).manhattanLength(), 3);
+    EXPECT_LT((onPage(above, 0.5, 1) - onPage(line, 1, 1)).manhattanLength(), 3);
+}
+
 TEST_F(ShapeEditing, lettersBesideTheirShapeLeadToIt)
 {
     below->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"1\r2\r3\r4\r5\r6\r7\r8\r9\r0", 19, nullptr, 0);

@@ -273,7 +273,7 @@ AbstractShape *SvgToShapeConverter::convert() const
         QPainter painter(&recorder);
         zpt::PainterExt target(&painter);
         const QTransform emu = QTransform::fromScale(EmuPerTwip, EmuPerTwip);
-        painter.setTransform(emu * ownToParent(*m_picture) * parentToPage(*m_picture) * emu.inverted());
+        painter.setTransform(emu * ownToPage(*m_picture) * emu.inverted());
         atom->image().render(&target, { QPointF(), size }, picture.sourceRectangle());
     }
     const std::unique_ptr<KDynamicShapeFactory> factory(tree->createDynamicShapeFactory());

@@ -329,7 +329,7 @@ QTransform KVynShape::GetLayerTransform()
     const AbstractShape *shape = single();
     if (!shape)
         return {};
-    return QTransform::fromScale(EmuPerPoint, EmuPerPoint) * ownToParent(*shape) * parentToPage(*shape)
+    return QTransform::fromScale(EmuPerPoint, EmuPerPoint) * ownToPage(*shape)
         * QTransform::fromScale(1 / EmuPerPoint, 1 / EmuPerPoint);
 }
 

@@ -62,7 +62,7 @@ bool saysNothing(const AbstractShape *shape)
 bool isBeside(const AbstractShape *shape, const QRectF &slide)
 {
     const QRectF own(QPointF(), drawing::placeOf(*shape).size());
-    const QRectF box = (drawing::ownToParent(*shape) * drawing::parentToPage(*shape)).mapRect(own);
+    const QRectF box = drawing::ownToPage(*shape).mapRect(own);
     return box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
 }
 

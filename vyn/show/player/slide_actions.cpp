@@ -43,7 +43,7 @@ static QPolygonF placeOfShape(const AbstractShape *shape)
     }
     constexpr int Triangle = 4; // with the way back
     const QPolygonF inside = form.toFillPolygon();
-    const QTransform toPage = drawing::ownToParent(*shape) * drawing::parentToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
+    const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
     return toPage.map(inside.size() < Triangle ? QPolygonF(frame) : inside);
 }
 

@@ -177,7 +177,7 @@ static HRESULT reroute(AbstractShape *connector)
         return S_FALSE;
     QVector<QPointF> points[2];
     for (int end = 0; end < 2; ++end) {
-        const QTransform toPage = ownToParent(*ends[end]) * parentToPage(*ends[end]);
+        const QTransform toPage = ownToPage(*ends[end]);
         for (const ConnectionSite &site : formOf(ends[end]).connectionSites(placeOf(*ends[end]).size()))
             points[end].append(toPage.map(site.point));
     }

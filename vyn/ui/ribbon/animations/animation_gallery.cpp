@@ -554,8 +554,12 @@ protected:
         const auto *item = dynamic_cast<KxVynAnimGalleryItem *>(m_model->element(index));
         if (!item)
             return;
-        if (item->preset)
+        if (item->preset) {
+            // What is clicked in the strip stays under the pointer: the next shape often gets the same.
+            const bool wereOld = m_areRecentOld;
             RecentlyUsedStore::instance().addRecentEffect(item->preset);
+            m_areRecentOld = wereOld;
+        }
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (others == animations::Others::Go) {
