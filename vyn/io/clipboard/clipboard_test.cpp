@@ -31,6 +31,7 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 #include <QTextCodec>
 
 using vynMimeData::ownData;
@@ -812,6 +813,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_TRUE(hasCells(data.get(), PasteMode::Usual));
     for (const auto &copied : { vynMimeData::copyOfCells(table, { 0, 1, 0, 2 }), vynMimeData::copyOfShapes({ table->frame() }) })
         EXPECT_TRUE(!copied->hasImage() && !copied->hasFormat("image/png") && copied->hasFormat("image/svg+xml")) << "spreadsheets would take the pixels";
+    EXPECT_TRUE(data->html().contains(QRegularExpression("<td[^>]* bgcolor=\"#.*<font color=\"#.*<b>"))) << "nor do they read styles";
     QMimeData fromElsewhere, onlyText;
     fromElsewhere.setHtml(data->html());
     fromElsewhere.setText(data->text());
