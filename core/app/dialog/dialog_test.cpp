@@ -184,6 +184,7 @@ TEST(FileDialog, aClickBesideTheProposalsCounts)
     const KDialogScript click = [&](QDialog *dialog) {
         auto *files = qobject_cast<QFileDialog *>(dialog);
         files->setDirectory(folder.path());
+        files->setViewMode(QFileDialog::Detail); // else it is as the last one was left
         auto *view = files->findChild<QTreeView *>("treeView");
         QElapsedTimer time;
         time.start();

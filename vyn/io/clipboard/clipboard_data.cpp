@@ -87,7 +87,7 @@ ContentKind readDataDescriptorFromMime(const QMimeData *data)
 // ---- The data
 
 VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package)
-    : m_copied(kind, package)
+    : m_copied(qstrcmp(format, Table) ? kind : CellsCopied, package) // others get the same of a table as of its cells
 {
     setData(format, package);
     setData(Descriptor, describe(kind));

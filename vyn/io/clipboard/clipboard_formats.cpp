@@ -107,6 +107,7 @@ const std::vector<ClipboardFormat> &clipboardFormats()
 {
     using F = PasteFormatKind;
     constexpr int Pictured = SlidesCopied | ShapesCopied | CellsCopied, Nobody = 0;
+    constexpr int Painted = SlidesCopied | ShapesCopied; // spreadsheets prefer pixels to cells that they could take
     static const std::vector<ClipboardFormat> all {
         { "text/html", F::Html, 96, Nobody, nullptr },
         { "text/rtf", F::Html, 96, Nobody, nullptr },
@@ -122,15 +123,15 @@ const std::vector<ClipboardFormat> &clipboardFormats()
         { "image/x-wmf", F::WindowsMetafile, 90, Pictured, drawing<2> },
         { "image/wmf", F::WindowsMetafile, 90, Pictured, drawing<2> },
         { "image/svg+xml", F::Svg, 89, Pictured, drawing<0> },
-        { "image/png", F::Png, 88, Pictured, pixels<0> },
+        { "image/png", F::Png, 88, Painted, pixels<0> },
         { "PNG", F::Png, 88, Pictured, pixels<0> },
-        { "image/bmp", F::Bitmap, 85, Pictured, pixels<1> },
-        { "image/jpeg", F::Jpeg, 80, Pictured, pixels<2> },
+        { "image/bmp", F::Bitmap, 85, Painted, pixels<1> },
+        { "image/jpeg", F::Jpeg, 80, Painted, pixels<2> },
         { "JPG", F::Jpeg, 80, Pictured, pixels<2> },
         { "JFIF", F::Jpeg, 80, Nobody, nullptr },
         { "image/gif", F::Gif, 70, Nobody, nullptr },
         { "GIF", F::Gif, 70, Nobody, nullptr },
-        { "application/x-qt-image", F::Image, 60, Pictured, nullptr },
+        { "application/x-qt-image", F::Image, 60, Painted, nullptr },
         { EmbeddedFile, F::Object, 1, SlidesCopied, embeddedFile },
         { ObjectDescriptor, F::None, 0, SlidesCopied, [](const CopiedContent &) { return objectDescriptor({}); } },
         { "application/vnd.openxmlformats-officedocument.presentationml.presentation", F::None, 0, SlidesCopied,

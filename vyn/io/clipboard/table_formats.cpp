@@ -166,6 +166,9 @@ QString htmlOf(const TableGraphic *table, const Range &range)
             if (area.colCount() > 1)
                 html += QStringLiteral(" colspan=\"%1\"").arg(area.colCount());
             const QString style = styles.at(row, column);
+            static const QRegularExpression color(QStringLiteral("background-color:(#\\w+)"));
+            if (const QRegularExpressionMatch match = color.match(style); match.hasMatch())
+                html += QStringLiteral(" bgcolor=\"%1\"").arg(match.captured(1)); // spreadsheets read nothing from a style
             html += QStringLiteral(" style=\"%1\">").arg(sizeOf(table, area) + style);
             if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
                 html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, style.contains(QLatin1String("background-color")) ? HtmlGround::Own : HtmlGround::Page);

@@ -47,8 +47,15 @@ QString shownText(KTextStreamBase *text, int start, int end)
     return ::shownText(text, { start, end - start });
 }
 
+/// Invalid without one.
+QColor highlightOf(KTextFontBase *font)
+{
+    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    return highlight.type() == drawing::FillSolid && font->theme() ? font->theme()->colorInterpreter().toRgb(highlight.color()) : QColor();
+}
+
 /// As it's seen; nothing where a white page would swallow it, as that of letters from dark slides.
-QColor letterColor(KTextFontBase *font, bool isOnPage)
+QColor letterColor(KTextFontBase *font, HtmlGround ground)
 {
     drawing::Fill fill = font->GetTextFill();
     QColor own;
@@ -58,6 +65,7 @@ QColor letterColor(KTextFontBase *font, bool isOnPage)
         return {};
     const QColor color = font->theme()->colorInterpreter().toRgb(fill.color());
     constexpr double Least = 2;
+    const bool isOnPage = ground == HtmlGround::Page && !highlightOf(font).isValid();
     return isOnPage && drawing::contrast(color, Qt::white) < Least ? QColor() : color;
 }
 
@@ -79,12 +87,10 @@ QString styleOf(KTextFontBase *font, HtmlGround ground)
         style += QStringLiteral("font-family:'%1';").arg(toQString(name.get()).remove('\''));
     if (size > 0)
         style += QStringLiteral("font-size:%1pt;").arg(double(size) / TwipsPerPoint);
-    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
-    const bool isHighlighted = highlight.type() == drawing::FillSolid && font->theme();
-    if (const QColor color = letterColor(font, ground == HtmlGround::Page && !isHighlighted); color.isValid())
+    if (const QColor color = letterColor(font, ground); color.isValid())
         style += QStringLiteral("color:%1;").arg(color.name());
-    if (isHighlighted)
-        style += QStringLiteral("background-color:%1;").arg(font->theme()->colorInterpreter().toRgb(highlight.color()).name());
+    if (const QColor color = highlightOf(font); color.isValid())
+        style += QStringLiteral("background-color:%1;").arg(color.name());
     if (bold)
         style += QLatin1String("font-weight:bold;");
     if (italic)
@@ -94,6 +100,19 @@ QString styleOf(KTextFontBase *font, HtmlGround ground)
     if (underline || strike || twice)
         style += QStringLiteral("text-decoration:%1%2;").arg(underline ? "underline " : "", strike || twice ? "line-through" : "");
     return style;
+}
+
+/// Spreadsheets read nothing from a style.
+QString withPlainMarkup(const QString &span, KTextFontBase *font, HtmlGround ground)
+{
+    int bold = 0, italic = 0;
+    font->GetBold(&bold);
+    font->GetItalic(&italic);
+    QString marked = italic ? QStringLiteral("<i>%1</i>").arg(span) : span;
+    if (bold)
+        marked = QStringLiteral("<b>%1</b>").arg(marked);
+    const QColor color = letterColor(font, ground);
+    return color.isValid() ? QStringLiteral("<font color=\"%1\">%2</font>").arg(color.name(), marked) : marked;
 }
 
 QString escaped(const QString &text)
@@ -184,7 +203,8 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
         }
         const char *const element = list == TxNoList ? "p" : "li";
         const char *const direction = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? " dir=\"rtl\"" : "";
-        out += QStringLiteral("<%1%2 style=\"margin:0;text-align:%3\">").arg(element, direction, alignmentOf(para.get()));
+        const char *const alignment = alignmentOf(para.get());
+        out += QStringLiteral("<%1%2 align=\"%3\" style=\"margin:0;text-align:%3\">").arg(element, direction, alignment);
         const int end = std::min(where.end() - 1, range.end());
         while (at < end) {
             tv_stdptr<KTextFontBase> font;
@@ -195,6 +215,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             const QString link = linkOf(font.get());
             QString span
                 = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to)));
+            span = withPlainMarkup(span, font.get(), ground);
             // Not every program reads this from a style, and a footnote's number would become part of the one before it.
             if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
                 span = QStringLiteral("<%1>%2</%1>").arg(QLatin1String(position > 0 ? "sup" : "sub"), span);
