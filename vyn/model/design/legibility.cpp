@@ -22,6 +22,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -29,10 +30,12 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/text_fonts.h"
 
 #include <QPainter>
 
 #include <functional>
+#include <map>
 
 /// A place within another, both of whose sides count as 1.
 static QRectF within(const QRectF &whole, const QRectF &part)
@@ -101,6 +104,19 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
+}
+
+/// Whether the form of a shape, such as a ring or a long bow, reaches over a point of its box, whose sides count as 1.
+static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!single || single->hasGraphicData())
+        return true;
+    const QRectF place = drawing::placeOf(*shape);
+    const QPointF inParent(place.x() + point.x() * place.width(), place.y() + point.y() * place.height());
+    const QPointF own = drawing::ownToParent(*shape).inverted().map(inParent);
+    const drawing::PathItemList paths = single->geometryFetcher().paths(place.size());
+    return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
 }
 
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
@@ -203,8 +219,11 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     const drawing::EffectList shown = font->GetTextEffects();
     drawing::EffectList effects = shown;
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    // What lay on the side of the ground lies on that of the letters now.
     const auto blurs = [&](const drawing::Color &color) {
-        return drawing::contrast(inkBefore, color.toRgb(colorsBefore)) >= Legible && drawing::contrast(ink, color.toRgb(colorsNow)) < Legible;
+        const QColor before = color.toRgb(colorsBefore), now = color.toRgb(colorsNow);
+        return (drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible)
+            && drawing::contrast(ink, now) < drawing::contrast(now, ground.now);
     };
     if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
         effects.removeOuterShadow();
@@ -257,7 +276,10 @@ void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::Sch
             return;
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
         const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
-        if (!isInherited && ink.type() == drawing::FillSolid && isLost(inkBefore, drawing::FillFetcher(now, ink).fillColor(), ground))
+        const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
+        // New texts have the design's colour there as long as it is seen at all.
+        const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
+        if (ink.type() == drawing::FillSolid && isGone)
             setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
     }
 }
@@ -343,20 +365,34 @@ static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, co
     text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
 }
 
-static bool hasSeveralInks(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
+/// Links have one colour in the whole design, but may stand on light and dark boxes.
+static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
-    QColor first;
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isFound = SUCCEEDED(text->GetFontByIndex(text->LocateSpanGCP(run.start), font.put(), nullptr));
+    auto *linked = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
+    QColor own;
+    if (!linked || !linked->link() || linked->GetHlinkClr(&own) || inkOn(drawing::Color(drawing::Color::Hyperlink).toRgb(colors), ground).least >= Visible)
+        return;
+    linked->giveLinkColorOfText();
+    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (inkOn(ink, ground).least < Visible)
+        setInk(text, run, seenColor(ink, ground, colors), TxMerge);
+}
+
+/// That of most letters.
+static QColor usualInk(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
+{
+    std::map<QRgb, int> letters;
     TxBeanGCPRange run;
     for (int at = 0; at < text->GetLength(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-            return false;
-        const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-        if (first.isValid() && ink != first)
-            return true;
-        first = ink;
+            break;
+        letters[drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor().rgb()] += run.end() - at;
     }
-    return false;
+    const auto most = std::max_element(letters.begin(), letters.end(), [](const auto &a, const auto &b) { return a.second < b.second; });
+    return most == letters.end() ? QColor() : QColor(most->first);
 }
 
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
@@ -372,7 +408,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
             if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
-            own = colorAt(other->first, within(other->second, place));
+            const QRectF part = within(other->second, place);
+            if (!hasAt(other->first, part.center()))
+                continue;
+            own = colorAt(other->first, part);
             const drawing::Fill fill = fillOf(other->first);
             const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
@@ -443,7 +482,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
         TxBeanGCPRange run;
-        const bool isColorful = hasSeveralInks(text, colorsBefore);
+        const QColor usual = usualInk(text, colorsBefore);
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
             const int para = text->data().paraAt(at, &start);
@@ -472,11 +511,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
-                const double least = isInherited && isFilledByStyle(shape) ? Seen : leastNow(before, inkNow);
+                const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
                 if (ink.type() != drawing::FillSolid || now.least >= least || before < Seen)
                     break;
                 // Red words among black ones stay red.
-                const bool isMarked = isColorful && !isInherited && !isGrey(inkBefore);
+                const bool isMarked = inkBefore.rgb() != usual.rgb() && !isInherited && !isGrey(inkBefore);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
                 if (how == TxMerge && !isMarked && isAsDesigned())
@@ -491,7 +530,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
                     level->SetTextFill(drawing::Fill(seen));
             }
-            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground() : ground, colorsBefore, colorsNow);
+            keepLinkSeen(text, run, ground, colorsNow);
+            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground { ground.before, ground.now } : ground, colorsBefore, colorsNow);
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
