@@ -36,6 +36,7 @@
 
 #include <functional>
 #include <map>
+#include <numeric>
 
 /// A place within another, both of whose sides count as 1.
 static QRectF within(const QRectF &whole, const QRectF &part)
@@ -140,7 +141,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 /// The colours behind some words, when they aren't nearly the same everywhere.
 static QImage spotsOf(const QImage &ground)
 {
-    constexpr int Most = 12;
+    constexpr int Most = 16;
     constexpr double Alike = 1.25;
     const QImage spots = ground.scaled(ground.size().boundedTo({ Most, Most }), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     const QColor first = spots.pixelColor(0, 0);
@@ -161,13 +162,27 @@ static InkOnGround inkOn(const QColor &ink, const Ground &ground)
     const QImage &spots = ground.spots;
     if (spots.isNull())
         return { drawing::contrast(ink, ground.now), drawing::contrast(ink, ground.now) };
+    const int width = spots.width(), height = spots.height();
+    std::vector<double> all(size_t(width) * size_t(height));
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i] = drawing::contrast(ink, spots.pixelColor(int(i) % width, int(i) / width));
+    // A thin line across letters hides none: it goes, wider bands stay as wide as they are.
+    const auto ofNeighbours = [&](const auto &isBetter) {
+        const std::vector<double> before = all;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                double &best = all[size_t(y * width + x)];
+                for (int row = std::max(0, y - 1); row <= std::min(y + 1, height - 1); ++row) {
+                    for (int column = std::max(0, x - 1); column <= std::min(x + 1, width - 1); ++column)
+                        best = std::max(best, before[size_t(row * width + column)], isBetter);
+                }
+            }
+        }
+    };
+    ofNeighbours(std::less<double>());
+    ofNeighbours(std::greater<double>());
+    const double sum = std::accumulate(all.begin(), all.end(), 0., [](double part, double each) { return part + 1 / std::min(each, Legible); });
     constexpr size_t Corner = 16; // one part of so many
-    std::vector<double> all;
-    double sum = 0;
-    for (int i = 0; i < spots.width() * spots.height(); ++i) {
-        all.push_back(drawing::contrast(ink, spots.pixelColor(i % spots.width(), i / spots.width())));
-        sum += 1 / std::min(all.back(), Legible);
-    }
     const auto least = all.begin() + std::ptrdiff_t(all.size() / Corner);
     std::nth_element(all.begin(), least, all.end());
     return { *least, double(all.size()) / sum };
