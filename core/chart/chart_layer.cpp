@@ -59,17 +59,21 @@ std::unique_ptr<opc::Package> packageOf(const RawParts &parts, QString *chartPar
 }
 
 /// Null when the chart brought none along.
-std::unique_ptr<drawing::ThemeBaseStyles> ownStyles(const RawParts &parts, const QString &chart)
+zbase::ByteSourcePtr ownTheme(const RawParts &parts, const QString &chart)
 {
     for (const RawParts::Part &part : parts.parts()) {
-        if (!part.name.endsWith(QLatin1String("/themeOverride")) || !part.owner.startsWith(chart + QLatin1Char('#')))
-            continue;
-        const QByteArray markup = part.bytes->read();
-        xml::Reader xml(markup);
-        dml::ReadContext c { xml };
-        return xml.readRoot() ? dml::readThemeSchemes(c) : nullptr;
+        if (part.name.endsWith(QLatin1String("/themeOverride")) && part.owner.startsWith(chart + QLatin1Char('#')))
+            return part.bytes;
     }
     return nullptr;
+}
+
+std::unique_ptr<drawing::ThemeBaseStyles> readStyles(const zbase::ByteSourcePtr &theme)
+{
+    const QByteArray markup = theme ? theme->read() : QByteArray();
+    xml::Reader xml(markup);
+    dml::ReadContext c { xml };
+    return theme && xml.readRoot() ? dml::readThemeSchemes(c) : nullptr;
 }
 
 }
@@ -198,7 +202,8 @@ void KCTChartLayer::refresh() const
     m_tree.reset();
     m_scene.reset();
     m_bookId.clear();
-    m_theme.reset();
+    // Whoever changes the chart may hold its colours: they stay as long as they are the same.
+    std::unique_ptr<ChartTheme> before = std::move(m_theme);
     xml::Reader xml(m_markup);
     if (m_markup.isEmpty() || !xml.readRoot())
         return;
@@ -209,7 +214,13 @@ void KCTChartLayer::refresh() const
         else if (xml.name() == "clrMapOvr"_x)
             mapping = dml::readColorMapping(xml);
     }
-    std::unique_ptr<drawing::ThemeBaseStyles> styles = ownStyles(parts(), part->owner);
+    const zbase::ByteSourcePtr own = ownTheme(parts(), part->owner);
+    if (before && own == m_knownTheme && mapping == before->ownMapping()) {
+        m_theme = std::move(before);
+        return;
+    }
+    m_knownTheme = own;
+    std::unique_ptr<drawing::ThemeBaseStyles> styles = readStyles(own);
     if (styles || mapping)
         m_theme = std::make_unique<ChartTheme>(styles ? std::move(styles) : std::make_unique<drawing::ThemeBaseStyles>(), mapping);
 }

@@ -151,7 +151,7 @@ private:
     ZavAtomPtr m_data;
     // Derived, from the bytes that stand beside them.
     zbase::ByteSourcePtr m_asRead;
-    mutable zbase::ByteSourcePtr m_known, m_knownBook;
+    mutable zbase::ByteSourcePtr m_known, m_knownBook, m_knownTheme;
     mutable QByteArray m_markup;
     mutable QString m_bookId; ///< of the relationship that leads to the workbook
     mutable std::shared_ptr<const Source> m_source;

@@ -17,6 +17,7 @@ public:
     }
     /// Null for a chart without a page.
     void setPage(drawing::IThemeAgent *page) { m_page = page; }
+    const std::optional<drawing::SchemeColorMapping> &ownMapping() const { return m_mapping; }
 
     drawing::Fill fillAt(int index) override;
     drawing::Outline lineAt(int index) override;

@@ -387,12 +387,8 @@ private:
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange span;
         const bool isFound = SUCCEEDED(m_text->GetFontByIndex(m_text->LocateSpanGCP(m_range.start), font.put(), &span));
-        auto *own = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
-        if (const auto link = own ? own->link() : nullptr) {
-            const auto likeText = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor))));
-            link->SetHlinkColor(likeText.get());
-            link->SetFolHlinkColor(likeText.get());
-        }
+        if (auto *own = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr)
+            own->giveLinkColorOfText();
     }
     /// What is written in a placeholder is the link, not the place that a layout gives it.
     void preferWholeText()

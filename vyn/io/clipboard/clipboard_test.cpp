@@ -2,6 +2,7 @@
 #include "core/base/ptr.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
@@ -657,6 +658,10 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(mode == PasteMode::KeepsFormat, chart::chartOf(added.last())->markup().contains("\"accent1\"")) << "all series can be seen";
+        chart::KCTChartLayer *chart = chart::chartOf(added.last());
+        const ThemeColorScheme *held = chart->theme()->colorScheme();
+        EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) { return root.make("c:chart/c:legend") ? S_OK : E_FAIL; }));
+        EXPECT_EQ(held, chart->theme()->colorScheme()) << "whoever changes the chart may hold its colours";
     }
 }
 

@@ -22,6 +22,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -29,10 +30,13 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/text_fonts.h"
 
 #include <QPainter>
 
 #include <functional>
+#include <map>
+#include <numeric>
 
 /// A place within another, both of whose sides count as 1.
 static QRectF within(const QRectF &whole, const QRectF &part)
@@ -103,6 +107,19 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
+/// Whether the form of a shape, such as a ring or a long bow, reaches over a point of its box, whose sides count as 1.
+static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    if (!single || single->hasGraphicData())
+        return true;
+    const QRectF place = drawing::placeOf(*shape);
+    const QPointF inParent(place.x() + point.x() * place.width(), place.y() + point.y() * place.height());
+    const QPointF own = drawing::ownToParent(*shape).inverted().map(inParent);
+    const drawing::PathItemList paths = single->geometryFetcher().paths(place.size());
+    return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
+}
+
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
 bool isGrey(const QColor &ink)
@@ -124,7 +141,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 /// The colours behind some words, when they aren't nearly the same everywhere.
 static QImage spotsOf(const QImage &ground)
 {
-    constexpr int Most = 12;
+    constexpr int Most = 16;
     constexpr double Alike = 1.25;
     const QImage spots = ground.scaled(ground.size().boundedTo({ Most, Most }), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     const QColor first = spots.pixelColor(0, 0);
@@ -145,13 +162,27 @@ static InkOnGround inkOn(const QColor &ink, const Ground &ground)
     const QImage &spots = ground.spots;
     if (spots.isNull())
         return { drawing::contrast(ink, ground.now), drawing::contrast(ink, ground.now) };
+    const int width = spots.width(), height = spots.height();
+    std::vector<double> all(size_t(width) * size_t(height));
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i] = drawing::contrast(ink, spots.pixelColor(int(i) % width, int(i) / width));
+    // A thin line across letters hides none: it goes, wider bands stay as wide as they are.
+    const auto ofNeighbours = [&](const auto &isBetter) {
+        const std::vector<double> before = all;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                double &best = all[size_t(y * width + x)];
+                for (int row = std::max(0, y - 1); row <= std::min(y + 1, height - 1); ++row) {
+                    for (int column = std::max(0, x - 1); column <= std::min(x + 1, width - 1); ++column)
+                        best = std::max(best, before[size_t(row * width + column)], isBetter);
+                }
+            }
+        }
+    };
+    ofNeighbours(std::less<double>());
+    ofNeighbours(std::greater<double>());
+    const double sum = std::accumulate(all.begin(), all.end(), 0., [](double part, double each) { return part + 1 / std::min(each, Legible); });
     constexpr size_t Corner = 16; // one part of so many
-    std::vector<double> all;
-    double sum = 0;
-    for (int i = 0; i < spots.width() * spots.height(); ++i) {
-        all.push_back(drawing::contrast(ink, spots.pixelColor(i % spots.width(), i / spots.width())));
-        sum += 1 / std::min(all.back(), Legible);
-    }
     const auto least = all.begin() + std::ptrdiff_t(all.size() / Corner);
     std::nth_element(all.begin(), least, all.end());
     return { *least, double(all.size()) / sum };
@@ -203,8 +234,11 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     const drawing::EffectList shown = font->GetTextEffects();
     drawing::EffectList effects = shown;
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    // What lay on the side of the ground lies on that of the letters now.
     const auto blurs = [&](const drawing::Color &color) {
-        return drawing::contrast(inkBefore, color.toRgb(colorsBefore)) >= Legible && drawing::contrast(ink, color.toRgb(colorsNow)) < Legible;
+        const QColor before = color.toRgb(colorsBefore), now = color.toRgb(colorsNow);
+        return (drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible)
+            && drawing::contrast(ink, now) < drawing::contrast(now, ground.now);
     };
     if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
         effects.removeOuterShadow();
@@ -257,7 +291,10 @@ void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::Sch
             return;
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
         const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
-        if (!isInherited && ink.type() == drawing::FillSolid && isLost(inkBefore, drawing::FillFetcher(now, ink).fillColor(), ground))
+        const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
+        // New texts have the design's colour there as long as it is seen at all.
+        const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
+        if (ink.type() == drawing::FillSolid && isGone)
             setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
     }
 }
@@ -343,20 +380,34 @@ static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, co
     text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
 }
 
-static bool hasSeveralInks(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
+/// Links have one colour in the whole design, but may stand on light and dark boxes.
+static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
-    QColor first;
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isFound = SUCCEEDED(text->GetFontByIndex(text->LocateSpanGCP(run.start), font.put(), nullptr));
+    auto *linked = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
+    QColor own;
+    if (!linked || !linked->link() || linked->GetHlinkClr(&own) || inkOn(drawing::Color(drawing::Color::Hyperlink).toRgb(colors), ground).least >= Visible)
+        return;
+    linked->giveLinkColorOfText();
+    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (inkOn(ink, ground).least < Visible)
+        setInk(text, run, seenColor(ink, ground, colors), TxMerge);
+}
+
+/// That of most letters.
+static QColor usualInk(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
+{
+    std::map<QRgb, int> letters;
     TxBeanGCPRange run;
     for (int at = 0; at < text->GetLength(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-            return false;
-        const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-        if (first.isValid() && ink != first)
-            return true;
-        first = ink;
+            break;
+        letters[drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor().rgb()] += run.end() - at;
     }
-    return false;
+    const auto most = std::max_element(letters.begin(), letters.end(), [](const auto &a, const auto &b) { return a.second < b.second; });
+    return most == letters.end() ? QColor() : QColor(most->first);
 }
 
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
@@ -372,7 +423,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
             if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
-            own = colorAt(other->first, within(other->second, place));
+            const QRectF part = within(other->second, place);
+            if (!hasAt(other->first, part.center()))
+                continue;
+            own = colorAt(other->first, part);
             const drawing::Fill fill = fillOf(other->first);
             const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
@@ -443,7 +497,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
         TxBeanGCPRange run;
-        const bool isColorful = hasSeveralInks(text, colorsBefore);
+        const QColor usual = usualInk(text, colorsBefore);
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
             const int para = text->data().paraAt(at, &start);
@@ -472,11 +526,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
-                const double least = isInherited && isFilledByStyle(shape) ? Seen : leastNow(before, inkNow);
+                const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
                 if (ink.type() != drawing::FillSolid || now.least >= least || before < Seen)
                     break;
                 // Red words among black ones stay red.
-                const bool isMarked = isColorful && !isInherited && !isGrey(inkBefore);
+                const bool isMarked = inkBefore.rgb() != usual.rgb() && !isInherited && !isGrey(inkBefore);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
                 if (how == TxMerge && !isMarked && isAsDesigned())
@@ -491,7 +545,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
                     level->SetTextFill(drawing::Fill(seen));
             }
-            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground() : ground, colorsBefore, colorsNow);
+            keepLinkSeen(text, run, ground, colorsNow);
+            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground { ground.before, ground.now } : ground, colorsBefore, colorsNow);
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);

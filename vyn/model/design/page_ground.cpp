@@ -31,7 +31,7 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
 
 QImage paintGround(ISlideBase *page, ISlideBase *followed)
 {
-    constexpr int Side = 64;
+    constexpr int Side = 96;
     const QRectF whole(QPointF(), slideSize(page->getPresentation()));
     QImage image(Side, Side, QImage::Format_RGB32);
     image.fill(Qt::white); // designs from other programs may have no background

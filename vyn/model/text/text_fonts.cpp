@@ -39,6 +39,15 @@ tv_stdptr<IKHyperlink> KVynTextFont::link()
     return answer;
 }
 
+void KVynTextFont::giveLinkColorOfText()
+{
+    const auto likeText = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor))));
+    if (const auto target = link()) {
+        target->SetHlinkColor(likeText.get());
+        target->SetFolHlinkColor(likeText.get());
+    }
+}
+
 static bool plainColor(const drawing::DlFill *fill, QColor *color)
 {
     if (isColorOfText(fill)) {

@@ -22,6 +22,8 @@ public:
     zbase::tv_stdptr<IKActionSettingsImpl> actions();
     /// Where a click leads; null when it leads nowhere.
     zbase::tv_stdptr<IKHyperlink> link();
+    /// Instead of that of links, which can't be seen there.
+    void giveLinkColorOfText();
     void markFollowed();
 
 protected:
