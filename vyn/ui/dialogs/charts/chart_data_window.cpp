@@ -574,13 +574,30 @@ private:
                 setSource(root, book, m_range, m_inColumns, m_labels);
         }
     }
-    /// Pasted rows may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
+    /// Pasted rows and columns may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
     void filterSameNames(Node &root, const Workbook &book) const
     {
-        const std::set<int> places = hiddenCategories(m_chart->shown());
+        const Node &before = m_chart->shown();
+        const auto nameOf = [](const Node &chart, const Node *series) { return codeOf(chart, { Part::Series, int(series->number("c:idx")) }); };
+        QStringList names;
+        for (const Node *series : allSeriesOf(before)) {
+            if (!isSeriesShown(before, int(series->number("c:idx"))))
+                names.append(nameOf(before, series));
+        }
+        std::vector<std::pair<int, bool>> filtered;
+        for (const Node *series : allSeriesOf(root))
+            filtered.emplace_back(int(series->number("c:idx")), names.contains(nameOf(root, series)));
+        const auto isHidden = [](const auto &series) { return series.second; };
+        if (names.isEmpty() || std::all_of(filtered.begin(), filtered.end(), isHidden))
+            filtered.clear();
+        for (const auto &[index, hides] : filtered) {
+            if (hides == isSeriesShown(root, index))
+                setSeriesFiltered(root, index, hides);
+        }
+        const std::set<int> places = hiddenCategories(before);
         if (places.empty())
             return;
-        const QStringList old = categoryNames(m_chart->shown(), &m_book), now = categoryNames(root, &book);
+        const QStringList old = categoryNames(before, &m_book), now = categoryNames(root, &book);
         std::set<int> hidden;
         for (const int place : places) {
             const QString name = old.value(place);
