@@ -486,6 +486,27 @@ TEST_F(FrontTest, looksFollowNamesThatAreSortedOrMoved)
     EXPECT_EQ(1, indexOf("Deaths"));
     EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 })) << "that of West";
 
+    charts::changeData(layer, "Line", [](Node &root, const Workbook &) {
+        changeSeriesType(root, 0, chartTypeFromApi(4), false);
+        elementOf(root, { Part::Series, 1, 2 }, true);
+    });
+    const auto lines = [&] {
+        QStringList names;
+        for (const Group &group : layer->source()->groups) {
+            for (const Series &series : group.kind == Group::Lines ? group.series : std::vector<Series>())
+                names.append(series.name);
+        }
+        return names.join('|').toStdString();
+    };
+    const std::string line = lines();
+    paste("\tDeaths\tMoves\tBirths\nEast\t6\t1\t5\nNorth\t2\t1\t1\nSouth\t2\t1\t1\nCentre\t2\t1\t1\nWest\t4\t1\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 4 })) << "further below";
+    paste("\tDeaths\tBirths\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 1 })) << "further above";
+    paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
+
     cells->selectColumn(1);
     press(Qt::Key_X);
     cells->selectColumn(3);
