@@ -505,6 +505,9 @@ TEST_F(FrontTest, looksFollowNamesThatAreSortedOrMoved)
     paste("\tDeaths\tBirths\nEast\t6\t5\nWest\t4\t3");
     EXPECT_EQ(line, lines());
     EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 1 })) << "further above";
+    paste("\tBirths\tMoves\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ("Moves", lines()) << "as many go on one by one";
+    paste("\tDeaths\tMoves\nEast\t6\t5\nWest\t4\t3");
     paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
 
     cells->selectColumn(1);

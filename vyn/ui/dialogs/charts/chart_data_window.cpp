@@ -581,8 +581,9 @@ private:
                 return place > at && std::none_of(names.begin() + at, names.begin() + place, isKnown) ? place - at : 0;
             };
             for (int i = 0; i < std::min(old.size(), now.size()); ++i) {
-                const int more = unknownBefore(now, old, i), fewer = more ? 0 : unknownBefore(old, now, i);
-                if (!more && !fewer)
+                // "2024, 2025" that became "2025, 2026" still has last year's colour first.
+                const int change = now.size() - old.size(), more = change > 0 ? unknownBefore(now, old, i) : 0, fewer = change < 0 ? unknownBefore(old, now, i) : 0;
+                if ((!more && !fewer) || more + fewer > std::abs(change))
                     continue;
                 (areSeries ? shiftSeries : shiftPoints)(root, i, more - fewer);
                 isChanged = true;
