@@ -676,7 +676,9 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
-    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference);
+    // "12,– €" and "1'200.--" are whole francs; some accounts write the minus last.
+    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2})[-\u2212](?=\\D*$)"));
+    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference).remove(noCents).replace(minusBehind, QStringLiteral("-\\1"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*(%?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
@@ -744,6 +746,31 @@ QString withoutUnit(const QString &text)
 
 }
 
+/// "1.204" above "998" is no fraction, as whole numbers stand in its column.
+static bool partsThousands(const QVector<QStringList> &texts, const QLocale &signs)
+{
+    const QString point = QRegularExpression::escape(signs.decimalPoint());
+    const QRegularExpression groups(QStringLiteral("^\\D*[1-9][0-9]{0,2}(%1[0-9]{3})+\\D*$").arg(point)), plain(QStringLiteral("^\\D*[0-9]{1,3}\\D*$")), hundreds(QStringLiteral("^\\D*[1-9][0-9]{2}\\D*$"));
+    int columns = 0;
+    for (const QStringList &line : texts)
+        columns = std::max(columns, line.size());
+    for (int k = 0; k < columns; ++k) {
+        int grouped = 0, whole = 0, large = 0, all = 0;
+        for (const QStringList &line : texts) {
+            const QString text = line.value(k);
+            if (!readAmount(text, signs) && !readAmount(text, otherSigns(signs)))
+                continue;
+            ++all;
+            grouped += text.contains(groups);
+            whole += text.contains(plain);
+            large += text.contains(hundreds);
+        }
+        if (grouped && large && grouped + whole == all)
+            return true;
+    }
+    return false;
+}
+
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact)
 {
     const QLocale own = currentLocale(), other = otherSigns(own);
@@ -764,7 +791,7 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
             isOther = isOther || two;
         }
     }
-    return isOther ? other : own;
+    return isOther || (exact.isEmpty() && partsThousands(texts, own)) ? other : own;
 }
 
 /// What is only wrong with these signs is meant the other way round.

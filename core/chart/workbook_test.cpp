@@ -76,7 +76,8 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         { "1\u2019234.50", 1234.5, "1,234.50" }, { "1'234'000", 1234000, "1,234,000" }, { "\u20135", -5, "-5" },
         { "CHF 1'250.50", 1250.5, "CHF 1,250.50" }, { "-900 USD", -900, "-900 USD" }, { "12.5 kr", 12.5, "12.5 kr" }, { "\u00A07\u00A0", 7, "7" },
         { "１，２３４．５", 1234.5, "1,234.5" }, { "￥８５０", 850, "¥850" }, { "８５％", 0.85, "85%" },
-        { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." } };
+        { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." },
+        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" } };
     Workbook book;
     for (const auto &c : cases) {
         book = Workbook();
@@ -193,6 +194,8 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
     book.type({}, 1, 1, QStringLiteral("8.20"));
     EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
     EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";
+    EXPECT_EQ(QLocale::German, signsOf({ { "North", "1.204" }, { "South", "998" }, { "West", "87" } }).language()) << "cases are whole";
+    EXPECT_EQ(QLocale::English, signsOf({ { "Flour", "1.250" }, { "Salt", "2" } }).language()) << "kilograms aren't";
 }
 
 TEST(ChartWorkbook, datesAmongDatesStayDates)
