@@ -738,6 +738,23 @@ QString unitOf(const QString &text)
     return unit;
 }
 
+/// Takes out what says how large a number is: a million for "Mio.", 1 where nothing does.
+double takeSize(QString *text)
+{
+    static const std::pair<QRegularExpression, double> sizes[] = {
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Tsd|Tausend|thousand)\\b\\.?(?=[^0-9]*$)")), 1e3 },
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mio|Million(en)?|millions?|mn)\\b\\.?(?=[^0-9]*$)")), 1e6 },
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mrd|Milliarden?|billions?|bn)\\b\\.?(?=[^0-9]*$)")), 1e9 },
+    };
+    for (const auto &[words, size] : sizes) {
+        if (text->contains(words)) {
+            text->remove(words);
+            return size;
+        }
+    }
+    return 1;
+}
+
 QString withoutUnit(const QString &text)
 {
     const QString unit = unitOf(text);
@@ -778,12 +795,13 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);
         for (int k = 0; k < texts[i].size(); ++k) {
-            const QString number = withoutUnit(texts[i][k]);
+            QString number = withoutUnit(texts[i][k]);
+            const double size = takeSize(&number);
             if (number.trimmed().endsWith(QLatin1Char('.'))) // a rank
                 continue;
             const std::optional<Amount> one = readAmount(number, own), two = readAmount(number, other);
             bool isKnown = false;
-            const double exactly = known.value(k).toDouble(&isKnown);
+            const double exactly = known.value(k).toDouble(&isKnown) / size;
             if (one && two && (!isKnown || one->number == two->number))
                 continue;
             if (one && (!two || std::abs(one->number - exactly) <= std::abs(two->number - exactly)))
@@ -912,11 +930,24 @@ static std::optional<Duration> readDuration(const QString &text)
             + (fraction.isEmpty() ? fraction : QLatin1Char('.') + QString(fraction.size(), QLatin1Char('0'))) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
 }
 
+/// "1,2 Mio. €" in whole euros: others in the column may be thousands.
+static std::optional<Amount> readLarge(QString text, const QLocale &signs)
+{
+    const double size = takeSize(&text);
+    std::optional<Amount> amount = size > 1 ? readEither(text, signs) : std::nullopt;
+    if (!amount || amount->sign == QLatin1String("%"))
+        return {};
+    amount->number *= size;
+    amount->pattern = amount->sign.isEmpty() ? QStringLiteral("#,##0") : amount->pattern.remove(QRegularExpression(QStringLiteral("\\.0+")));
+    return amount;
+}
+
 std::optional<double> typedAmount(const QString &text)
 {
     if (const std::optional<Duration> duration = readDuration(text))
         return duration->days;
-    const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
+    const QLocale signs = signsOf({ { text } });
+    const std::optional<Amount> plain = readEither(text, signs), amount = plain ? plain : readLarge(text, signs);
     return amount ? std::optional(amount->number) : std::nullopt;
 }
 
@@ -928,6 +959,8 @@ std::optional<double> typedMeasure(const QString &text)
 /// With its unit as the sign.
 static std::optional<Amount> readMeasure(const QString &text, const QLocale &signs)
 {
+    if (const std::optional<Amount> large = readLarge(text, signs))
+        return large;
     const QString unit = unitOf(text), number = withoutUnit(text).trimmed();
     std::optional<Amount> amount = unit.isEmpty() ? std::nullopt : readEither(number, signs);
     if (!amount || !amount->sign.isEmpty())
