@@ -140,7 +140,7 @@ static Node *addAxis(Node &plot, const char *name, int64_t id, int64_t crossed, 
     format->setAttribute("sourceLinked", "1");
     axis->set("c:majorTickMark", "none");
     axis->set("c:minorTickMark", "none");
-    axis->set("c:tickLblPos", "nextTo");
+    axis->set("c:tickLblPos", axis->is("c:catAx") ? "low" : "nextTo"); // losses would cover the names beside the axis
     setLine(*axis, axis->is("c:catAx") ? "<a:ln w=\"9525\"><a:solidFill>" + kSoftLine + "</a:solidFill></a:ln>" : QByteArray("<a:ln><a:noFill/></a:ln>"));
     axis->set("c:crossAx", double(crossed));
     axis->set("c:crosses", "autoZero");

@@ -676,7 +676,9 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
-    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference);
+    // "12,– €" and "1'200.--" are whole francs; some accounts write the minus last.
+    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2})[-\u2212](?=\\D*$)"));
+    typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference).remove(noCents).replace(minusBehind, QStringLiteral("-\\1"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*(%?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
@@ -736,12 +738,54 @@ QString unitOf(const QString &text)
     return unit;
 }
 
+/// Takes out what says how large a number is: a million for "Mio.", 1 where nothing does.
+double takeSize(QString *text)
+{
+    static const std::pair<QRegularExpression, double> sizes[] = {
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Tsd|Tausend|thousand)\\b\\.?(?=[^0-9]*$)")), 1e3 },
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mio|Million(en)?|millions?|mn)\\b\\.?(?=[^0-9]*$)")), 1e6 },
+        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mrd|Milliarden?|billions?|bn)\\b\\.?(?=[^0-9]*$)")), 1e9 },
+    };
+    for (const auto &[words, size] : sizes) {
+        if (text->contains(words)) {
+            text->remove(words);
+            return size;
+        }
+    }
+    return 1;
+}
+
 QString withoutUnit(const QString &text)
 {
     const QString unit = unitOf(text);
     return unit.isEmpty() ? text : text.left(text.lastIndexOf(unit));
 }
 
+}
+
+/// "1.204" above "998" is no fraction, as whole numbers stand in its column.
+static bool partsThousands(const QVector<QStringList> &texts, const QLocale &signs)
+{
+    const QString point = QRegularExpression::escape(signs.decimalPoint());
+    const QRegularExpression groups(QStringLiteral("^\\D*[1-9][0-9]{0,2}(%1[0-9]{3})+\\D*$").arg(point)), plain(QStringLiteral("^\\D*[0-9]{1,3}\\D*$")), hundreds(QStringLiteral("^\\D*[1-9][0-9]{2}\\D*$"));
+    int columns = 0;
+    for (const QStringList &line : texts)
+        columns = std::max(columns, line.size());
+    for (int k = 0; k < columns; ++k) {
+        int grouped = 0, whole = 0, large = 0, all = 0;
+        for (const QStringList &line : texts) {
+            const QString text = line.value(k);
+            if (!readAmount(text, signs) && !readAmount(text, otherSigns(signs)))
+                continue;
+            ++all;
+            grouped += text.contains(groups);
+            whole += text.contains(plain);
+            large += text.contains(hundreds);
+        }
+        if (grouped && large && grouped + whole == all)
+            return true;
+    }
+    return false;
 }
 
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact)
@@ -751,12 +795,13 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);
         for (int k = 0; k < texts[i].size(); ++k) {
-            const QString number = withoutUnit(texts[i][k]);
+            QString number = withoutUnit(texts[i][k]);
+            const double size = takeSize(&number);
             if (number.trimmed().endsWith(QLatin1Char('.'))) // a rank
                 continue;
             const std::optional<Amount> one = readAmount(number, own), two = readAmount(number, other);
             bool isKnown = false;
-            const double exactly = known.value(k).toDouble(&isKnown);
+            const double exactly = known.value(k).toDouble(&isKnown) / size;
             if (one && two && (!isKnown || one->number == two->number))
                 continue;
             if (one && (!two || std::abs(one->number - exactly) <= std::abs(two->number - exactly)))
@@ -764,7 +809,7 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
             isOther = isOther || two;
         }
     }
-    return isOther ? other : own;
+    return isOther || (exact.isEmpty() && partsThousands(texts, own)) ? other : own;
 }
 
 /// What is only wrong with these signs is meant the other way round.
@@ -885,11 +930,24 @@ static std::optional<Duration> readDuration(const QString &text)
             + (fraction.isEmpty() ? fraction : QLatin1Char('.') + QString(fraction.size(), QLatin1Char('0'))) + (unit.isEmpty() ? QString() : QStringLiteral(" \"%1\"").arg(unit)) };
 }
 
+/// "1,2 Mio. €" in whole euros: others in the column may be thousands.
+static std::optional<Amount> readLarge(QString text, const QLocale &signs)
+{
+    const double size = takeSize(&text);
+    std::optional<Amount> amount = size > 1 ? readEither(text, signs) : std::nullopt;
+    if (!amount || amount->sign == QLatin1String("%"))
+        return {};
+    amount->number *= size;
+    amount->pattern = amount->sign.isEmpty() ? QStringLiteral("#,##0") : amount->pattern.remove(QRegularExpression(QStringLiteral("\\.0+")));
+    return amount;
+}
+
 std::optional<double> typedAmount(const QString &text)
 {
     if (const std::optional<Duration> duration = readDuration(text))
         return duration->days;
-    const std::optional<Amount> amount = readEither(text, signsOf({ { text } }));
+    const QLocale signs = signsOf({ { text } });
+    const std::optional<Amount> plain = readEither(text, signs), amount = plain ? plain : readLarge(text, signs);
     return amount ? std::optional(amount->number) : std::nullopt;
 }
 
@@ -901,6 +959,8 @@ std::optional<double> typedMeasure(const QString &text)
 /// With its unit as the sign.
 static std::optional<Amount> readMeasure(const QString &text, const QLocale &signs)
 {
+    if (const std::optional<Amount> large = readLarge(text, signs))
+        return large;
     const QString unit = unitOf(text), number = withoutUnit(text).trimmed();
     std::optional<Amount> amount = unit.isEmpty() ? std::nullopt : readEither(number, signs);
     if (!amount || !amount->sign.isEmpty())

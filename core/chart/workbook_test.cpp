@@ -76,7 +76,8 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         { "1\u2019234.50", 1234.5, "1,234.50" }, { "1'234'000", 1234000, "1,234,000" }, { "\u20135", -5, "-5" },
         { "CHF 1'250.50", 1250.5, "CHF 1,250.50" }, { "-900 USD", -900, "-900 USD" }, { "12.5 kr", 12.5, "12.5 kr" }, { "\u00A07\u00A0", 7, "7" },
         { "１，２３４．５", 1234.5, "1,234.5" }, { "￥８５０", 850, "¥850" }, { "８５％", 0.85, "85%" },
-        { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." } };
+        { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." },
+        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" } };
     Workbook book;
     for (const auto &c : cases) {
         book = Workbook();
@@ -173,7 +174,7 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
         double number; ///< 0: words
         const char *shown;
     } cases[] = { { "8,95 m", 8.95, "8.95 m" }, { "\u22124 °C", -4, "-4 °C" }, { "21.5 km/h", 21.5, "21.5 km/h" }, { "9.8 ‰", 9.8, "9.8 ‰" }, { "10.04w", 10.04, "10.04w" }, { "8,994 points", 8994, "8,994 points" },
-        { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "\u00B10.0", 0, "0.0" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 0, "1.2 Mio." }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
+        { "1.", 1, "1." }, { "9.60", 9.6, "9.60" }, { "\u00B10.0", 0, "0.0" }, { "8 m", 8, "8 m" }, { "1.2 Mio.", 1200000, "1,200,000" }, { "-0,3 Mio. \u20ac", -300000, "-300,000 \u20ac" }, { "850 Tsd. \u20ac", 850000, "850,000 \u20ac" }, { "$1.5 billion", 1.5e9, "$1,500,000,000" }, { "12 May", 0, "12 May" }, { "3:1", 0, "3:1" }, { "2+", 0, "2+" }, { "4 x 100 m", 0, "4 x 100 m" } };
     for (const auto &c : cases) {
         Workbook book;
         const QString typed = QString::fromUtf8(c.typed);
@@ -193,6 +194,8 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
     book.type({}, 1, 1, QStringLiteral("8.20"));
     EXPECT_EQ("8.20 m", book.shownText(book.cell(1, 1)));
     EXPECT_EQ(QLocale::German, signsOf({ { "1.", "9,58", "8.994" } }).language()) << "a rank's dot tells nothing";
+    EXPECT_EQ(QLocale::German, signsOf({ { "North", "1.204" }, { "South", "998" }, { "West", "87" } }).language()) << "cases are whole";
+    EXPECT_EQ(QLocale::English, signsOf({ { "Flour", "1.250" }, { "Salt", "2" } }).language()) << "kilograms aren't";
 }
 
 TEST(ChartWorkbook, datesAmongDatesStayDates)

@@ -394,14 +394,14 @@ TEST_F(FrontTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
     settle();
     KCTChartLayer *layer = charts::active()->chart();
     const struct {
-        const char *pasted, *series, *categories;
+        const char *pasted, *series, *categories, *hiddenThen = "";
     } steps[] = {
         { "Claims\t\t\n\t\t\nLine\t2024\t2025\nMotor\t1\t2\nFire\t3\t4", "2024|2025", "Motor|Fire" },
         { "\t2024\t\t2025\t\tSum\nQuarter\tMotor\tFire\tMotor\tFire\t\nQ1\t1\t2\t3\t4\t10\nQ2\t1\t2\t3\t4\t10", "2024 Motor|2024 Fire|2025 Motor|2025 Fire|Sum", "Q1|Q2" },
-        { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nTotal\t4\t6", "Gross|Net", "Jan|Feb" },
+        { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nTotal\t4\t6", "Gross|Net", "Jan|Feb|Total", "Total" },
         { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nMar\t3\t4\nTotal\t7\t10", "Gross|Net", "Jan|Feb|Mar" },
-        { "Month\tGross\tNet\nJan\t1\t2\nTotal\t1\t2", "Gross|Net", "Jan" },
-        { "Month\tGross\tNet\nJan\t\u2013\t2\nFeb\t1\t2", "Gross|Net", "Jan|Feb" },
+        { "Month\tGross\tNet\nJan\t1\t2\nTotal\t1\t2", "Gross|Net", "Jan", "Net" },
+        { "Month\tGross\tTax\tNet\nJan\t\u2013\t2\t3\nFeb\t1\t2\t3", "Gross|Tax", "Jan|Feb" },
     };
     for (const auto &step : steps) {
         QApplication::clipboard()->setText(QString::fromUtf8(step.pasted));
@@ -409,17 +409,17 @@ TEST_F(FrontTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
         QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
         QCoreApplication::sendEvent(cells, &paste);
         settle();
-        const auto hideTotal = [](Node &root, const Workbook &book) {
-            if (const int total = categoryNames(root, &book).indexOf("Total"); total >= 0 && hiddenCategories(root).empty())
-                setHiddenCategories(root, book, { total });
-        };
-        if (QByteArray(step.pasted).contains("Feb\t3\t4\nTotal"))
-            charts::changeData(layer, "Filter", hideTotal);
         QStringList names;
         for (const Series &series : layer->source()->groups[0].series)
             names.append(series.name);
         EXPECT_EQ(step.series, names.join('|').toStdString()) << step.pasted;
         EXPECT_EQ(step.categories, layer->source()->groups[0].series[0].categories.join('|').toStdString()) << step.pasted;
+        charts::changeData(layer, "Filter", [&](Node &root, const Workbook &book) {
+            if (const int series = names.indexOf(step.hiddenThen); series >= 0)
+                setSeriesFiltered(root, series, true);
+            else if (const int category = categoryNames(root, &book).indexOf(step.hiddenThen); category >= 0)
+                setHiddenCategories(root, book, { category });
+        });
     }
 }
 
@@ -485,6 +485,30 @@ TEST_F(FrontTest, looksFollowNamesThatAreSortedOrMoved)
     EXPECT_EQ(0, indexOf("Births"));
     EXPECT_EQ(1, indexOf("Deaths"));
     EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 })) << "that of West";
+
+    charts::changeData(layer, "Line", [](Node &root, const Workbook &) {
+        changeSeriesType(root, 0, chartTypeFromApi(4), false);
+        elementOf(root, { Part::Series, 1, 2 }, true);
+    });
+    const auto lines = [&] {
+        QStringList names;
+        for (const Group &group : layer->source()->groups) {
+            for (const Series &series : group.kind == Group::Lines ? group.series : std::vector<Series>())
+                names.append(series.name);
+        }
+        return names.join('|').toStdString();
+    };
+    const std::string line = lines();
+    paste("\tDeaths\tMoves\tBirths\nEast\t6\t1\t5\nNorth\t2\t1\t1\nSouth\t2\t1\t1\nCentre\t2\t1\t1\nWest\t4\t1\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 4 })) << "further below";
+    paste("\tDeaths\tBirths\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 1 })) << "further above";
+    paste("\tBirths\tMoves\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ("Moves", lines()) << "as many go on one by one";
+    paste("\tDeaths\tMoves\nEast\t6\t5\nWest\t4\t3");
+    paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
 
     cells->selectColumn(1);
     press(Qt::Key_X);

@@ -329,9 +329,9 @@ public:
         const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
             return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
-        if (isTable && !isNew && row == range.top && column == range.left && width >= range.columns() && (hasTopLabels() || row < m_range.top) && lines[0].size() > 1
-            && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
-            range.bottom = row + height - 1;
+        if (isTable && !isNew && row == range.top && column == range.left && !hasSameRowsBeside(lines, height, width, range) && (hasTopLabels() || row < m_range.top)
+            && lines[0].size() > 1 && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
+            range.bottom = row + height - 1, range.right = column + width - 1;
         const bool isOther = isTable && !isNew && row == range.top && column == range.left && !namesAnyOf(lines);
         if (isOther)
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
@@ -407,7 +407,7 @@ public:
                 replaceExamples(root, book, range);
             else if (isOther)
                 chooseSource(root, book, range);
-            else
+            else if (!isTable || !makeRoomForNames(root, book, range))
                 show(root, book, range);
             if (!isNew && !isOther && !from.isEmpty())
                 moveLooks(root, book, range, from, { range.sheet, row, column, row + from.rows() - 1, column + from.columns() - 1 });
@@ -496,6 +496,17 @@ public:
     }
 
 private:
+    /// Whether columns to the right of a narrower table still go with it: it has the same rows, and none of their names.
+    bool hasSameRowsBeside(const QVector<QStringList> &lines, int height, int width, const Range &range) const
+    {
+        const auto textAt = [&](int row, int column) { return m_book.shownText(m_book.cell(range.sheet, row, column)).trimmed(); };
+        bool areSame = width < range.columns();
+        for (int i = 1; i < height && areSame; ++i)
+            areSame = lines[i].value(0).trimmed() == textAt(range.top + i, range.left);
+        for (int column = range.left + width; column <= range.right && areSame; ++column)
+            areSame = !lines[0].contains(textAt(range.top, column));
+        return areSame;
+    }
     /// Whether a table that takes the place of the chart's goes on with one of its names. Figures of other people would else
     /// stay beside new names.
     bool namesAnyOf(const QVector<QStringList> &lines) const
@@ -542,6 +553,50 @@ private:
         if (isSeries)
             setSource(root, book, range, m_inColumns, m_labels);
     }
+    QStringList namesIn(const Workbook &cells, const Range &range, bool areSeries) const
+    {
+        const bool areAcross = areSeries == m_inColumns;
+        QStringList names;
+        for (int i = 1; i < (areAcross ? range.columns() : range.rows()); ++i)
+            names.append(cells.shownText(cells.cell(range.sheet, range.top + (areAcross ? 0 : i), range.left + (areAcross ? i : 0))));
+        return names;
+    }
+    /// Twelve months in place of five: the total behind them stays red, and the rate behind a new column stays a line. False when
+    /// all known names stand where they stood.
+    bool makeRoomForNames(Node &root, const Workbook &book, const Range &range) const
+    {
+        if (m_labels.names != 1 || m_labels.categories != 1 || range.top != m_range.top || range.left != m_range.left || hasTwoValues(kindOf(typeOf(root)))
+            || !takesEachLine(root, m_book, m_range, m_inColumns, m_labels))
+            return false;
+        bool isChanged = false;
+        for (const bool areSeries : { true, false }) {
+            QStringList old = namesIn(m_book, m_range, areSeries);
+            const QStringList now = namesIn(book, range, areSeries);
+            if (QStringList(old).removeDuplicates() || QStringList(now).removeDuplicates() || (!areSeries && !hiddenCategories(root).empty()))
+                continue;
+            // How many unknown names stand before the one that the other list has at that place.
+            const auto unknownBefore = [](const QStringList &names, const QStringList &others, int at) {
+                const int place = names.indexOf(others[at]);
+                const auto isKnown = [&others](const QString &name) { return others.contains(name); };
+                return place > at && std::none_of(names.begin() + at, names.begin() + place, isKnown) ? place - at : 0;
+            };
+            for (int i = 0; i < std::min(old.size(), now.size()); ++i) {
+                // "2024, 2025" that became "2025, 2026" still has last year's colour first.
+                const int change = now.size() - old.size(), more = change > 0 ? unknownBefore(now, old, i) : 0, fewer = change < 0 ? unknownBefore(old, now, i) : 0;
+                if ((!more && !fewer) || more + fewer > std::abs(change))
+                    continue;
+                (areSeries ? shiftSeries : shiftPoints)(root, i, more - fewer);
+                isChanged = true;
+                for (int k = 0; k < more; ++k)
+                    old.insert(i, QString());
+                for (int k = 0; k < fewer; ++k)
+                    old.removeAt(i);
+            }
+        }
+        if (isChanged)
+            setSource(root, book, range, m_inColumns, m_labels);
+        return isChanged;
+    }
     /// The same table in another order: the red bar stays that of the harbour.
     void sortLooks(Node &root, const Workbook &book) const
     {
@@ -549,15 +604,8 @@ private:
             || !hiddenCategories(root).empty())
             return;
         for (const bool areSeries : { true, false }) {
-            const bool areAcross = areSeries == m_inColumns;
-            const auto namesIn = [&](const Workbook &cells) {
-                QStringList names;
-                for (int i = 1; i < (areAcross ? m_range.columns() : m_range.rows()); ++i)
-                    names.append(cells.shownText(cells.cell(m_range.sheet, m_range.top + (areAcross ? 0 : i), m_range.left + (areAcross ? i : 0))));
-                return names;
-            };
-            QStringList old = namesIn(m_book), sorted = old;
-            const QStringList now = namesIn(book);
+            QStringList old = namesIn(m_book, m_range, areSeries), sorted = old;
+            const QStringList now = namesIn(book, m_range, areSeries);
             QStringList others = now;
             sorted.sort();
             others.sort();
@@ -574,13 +622,30 @@ private:
                 setSource(root, book, m_range, m_inColumns, m_labels);
         }
     }
-    /// Pasted rows may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
+    /// Pasted rows and columns may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
     void filterSameNames(Node &root, const Workbook &book) const
     {
-        const std::set<int> places = hiddenCategories(m_chart->shown());
+        const Node &before = m_chart->shown();
+        const auto nameOf = [](const Node &chart, const Node *series) { return codeOf(chart, { Part::Series, int(series->number("c:idx")) }); };
+        QStringList names;
+        for (const Node *series : allSeriesOf(before)) {
+            if (!isSeriesShown(before, int(series->number("c:idx"))))
+                names.append(nameOf(before, series));
+        }
+        std::vector<std::pair<int, bool>> filtered;
+        for (const Node *series : allSeriesOf(root))
+            filtered.emplace_back(int(series->number("c:idx")), names.contains(nameOf(root, series)));
+        const auto isHidden = [](const auto &series) { return series.second; };
+        if (names.isEmpty() || std::all_of(filtered.begin(), filtered.end(), isHidden))
+            filtered.clear();
+        for (const auto &[index, hides] : filtered) {
+            if (hides == isSeriesShown(root, index))
+                setSeriesFiltered(root, index, hides);
+        }
+        const std::set<int> places = hiddenCategories(before);
         if (places.empty())
             return;
-        const QStringList old = categoryNames(m_chart->shown(), &m_book), now = categoryNames(root, &book);
+        const QStringList old = categoryNames(before, &m_book), now = categoryNames(root, &book);
         std::set<int> hidden;
         for (const int place : places) {
             const QString name = old.value(place);
