@@ -339,7 +339,8 @@ static int leftOfLevel(AbstractTextStream *text, zav::KPropertyBag *pap)
     ZVALUE left = 0;
     int missing = 0;
     __TxGetTextStyleProp(styles, Pap::LeftIndent, left, missing, 0);
-    return TxIndent::amount(int(left));
+    constexpr int UsualStep = 720; // where styles know no levels, as in files that say all in their paragraphs
+    return missing ? UsualStep * int(getPropBagValue(pap, Pap::Level)) : TxIndent::amount(int(left));
 }
 
 /// A point that somebody moves to another level goes on with the numbers there, or is the first one below its new neighbour.

@@ -259,6 +259,17 @@ TEST(TextStream, listsAreNumberedAlike)
     EXPECT_EQ(QStringLiteral("1 1 5 1 1"), shown()) << "and begins anew below them";
 }
 
+TEST(TextStream, ownIndentsMoveWithTheirLevelThoughNoStyleKnowsIt)
+{
+    Document document("a");
+    for (const auto &[id, value, expected] : { std::tuple(Pap::LeftIndent, TxIndent::twips(360), 360), std::tuple(Pap::Level, 2, 1800), std::tuple(Pap::Level, 1, 1080) }) {
+        zav::KPropertyBagRef bag(getDefaultParaPropTable());
+        bag.set(id, value);
+        document.stream->SetParaProp({ 0, 0 }, bag.get(), TxMerge, 0, 0);
+        EXPECT_EQ(expected, TxIndent::amount(int(getPropBagValue(document.stream->data().paras.at(0).pap.get(), Pap::LeftIndent))));
+    }
+}
+
 TEST(Numbering, writesEachStyle)
 {
     const struct {

@@ -1,4 +1,5 @@
 #include "modules/pptreader/text.h"
+#include "modules/pptxrw/words.h"
 
 #include <QRegularExpression>
 
@@ -87,6 +88,12 @@ void writeAction(Part &part, const Action &action)
         part.w.attribute("endSnd", true);
     if (!sound.isEmpty())
         part.w.empty("a:snd").attribute("r:embed", sound).attribute("name", soundName);
+    if (!action.ofShape && part.deck.isFromLibreOffice()) {
+        part.w.start("a:extLst").start("a:ext").attribute("uri", pptxrw::kLinkColorExtension);
+        part.w.empty("ahyp:hlinkClr").attribute("xmlns:ahyp", pptxrw::kLinkColorSpace).attribute("val", "tx");
+        part.w.end();
+        part.w.end();
+    }
     part.w.end();
 }
 

@@ -25,6 +25,12 @@ static QByteArray streamOf(const StorageEntry &root, const char *name)
     return entry && entry->data ? gblBytes(entry->data.get()) : QByteArray();
 }
 
+static bool isFromLibreOffice(const QByteArray &moreSummary)
+{
+    static const QString itsNumber = QStringLiteral("{DB1AC964-E39C-11D2-A1EF-006097DA5689}"); // others give each document its own
+    return moreSummary.contains(QByteArray(reinterpret_cast<const char *>(itsNumber.utf16()), 2 * itsNumber.size()));
+}
+
 static bool startsDocument(const QByteArray &start)
 {
     const Record document = recordAt(start, 0);
@@ -56,6 +62,7 @@ std::unique_ptr<Deck> Deck::open(QIODevice *file, Pictures pictures, const AskPa
     deck->m_summary = streamOf(*root, kSummaryStream);
     deck->m_lockedSummary = streamOf(*root, kLockedSummaryStream);
     deck->m_moreSummary = streamOf(*root, kMoreSummaryStream);
+    deck->m_isFromLibreOffice = ppt::isFromLibreOffice(deck->m_moreSummary);
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_isCutOff && deck->m_stream.isEmpty())
         deck->m_stream = findCompoundStream(file, startsDocument);

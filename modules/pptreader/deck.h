@@ -98,6 +98,8 @@ public:
     /// The stream that holds title, author and the like.
     const QByteArray &summary() const { return m_summary; }
     const QByteArray &moreSummary() const { return m_moreSummary; } ///< company, manager, and what people named themselves
+    /// It writes the colours of links into their letters, not into the colour scheme, and numbers have the font of their text.
+    bool isFromLibreOffice() const { return m_isFromLibreOffice; }
     const Record &document() const { return m_document; }
     /// The rest was read.
     bool isCutOff() const { return m_isCutOff; }
@@ -145,7 +147,7 @@ private:
     QByteArray m_stream, m_pictures, m_summary, m_moreSummary, m_lockedSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
-    bool m_isCutOff = false;
+    bool m_isCutOff = false, m_isFromLibreOffice = false;
     Record m_document;
     QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;

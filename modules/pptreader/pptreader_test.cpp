@@ -60,8 +60,8 @@ QByteArray utf16(const QString &text)
     return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
 }
 
-/// A tree of times in which a shape appears by a click.
-QByteArray timeLine(U shape)
+/// A tree of times in which a shape appears by a click, and by one on the other shape.
+QByteArray timeLine(U shape, U other, U kindOfTarget)
 {
     const auto node = [](U kind, U flags, U duration, const QByteArray &inside) {
         return record(0xF144, record(0xF127, bytes(U(0), U(0), kind, U(3), U(0), U(0), duration, flags)) + inside);
@@ -78,9 +78,12 @@ QByteArray timeLine(U shape)
                     + record(0xF13C, record(0x2AFB, bytes(U(0), U(1), shape, U(-1), U(-1))))));
     const QByteArray effect =
         node(0, 1, 0, record(0xF13D, property(20, 1) + property(9, 1) + property(11, 1)) + node(3, 25, 1, appears));
+    const QByteArray clicked = record(0xF125, record(0xF128, bytes(kindOfTarget, U(5), U(0), U(0)))
+        + record(0xF13C, record(0x2AFB, bytes(U(0), U(1), other, U(-1), U(-1)))), 1);
+    const QByteArray step = node(0, 1, 0, waits + node(0, 1, 0, effect));
     return node(0, 18, U(-1),
-        record(0xF13D, property(20, 9))
-            + node(1, 24, U(-1), record(0xF13D, property(20, 4)) + node(0, 1, 0, waits + node(0, 1, 0, effect))));
+        record(0xF13D, property(20, 9)) + node(1, 24, U(-1), record(0xF13D, property(20, 4)) + step)
+            + node(1, 24, U(-1), record(0xF13D, property(20, 5)) + clicked + step));
 }
 
 /// Records that a deck has beside the usual ones.
@@ -95,6 +98,7 @@ struct More {
     QByteArray onMaster {}; ///< shapes
     int mentions = 1; ///< of the slide in the list of slides
     int edits = 0; ///< before the newest one, with the same directory
+    U kindOfTrigger = 1;
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -118,7 +122,7 @@ QByteArray smallDeck(const More &more = {})
                         bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2),
                             U(0), uint8_t(0)))) + more.ofEllipse));
     const QByteArray later = more.timeLine
-        ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3))))
+        ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3, 2, more.kindOfTrigger))))
         : QByteArray();
     const auto drawing = [&](const QByteArray &shapes) {
         return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
@@ -375,6 +379,20 @@ TEST(BinaryPresentations, bringTheirAnimations)
         EXPECT_EQ(hasTimeLine ? KEzuEffect::OnClick : KEzuEffect::AfterPrevious, effect.start());
         EXPECT_EQ(hasTimeLine ? 0 : 250, effect.delay());
         EXPECT_EQ(1, SlideTimeLine(slide).stepCount());
+    }
+}
+
+TEST(BinaryPresentations, effectsKnowTheirTriggers)
+{
+    for (const U kind : { 1, 0 }) { // LibreOffice writes 0
+        More more { true };
+        more.kindOfTrigger = kind;
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        ISlide *slide = p->slides()->item(0);
+        const KEzuOperation timing(slide);
+        ASSERT_EQ(2u, timing.sequences.size());
+        EXPECT_EQ(slide->getShapeTree()->childAt(0)->id(), timing.sequences[1].trigger) << kind;
     }
 }
 

@@ -262,9 +262,10 @@ static void writeParagraphFormat(
             w.empty("a:buSzPts").attribute("val", qMin(-whole.bulletSize, 4000) * 100);
         else if (isLikeText(P::BulletHasSize))
             w.empty("a:buSzTx");
-        if (whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont))
+        const bool isLikeItsText = f.later.scheme >= 0 && part.deck.isFromLibreOffice();
+        if (whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont) && !isLikeItsText)
             writeFont(part, "a:buFont", whole.bulletFont);
-        else if (isLikeText(P::BulletHasFont))
+        else if (isLikeItsText || isLikeText(P::BulletHasFont))
             w.empty("a:buFontTx");
     }
     const Picture picture = part.deck.bulletPicture(f.later.picture);

@@ -267,7 +267,7 @@ private:
         MarkupElement element { name };
         setWord(element, "evt", word(words::Events, event));
         element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
-        if (object == Visual && !importTarget(element, condition))
+        if ((object == Visual || condition.find(RtTarget)) && !importTarget(element, condition)) // LibreOffice names no kind
             return false;
         if (object == Node)
             element.add({ "p:tn" }).set("val", id);
