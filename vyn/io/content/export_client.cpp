@@ -553,6 +553,8 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
     const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
+    if (turnsItsPhoto(shape))
+        fill = FillFetcher(fill.colorSchemeInterpreter(), uprightPhoto(shape));
     if (form.isTurned) {
         Fill turned = fill.getFill();
         form.turn(turned);
