@@ -1141,6 +1141,23 @@ TEST_F(OldPrograms, seePhotosTurnedBehindWords)
     EXPECT_NEAR(4, double(seen.height()) / seen.width(), 0.1) << "as it stands on the page";
 }
 
+TEST_F(OldPrograms, seePicturesThatEndWithinTheirFrame)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, made.put()));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(made.get());
+    drawing::Fill fill = shape->picture();
+    fill.setSourceRectangle({ -0.5, 0, 0.25, 0 });
+    shape->setPicture(fill);
+    for (const bool isOld : { true, false }) {
+        const VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        EXPECT_EQ(isOld ? 0 : -0.5, found->picture().sourceRectangle().left);
+        EXPECT_NEAR(100, found->extents().width() / EmuPerPoint, 1);
+    }
+}
+
 TEST_F(OldPrograms, seeListsThatReachOutOfTheirPlaceAtTheirSize)
 {
     VynIndividualShape *place = slidePlaceholders(slide()).front();

@@ -193,6 +193,21 @@ bool isShownAsPicture(const AbstractShape *shape)
         || hasUnSupportLine(shape->outline());
 }
 
+/// Other programs show nothing of pictures that end within their frame, cut drawings roughly, and lack the fonts of old formula editors.
+static bool isDrawnBadly(const AbstractShape *shape)
+{
+    IKBlipAtom *const atom = shape->isPicture() && !shape->hasMedia() ? shape->picID() : nullptr;
+    if (!atom)
+        return false;
+    const RelativeRectangle cut = shape->picture().sourceRectangle();
+    if (std::min({ cut.left, cut.top, cut.right, cut.bottom }) < 0)
+        return true;
+    if (atom->type() != BlipWmf && atom->type() != BlipEmf)
+        return false;
+    const QByteArray drawing = atom->source() ? atom->source()->read() : QByteArray();
+    return cut != RelativeRectangle() || drawing.contains("MT Extra") || drawing.contains("Fences");
+}
+
 /// A picture that isn't shown as a rectangle. Old formats have only forms that are filled with pictures.
 static bool isCutToForm(const VynIndividualShape *shape)
 {
@@ -311,7 +326,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     m_out.start(content::Shape);
     KAttributes list;
-    const bool isPicture = isDrawnTable || isShownAsPicture(shape);
+    const bool isPicture = isDrawnTable || isShownAsPicture(shape) || isDrawnBadly(shape);
     QSizeF growth(1, 1);
     // Other programs squeeze members of groups that are larger than their group.
     const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
