@@ -166,6 +166,12 @@ static void writeColor(Part &part, const VynShapePropDataImpl &options, uint32_t
 
 // ---- Fills ----
 
+static bool turnsFill(const VynShapePropDataImpl &options)
+{
+    constexpr int TurnsWithShape = 0x20;
+    return options.isOn(FillSwitches, TurnsWithShape, false);
+}
+
 static void writeGradient(Part &part, const VynShapePropDataImpl &options, int type)
 {
     enum { FromCorner = 5, FromShape = 6 };
@@ -207,8 +213,7 @@ static void writeGradient(Part &part, const VynShapePropDataImpl &options, int t
     }
 
     xml::Writer &w = part.w;
-    constexpr int TurnsWithShape = 0x20;
-    w.start("a:gradFill").attribute("rotWithShape", options.isOn(FillSwitches, TurnsWithShape, false));
+    w.start("a:gradFill").attribute("rotWithShape", turnsFill(options));
     w.start("a:gsLst");
     for (const Stop &stop : stops) {
         w.start("a:gs").attribute("pos", qRound(qBound(0.0, stop.place, 1.0) * 100000));
@@ -331,7 +336,7 @@ void writeFill(Part &part, const VynShapePropDataImpl &options, Unstated unstate
         : type == Texture || type == Stretched ? part.relatePicture(int(options.value(FillPicture)))
                                                : QString();
     if (!picture.isEmpty()) {
-        w.start("a:blipFill");
+        w.start("a:blipFill").attribute("rotWithShape", turnsFill(options));
         w.empty("a:blip").attribute("r:embed", picture);
         if (type == Stretched) {
             w.start("a:stretch").empty("a:fillRect");

@@ -1122,6 +1122,71 @@ TEST_F(OldPrograms, seePhotosInRoundPlaces)
     }
 }
 
+TEST_F(OldPrograms, seePhotosTurnedBehindWords)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 200, 50);
+    write(form.get(), u"rye");
+    const QString path = program.folder.filePath("photo.png");
+    ASSERT_TRUE(QImage(200, 50, QImage::Format_RGB32).save(path));
+    tv_stdptr<oldapi::ZavFillFormat> fill;
+    ASSERT_TRUE(SUCCEEDED(form->get_Fill(fill.put())) && SUCCEEDED(fill->UserPicture(zbase::tv_bstr(path).get())));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(form.get());
+    shape->setRotation(drawing::Angle::fromDegree(90));
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    const drawing::Fill told = page->childAt(page->childCount() - 1)->fill();
+    EXPECT_FALSE(told.rotateWithShape());
+    ASSERT_TRUE(told.blip().blipAtom());
+    const QSize seen = told.blip().blipAtom()->image().toImage().size();
+    EXPECT_NEAR(4, double(seen.height()) / seen.width(), 0.1) << "as it stands on the page";
+}
+
+TEST_F(OldPrograms, seePicturesThatEndWithinTheirFrame)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, made.put()));
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(made.get());
+    drawing::Fill fill = shape->picture();
+    fill.setSourceRectangle({ -0.5, 0, 0.25, 0 });
+    shape->setPicture(fill);
+    for (const bool isOld : { true, false }) {
+        const VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+        EXPECT_EQ(isOld ? 0 : -0.5, found->picture().sourceRectangle().left);
+        EXPECT_NEAR(100, found->extents().width() / EmuPerPoint, 1);
+    }
+}
+
+TEST_F(OldPrograms, seeListsThatReachOutOfTheirPlaceAtTheirSize)
+{
+    VynIndividualShape *place = slidePlaceholders(slide()).front();
+    place->setPlaceholderType(PlaceholderBody);
+    place->setOffset({ 0, int(100 * EmuPerPoint) });
+    place->setExtents({ int(400 * EmuPerPoint), int(60 * EmuPerPoint) });
+    place->textFrame()->setAutoFit(drawing::TextAutoFit::None);
+    using Anchor = drawing::TextAnchoringType;
+    const struct {
+        int lines;
+        Anchor anchor;
+        bool growsUp, growsDown;
+    } cases[] = { { 1, Anchor::Top, false, false }, { 20, Anchor::Top, false, true }, { 20, Anchor::Middle, true, true }, { 20, Anchor::Bottom, true, false } };
+    int lines = 0;
+    for (const auto &c : cases) {
+        place->textFrame()->setTextAnchorType(c.anchor);
+        const QString words = QStringLiteral("rye\r").repeated(c.lines - std::exchange(lines, c.lines));
+        place->textFrame()->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+        for (const bool isOld : { true, false }) {
+            const VynShapeTree *page = reopened(isOld);
+            ASSERT_TRUE(page);
+            const drawing::AbstractShape *found = page->childAt(place->getIndex());
+            const int above = place->offset().y() - found->offset().y(), below = found->extents().height() - place->extents().height() - above;
+            EXPECT_EQ(isOld && c.growsUp, above > 100 * EmuPerPoint) << c.lines << isOld;
+            EXPECT_EQ(isOld && c.growsDown, below > 100 * EmuPerPoint) << c.lines << isOld;
+        }
+    }
+}
+
 TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)
 {
     using namespace oldapi;

@@ -31,6 +31,7 @@
 #include "vyn/io/content/old_sound.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/table_picture.h"
+#include "vyn/io/content/text_room.h"
 #include "vyn/io/content/told_form.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/ole_object.h"
@@ -192,6 +193,21 @@ bool isShownAsPicture(const AbstractShape *shape)
         || hasUnSupportLine(shape->outline());
 }
 
+/// Other programs show nothing of pictures that end within their frame, cut drawings roughly, and lack the fonts of old formula editors.
+static bool isDrawnBadly(const AbstractShape *shape)
+{
+    IKBlipAtom *const atom = shape->isPicture() && !shape->hasMedia() ? shape->picID() : nullptr;
+    if (!atom)
+        return false;
+    const RelativeRectangle cut = shape->picture().sourceRectangle();
+    if (std::min({ cut.left, cut.top, cut.right, cut.bottom }) < 0)
+        return true;
+    if (atom->type() != BlipWmf && atom->type() != BlipEmf)
+        return false;
+    const QByteArray drawing = atom->source() ? atom->source()->read() : QByteArray();
+    return cut != RelativeRectangle() || drawing.contains("MT Extra") || drawing.contains("Fences");
+}
+
 /// A picture that isn't shown as a rectangle. Old formats have only forms that are filled with pictures.
 static bool isCutToForm(const VynIndividualShape *shape)
 {
@@ -255,6 +271,22 @@ static QSizeF shownSize(const AbstractShape *shape)
     return { size.width() * stretch.width(), size.height() * stretch.height() };
 }
 
+/// Other programs shrink lists that reach beyond their placeholder. Where nobody sees its edge, that reaches further.
+static QRectF roomOfList(const VynIndividualShape *shape, QRectF place)
+{
+    const AbstractTextFrame *text = shape->textFrame();
+    const auto isSeen = [](const Fill &fill) { return !fill.isNull() && fill.type() != FillNone; };
+    const int type = textTypeOf(shape);
+    const bool isList = type == TextTypeBody || type == TextTypeHalfBody || type == TextTypeQuarterBody;
+    if (!isList || !text || !text->hasText() || text->autoFit() == TextAutoFit::ShapeToText
+        || shape->rotation().degree() != 0 || shape->parentGroup() || isSeen(shape->fillFetcher().getFill()) || isSeen(shape->outlineFetcher().fill().getFill()))
+        return place;
+    const double more = missingHeight(text, (QRectF({}, place.size()) - QMarginsF(text->textInset())).size());
+    const TextAnchoringType anchor = text->textAnchorType();
+    const double above = anchor == TextAnchoringType::Bottom ? more : anchor == TextAnchoringType::Middle ? more / 2 : 0;
+    return place.adjusted(0, -above, 0, more - above);
+}
+
 static int shapeFlags(const AbstractShape *shape)
 {
     int flags = 0;
@@ -294,7 +326,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     m_out.start(content::Shape);
     KAttributes list;
-    const bool isPicture = isDrawnTable || isShownAsPicture(shape);
+    const bool isPicture = isDrawnTable || isShownAsPicture(shape) || isDrawnBadly(shape);
     QSizeF growth(1, 1);
     // Other programs squeeze members of groups that are larger than their group.
     const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
@@ -324,6 +356,8 @@ void KExportClient::writeShape(AbstractShape *shape)
     const QSizeF stretch = stretchOnPage(shape, form.rotation);
     place.setSize({ form.size.width() * growth.width() / stretch.width(), form.size.height() * growth.height() / stretch.height() });
     place.moveCenter(center);
+    if (image < 0 && !art)
+        place = roomOfList(single, place);
     WriteShapeAnchor(place, form.rotation, list);
     m_out.attributes(list);
     const bool hasText = image < 0 && !art && !shape->isPicture() && !single->hasOnlyPrompt();
@@ -531,6 +565,8 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
                                                                    : env.registerImage(shown, own.blip().blipAtom()->type() == BlipJpeg));
         if (own.isStretched())
             list.replaceIntAttribute(PropFillKind, OldFillPicture);
+        if (!own.hasRotateWithShape()) // old files take the opposite for granted
+            list.addInt(PropRotateFill, own.rotateWithShape());
     }
     if (own.type() != FillGradient)
         return;
@@ -553,6 +589,8 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
     const GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
     for (; group && fill.getFill().type() == FillGroup; group = group->isChildShape() ? group->parentGroup() : nullptr)
         fill = FillFetcher(m_env.colors(), group->fill());
+    if (turnsItsPhoto(shape))
+        fill = FillFetcher(fill.colorSchemeInterpreter(), uprightPhoto(shape));
     if (form.isTurned) {
         Fill turned = fill.getFill();
         form.turn(turned);

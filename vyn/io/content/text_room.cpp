@@ -22,22 +22,33 @@ double widestLine(const TxParagraph &paragraph)
     return widest;
 }
 
+/// Null for texts whose lines don't run across their box from side to side.
+AbstractTextStream *linesOf(const AbstractTextFrame *text)
+{
+    const bool runsAcross = !text->isMath() && text->textWrap() != TextWrapEnum::None && text->verticalType() == TextVerticalType::Horizontal;
+    return runsAcross ? text->textstream() : nullptr;
+}
+
+std::vector<std::shared_ptr<const TxParagraph>> paragraphsOf(const AbstractTextFrame *text, const TxLayout &layout)
+{
+    TxSourceReader reader(text->textstream(), text->getTheme(), text->fontScale(), TxUpright::None);
+    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
+    for (TxParaSource source; reader.next(source);)
+        paragraphs.push_back(layout.paragraph(source));
+    return paragraphs;
+}
+
 }
 
 double missingRoom(const AbstractTextFrame *text, double width, double most, double doubt)
 {
     constexpr double Step = TwipsPerPoint / 2, Rounding = TwipsPerPoint; // places are rounded, too
-    AbstractTextStream *const stream = text->textstream();
-    if (!stream || text->isMath() || text->textWrap() == TextWrapEnum::None || text->verticalType() != TextVerticalType::Horizontal)
+    if (!linesOf(text))
         return 0;
     TxLayout layout;
     layout.width = width / EmuPerTwip;
     const double own = layout.width, longest = own + most / EmuPerTwip;
-    TxSourceReader reader(stream, text->getTheme(), text->fontScale(), TxUpright::None);
-    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
-    for (TxParaSource source; reader.next(source);)
-        paragraphs.push_back(layout.paragraph(source));
-
+    const auto paragraphs = paragraphsOf(text, layout);
     const auto isWrapped = [](const auto &paragraph) { return int(paragraph->lines().size()) > paragraph->source().text.count(QChar(TxLineBreak)) + 1; };
     double needed = own;
     if (std::none_of(paragraphs.begin(), paragraphs.end(), isWrapped)) { // nobody sees how much room there is
@@ -59,4 +70,15 @@ double missingRoom(const AbstractTextFrame *text, double width, double most, dou
         }
     }
     return (needed - own) * EmuPerTwip;
+}
+
+double missingHeight(const AbstractTextFrame *text, const QSizeF &space)
+{
+    constexpr double OtherFont = 1.02;
+    if (!linesOf(text) || text->column() > 1)
+        return 0;
+    TxLayout layout;
+    layout.width = space.width() / EmuPerTwip;
+    layout.reduction = text->lineSpaceReduction();
+    return std::max(0.0, layout.arrange(paragraphsOf(text, layout))->height() * EmuPerTwip * OtherFont - space.height());
 }
