@@ -148,6 +148,32 @@ TEST_F(Scripts, pasteChartsAndTablesIntoThePlacesOfLayoutsOfAnotherSize)
     EXPECT_EQ("0 0 0\n0\n0 0 0\n0 0 0\n0 0 0\n", said);
 }
 
+TEST_F(Scripts, pasteSlidesOfOneTitleWithLinksToEachOther)
+{
+    const std::string said = run(R"(
+        const theirs = Application.Presentations.Add(0), ours = Application.Presentations.Add(0);
+        const steps = ['ask', 'listen', 'offer'].map((text, i) => {
+            const slide = theirs.Slides.Add(i + 1, vyLayoutText);
+            slide.Shapes(1).TextFrame.TextRange.Text = 'Steps';
+            slide.Shapes(2).TextFrame.TextRange.Text = text;
+            return slide;
+        });
+        steps.forEach((slide, i) => {
+            const next = steps[(i + 1) % 3];
+            slide.Shapes.AddShape(1, 10, 10, 50, 50).ActionSettings(1).Hyperlink.SubAddress = next.SlideID + ',' + next.SlideIndex + ',Steps';
+        });
+        const first = ours.Slides.Count + 1;
+        for (const slide of steps) {
+            slide.Copy();
+            ours.Slides.Paste(ours.Slides.Count + 1);
+        }
+        for (let i = 0; i < 3; ++i) {
+            const place = ours.Slides(first + i).Shapes(3).ActionSettings(1).Hyperlink.SubAddress;
+            print(ours.Slides.FindBySlideID(parseInt(place)).Shapes(2).TextFrame.TextRange.Text);
+        })");
+    EXPECT_EQ("listen\noffer\nask\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";
