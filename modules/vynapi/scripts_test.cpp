@@ -174,6 +174,30 @@ TEST_F(Scripts, pasteSlidesOfOneTitleWithLinksToEachOther)
     EXPECT_EQ("listen\noffer\nask\n", said);
 }
 
+TEST_F(Scripts, keepTitlesOnTheirBandsOnSlidesOfAnotherSize)
+{
+    const std::string said = run(R"(
+        const theirs = Application.Presentations.Add(0), ours = Application.Presentations.Add(0);
+        theirs.PageSetup.SlideWidth = 720;
+        const slide = theirs.Slides.Add(1, vyLayoutText);
+        slide.Shapes(1).TextFrame.TextRange.Text = 'Selling is listening';
+        slide.Shapes(2).TextFrame.TextRange.Text = 'Ask first';
+        slide.Shapes.AddShape(1, 40, 40, 640, 80).ZOrder(1);
+        const isOnBand = slide => slide.Shapes(2).Left >= slide.Shapes(1).Left;
+        slide.Copy();
+        ours.Slides.Paste(ours.Slides.Count + 1);
+        print(isOnBand(ours.Slides(ours.Slides.Count)));
+        theirs.SaveAs(arguments[0]);
+        for (const insert of ['InsertFromFile', 'InsertFromFileKeepFormat']) {
+            ours.Slides[insert](theirs.FullName, 1, 1, 1);
+            print(isOnBand(ours.Slides(1)));
+        }
+        theirs.PageSetup.SlideWidth = 960;
+        print(isOnBand(slide));
+    )", { program.file("theirs.pptx") });
+    EXPECT_EQ("true\ntrue\ntrue\ntrue\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";
