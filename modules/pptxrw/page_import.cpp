@@ -315,7 +315,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         if (own && !m_target->getSlideById(own))
             m_target->getSlideIdManager()->reuse(own);
         else if (m_sourceIds.isEmpty())
-            takeAwaitedNumber(m_target, markOfSlide(static_cast<ISlide *>(scratch().pages.value(part))), ids.values());
+            takeAwaitedNumber(m_target, static_cast<ISlide *>(scratch().pages.value(part)), ids.values());
         ids[part] = int(m_target->getSlideIdManager()->allocateId(CategorySlide));
         m_reader.setSlidePlace(part, ids[part] & int(SlideNumberMask), before + ids.size());
     }

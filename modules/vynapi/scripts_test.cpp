@@ -148,6 +148,56 @@ TEST_F(Scripts, pasteChartsAndTablesIntoThePlacesOfLayoutsOfAnotherSize)
     EXPECT_EQ("0 0 0\n0\n0 0 0\n0 0 0\n0 0 0\n", said);
 }
 
+TEST_F(Scripts, pasteSlidesOfOneTitleWithLinksToEachOther)
+{
+    const std::string said = run(R"(
+        const theirs = Application.Presentations.Add(0), ours = Application.Presentations.Add(0);
+        const steps = ['ask', 'listen', 'offer'].map((text, i) => {
+            const slide = theirs.Slides.Add(i + 1, vyLayoutText);
+            slide.Shapes(1).TextFrame.TextRange.Text = 'Steps';
+            slide.Shapes(2).TextFrame.TextRange.Text = text;
+            return slide;
+        });
+        steps.forEach((slide, i) => {
+            const next = steps[(i + 1) % 3];
+            slide.Shapes.AddShape(1, 10, 10, 50, 50).ActionSettings(1).Hyperlink.SubAddress = next.SlideID + ',' + next.SlideIndex + ',Steps';
+        });
+        const first = ours.Slides.Count + 1;
+        for (const slide of steps) {
+            slide.Copy();
+            ours.Slides.Paste(ours.Slides.Count + 1);
+        }
+        for (let i = 0; i < 3; ++i) {
+            const place = ours.Slides(first + i).Shapes(3).ActionSettings(1).Hyperlink.SubAddress;
+            print(ours.Slides.FindBySlideID(parseInt(place)).Shapes(2).TextFrame.TextRange.Text);
+        })");
+    EXPECT_EQ("listen\noffer\nask\n", said);
+}
+
+TEST_F(Scripts, keepTitlesOnTheirBandsOnSlidesOfAnotherSize)
+{
+    const std::string said = run(R"(
+        const theirs = Application.Presentations.Add(0), ours = Application.Presentations.Add(0);
+        theirs.PageSetup.SlideWidth = 720;
+        const slide = theirs.Slides.Add(1, vyLayoutText);
+        slide.Shapes(1).TextFrame.TextRange.Text = 'Selling is listening';
+        slide.Shapes(2).TextFrame.TextRange.Text = 'Ask first';
+        slide.Shapes.AddShape(1, 40, 40, 640, 80).ZOrder(1);
+        const isOnBand = slide => slide.Shapes(2).Left >= slide.Shapes(1).Left;
+        slide.Copy();
+        ours.Slides.Paste(ours.Slides.Count + 1);
+        print(isOnBand(ours.Slides(ours.Slides.Count)));
+        theirs.SaveAs(arguments[0]);
+        for (const insert of ['InsertFromFile', 'InsertFromFileKeepFormat']) {
+            ours.Slides[insert](theirs.FullName, 1, 1, 1);
+            print(isOnBand(ours.Slides(1)));
+        }
+        theirs.PageSetup.SlideWidth = 960;
+        print(isOnBand(slide));
+    )", { program.file("theirs.pptx") });
+    EXPECT_EQ("true\ntrue\ntrue\ntrue\n", said);
+}
+
 TEST_F(Scripts, errorsNameMemberAndLine)
 {
     const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";

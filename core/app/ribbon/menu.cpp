@@ -3,7 +3,9 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/list_commands.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/tool_tip.h"
 
+#include <QHelpEvent>
 #include <QMouseEvent>
 #include <QWidgetAction>
 #include <QTimer>
@@ -19,6 +21,22 @@ KMenuWidget::KMenuWidget(KCommand *command, QWidget *parent, bool embedded)
     if (const auto *upper = qobject_cast<KMenuWidget *>(parent))
         m_entrance = upper->entrance();
     updateItems();
+}
+
+/// Greyed rows say what they need.
+static bool showReason(QMenu *menu, QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return false;
+    const auto *help = static_cast<QHelpEvent *>(event);
+    const QAction *row = menu->actionAt(help->pos());
+    auto *command = row && !row->isEnabled() ? qobject_cast<KCommand *>(row->property("command").value<QPointer<QObject>>()) : nullptr;
+    return command && KToolTip::showForCommand(command, menu, help->globalPos());
+}
+
+bool KMenuWidget::event(QEvent *event)
+{
+    return showReason(this, event) || QMenu::event(event);
 }
 
 void KMenuWidget::mouseReleaseEvent(QMouseEvent *event)
@@ -61,7 +79,7 @@ protected:
     bool event(QEvent *event) override
     {
         if (int(event->type()) != ClosePopupEvent)
-            return QMenu::event(event);
+            return showReason(this, event) || QMenu::event(event);
         QWidget *menu = this;
         for (; qobject_cast<QMenu *>(menu) && menu->isWindow(); menu = menu->parentWidget())
             menu->close();
@@ -134,6 +152,7 @@ void KMenuWidget::addCommand(KCommand *command)
     connect(command, &KCommand::changed, action, [action, command] { action->setEnabled(command->isEnabled()); });
     action->setStatusTip(command->detail());
     action->setObjectName(command->commandName());
+    action->setProperty("command", QVariant::fromValue(QPointer<QObject>(command)));
     action->setProperty("keyTip", command->property("keyTip"));
     if (command->checkedHint() || qobject_cast<KCheckBoxCommand *>(command)) {
         action->setCheckable(true);

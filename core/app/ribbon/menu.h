@@ -23,6 +23,7 @@ public:
     void updateItems();
 
 protected:
+    bool event(QEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:

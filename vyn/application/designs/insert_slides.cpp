@@ -87,11 +87,14 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (FAILED(hr))
             return hr;
         numbers.insert(numberOf(source), numberOf(slide.get()));
-        if (!withDesign) {
-            const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation()));
+        if (!withDesign)
             followDesign(slide.get(), themeLook(source));
-            WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes()).keepFree();
-        }
+        const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation()));
+        const WordPlaces words = WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes());
+        if (!withDesign)
+            words.keepFree();
+        else if (scale.changesSize())
+            words.keepOnGround();
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);

@@ -6,6 +6,7 @@
 #include "vyn/io/import/whole_links.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/registration.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -101,6 +102,9 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     }
     const KSlideScale scale = KSlideScale::toPagesOf(how.target, QSizeF(how.sourceWidth, how.sourceHeight) / EmuPerTwip);
     if (SUCCEEDED(hr) && scale.changesSize()) {
+        std::vector<WordPlaces> words; // of slides with their own design, which gets another size with them
+        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && how.keepsDesign && i < added; ++i)
+            words.emplace_back(how.target->slides()->item(how.position + i));
         fit(scale, added);
         if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
             fitDesigns(how.target, scale, known);
@@ -108,6 +112,8 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)
             scale.fitTexts(how.target->slides()->item(how.position + i));
+        for (size_t i = 0; i < words.size(); ++i)
+            words[i].of(how.target->slides()->item(how.position + int(i)), scale.wayOfSlideShapes()).keepOnGround();
     }
     if (SUCCEEDED(hr))
         nameDesigns(how.target, known);

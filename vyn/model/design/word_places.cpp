@@ -95,6 +95,17 @@ WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
     return found;
 }
 
+std::vector<double> WordPlaces::grounds(VynIndividualShape *words) const
+{
+    const QRectF place = placeOfWords(words);
+    std::vector<double> shares;
+    for (AbstractShape *other : m_placed) {
+        const QRectF common = other->getParent() && !place.isEmpty() ? place & seenPlace(other) : QRectF();
+        shares.push_back(common.isEmpty() ? 0 : common.width() * common.height() / (place.width() * place.height()));
+    }
+    return shares;
+}
+
 WordPlaces::WordPlaces(ISlideBase *slide)
     : m_slide(slide)
     , m_placed(collectSlideShapes(slide, [](AbstractShape *shape) {
@@ -107,11 +118,12 @@ WordPlaces::WordPlaces(ISlideBase *slide)
         const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
         if (!place || isHeaderFooterType(shape->placeholderType()) || shape->hasTable() || !shape->textFrame() || !shape->textFrame()->hasText())
             continue;
-        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {} });
+        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {}, {} });
         if (m_placed.empty())
             continue; // measuring takes time
         const QRectF words = placeOfWords(shape);
         m_before.back().touched = touching(shape);
+        m_before.back().grounds = grounds(shape);
         std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(m_before.back().below),
             [&words](AbstractShape *other) { return drawing::placeOf(*other).top() >= words.bottom(); });
     }
@@ -156,29 +168,56 @@ void WordPlaces::keepReadable() const
     }
 }
 
+bool WordPlaces::isCovered(const Words &words) const
+{
+    const Shapes now = words.shape->getParent() ? touching(words.shape) : Shapes();
+    return std::any_of(now.begin(), now.end(),
+        [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); });
+}
+
+bool WordPlaces::isOffGround(const Words &words) const
+{
+    constexpr double Most = 0.5, Little = 0.05;
+    if (!words.shape->getParent() || std::none_of(words.grounds.begin(), words.grounds.end(), [](double share) { return share > Most; }))
+        return false;
+    const std::vector<double> now = grounds(words.shape);
+    for (size_t i = 0; i < now.size(); ++i) {
+        if (words.grounds[i] > Most && now[i] < words.grounds[i] - Little && m_placed[i]->getParent())
+            return true;
+    }
+    return false;
+}
+
+void WordPlaces::goBack() const
+{
+    // All of them: one alone would lie on the others.
+    for (const Words &words : m_before) {
+        if (!words.shape->getParent())
+            continue;
+        words.shape->setTransform2D(words.place);
+        fitText(words.shape);
+        if (isCovered(words) || isOffGround(words))
+            align(words.shape, words.alignment, words.anchor);
+    }
+}
+
 void WordPlaces::keepFree() const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
     keepReadable();
     if (m_placed.empty())
         return;
-    const auto isThere = [](const Words &words) { return words.shape->getParent(); };
-    const auto isCovered = [&](const Words &words) {
-        const Shapes now = isThere(words) ? touching(words.shape) : Shapes();
-        const auto isNew = [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); };
-        return std::any_of(now.begin(), now.end(), isNew);
-    };
-    if (std::none_of(m_before.begin(), m_before.end(), isCovered))
+    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isCovered(words) || isOffGround(words); }))
+        goBack();
+}
+
+void WordPlaces::keepOnGround() const
+{
+    if (m_placed.empty())
         return;
-    // All of them: one alone would lie on the others.
-    for (const Words &words : m_before) {
-        if (!isThere(words))
-            continue;
-        words.shape->setTransform2D(words.place);
-        fitText(words.shape);
-        if (isCovered(words))
-            align(words.shape, words.alignment, words.anchor);
-    }
+    const VisualsForNow measured(m_slide->getSlideLayer());
+    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isOffGround(words); }))
+        goBack();
 }
 
 void WordPlaces::keepBelow() const

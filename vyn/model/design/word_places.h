@@ -23,8 +23,11 @@ public:
     explicit WordPlaces(ISlideBase *slide);
     /// The same for its copy, on which all went this way.
     WordPlaces of(ISlideBase *copy, const QTransform &way) const;
-    /// After the change, in its step: when some would cover something now, or be covered, all go back.
+    /// After the change, in its step: when some would cover something now, be covered, or leave the box or photo on which they
+    /// lay, all go back.
     void keepFree() const;
+    /// The same where they follow their own design: only for those on a box or photo, where white letters would get lost.
+    void keepOnGround() const;
     /// After another size of slides, whose words follow the design: what lay below them does so again, as far as the page
     /// reaches. It moves together.
     void keepBelow() const;
@@ -36,13 +39,21 @@ private:
     /// What lies on, or below, these words.
     Shapes touching(VynIndividualShape *words) const;
 
+    /// How much of them each placed shape covers, or lies behind.
+    std::vector<double> grounds(VynIndividualShape *words) const;
+
     struct Words {
         VynIndividualShape *shape;
         drawing::Transform2D place;
         int alignment;
         drawing::TextAnchoringType anchor;
         Shapes touched, below;
+        std::vector<double> grounds;
     };
+    bool isCovered(const Words &words) const;
+    bool isOffGround(const Words &words) const;
+    void goBack() const;
+
     ISlideBase *m_slide;
     Shapes m_placed; ///< by people
     std::vector<Words> m_before;

@@ -228,7 +228,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     int id = 0;
     layout->getSlideId(&id);
     if (target != source->getPresentation())
-        takeAwaitedNumber(target, markOfSlide(source));
+        takeAwaitedNumber(target, source);
     const HRESULT hr = target->slides()->insert(index, id, out, 0);
     if (FAILED(hr))
         return hr;

@@ -68,11 +68,6 @@ QString markOfSlide(ISlide *slide)
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }
 
-bool hasSharedSlide(IPresentation *presentation, int number, const QString &mark)
-{
-    return !mark.isEmpty() && markOfSlide(slideOfNumber(presentation, number)) == mark;
-}
-
 bool isNotesMaster(ISlideBase *slide)
 {
     return slide && slide->getSlideLayer()->getLayerType() == LayerType::NotesMaster;

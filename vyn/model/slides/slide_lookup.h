@@ -27,8 +27,6 @@ int numberOf(ISlideBase *slide);
 ISlide *slideOfNumber(IPresentation *presentation, int number); ///< null when there is none
 /// What a slide is known by in other versions of its presentation: a fingerprint of its title, or of what lies on it.
 QString markOfSlide(ISlide *slide);
-/// Versions of one presentation share slides: those with the same number and mark.
-bool hasSharedSlide(IPresentation *presentation, int number, const QString &mark);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);

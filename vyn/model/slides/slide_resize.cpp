@@ -84,8 +84,10 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         applyPlaceholderToShape(object, object->follow());
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         scale.fitTexts(slide);
-    for (const WordPlaces &slide : words)
-        slide.keepBelow();
+    for (size_t i = 0; i < words.size(); ++i) {
+        words[i].of(presentation->slides()->item(int(i)), scale.wayOfSlideShapes()).keepOnGround();
+        words[i].keepBelow();
+    }
     return S_OK;
 }
 

@@ -8,11 +8,13 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
+#include <QCryptographicHash>
 #include <QHash>
 #include <QSet>
 #include <QUrl>
@@ -46,10 +48,38 @@ static void visitSlideLinks(IPresentation *presentation, const std::function<voi
     }
 }
 
+/// A fingerprint of all its words, and of the names of diagrams and pictures; empty when nothing lies on it.
+static QString markOfContent(ISlide *slide)
+{
+    QString content;
+    for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        if (!placeholder || !isHeaderFooterType(placeholder->placeholderType()))
+            content += (shape->hasCustomName() ? shape->nameValue() : shape->getEnglishName()) + QLatin1Char('\t') + shapeText(shape) + QLatin1Char('\n');
+    }
+    return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
+}
+
+/// Several slides may have one title: then their contents tell them apart.
+static QString markForLinks(ISlide *slide)
+{
+    const QString usual = markOfSlide(slide), content = markOfContent(slide);
+    const std::vector<ISlide *> all = slidesOf(slide->getPresentation());
+    const bool isOnlyOne = std::none_of(all.begin(), all.end(), [&](ISlide *other) { return other != slide && markOfSlide(other) == usual; });
+    return content.isEmpty() ? usual : isOnlyOne ? usual + QLatin1Char('-') + content : content;
+}
+
+/// Either way.
+static bool isMeant(ISlide *slide, const QString &mark)
+{
+    const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
+    return slide && !marks.isEmpty() && (marks.contains(markOfSlide(slide)) || marks.contains(markOfContent(slide)));
+}
+
 SlideMark markOfPlace(IPresentation *presentation, const QString &place)
 {
     if (ISlide *slide = slideOfNumber(presentation, numberIn(place)))
-        return { numberIn(place), markOfSlide(slide) };
+        return { numberIn(place), markForLinks(slide) };
     return isWaiting(place) ? SlideMark { place.section(QLatin1Char(','), 2, 2).toInt(), place.section(QLatin1Char(','), 3) } : SlideMark();
 }
 
@@ -69,7 +99,7 @@ SlideMark markOfAddress(const QString &address)
 static std::vector<ISlide *> slidesLike(IPresentation *presentation, const QString &mark)
 {
     std::vector<ISlide *> slides = mark.isEmpty() ? std::vector<ISlide *>() : slidesOf(presentation);
-    slides.erase(std::remove_if(slides.begin(), slides.end(), [&](ISlide *slide) { return markOfSlide(slide) != mark; }), slides.end());
+    slides.erase(std::remove_if(slides.begin(), slides.end(), [&](ISlide *slide) { return !isMeant(slide, mark); }), slides.end());
     return slides;
 }
 
@@ -77,15 +107,15 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide)
 {
     if (slide.mark.isEmpty())
         return {};
-    if (hasSharedSlide(presentation, slide.number, slide.mark))
+    if (isMeant(slideOfNumber(presentation, slide.number), slide.mark))
         return QString::number(slide.number) + QLatin1String(",0,");
     const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
     if (like.size() == 1)
         return QString::number(numberOf(like.front())) + QLatin1String(",0,");
     int known = 0, free = int(SlideNumberMask); // far from those of slides
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
-        const SlideMark other = markOfPlace(presentation, place);
-        if (isWaiting(place) && other.mark == slide.mark && other.number == slide.number && !slideOfNumber(presentation, numberIn(place)))
+        const SlideMark other = isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) ? markOfPlace(presentation, place) : SlideMark();
+        if (other.mark == slide.mark && other.number == slide.number)
             known = numberIn(place);
         if (numberIn(place) > int(SlideNumberMask) / 2)
             free = std::min(free, numberIn(place) - 1);
@@ -93,13 +123,13 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide)
     return waitingPlace(known ? known : free, slide);
 }
 
-void takeAwaitedNumber(IPresentation *presentation, const QString &mark, const QList<int> &taken)
+void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const QList<int> &taken)
 {
     int id = 0;
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
         const int wanted = makeSlideId(CategorySlide, uint32_t(numberIn(place)));
-        if (!id && !mark.isEmpty() && isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) && !taken.contains(wanted)
-            && markOfPlace(presentation, place).mark == mark)
+        if (!id && isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) && !taken.contains(wanted)
+            && isMeant(coming, markOfPlace(presentation, place).mark))
             id = wanted;
     });
     auto *own = id ? dynamic_cast<KPresentation *>(presentation) : nullptr;

@@ -13,7 +13,7 @@ struct ISlide;
 /// What a slide is known by in other versions of its presentation.
 struct SlideMark {
     int number = 0;
-    QString mark; ///< see markOfSlide; empty: nobody knows it
+    QString mark; ///< what it is known by, such as markOfSlide; empty: nobody knows it
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
@@ -24,8 +24,8 @@ SlideMark markOfAddress(const QString &address);
 /// Where a link to this slide of another presentation leads here: to the slide that both share, else to the only one like it, else it
 /// waits. Empty without a mark.
 QString placeHere(IPresentation *presentation, const SlideMark &slide);
-/// The slide that comes in next gets the number that links wait with, if any do. taken: ids of others that come along.
-void takeAwaitedNumber(IPresentation *presentation, const QString &mark, const QList<int> &taken = {});
+/// The slide that comes in next, as a copy of this one, gets the number that links wait with, if any do. taken: ids of others that come along.
+void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const QList<int> &taken = {});
 
 /// Slides came in from another presentation: each is the newer version of one here that is like it. copies: their numbers, by those there.
 void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies);
