@@ -128,6 +128,12 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     timing.find(pieces[2])->setStart(KEzuEffect::AfterPrevious);
     EXPECT_EQ(applyBuildLevel(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::AfterPrevious) << "it came by paragraphs before";
+    timing.find(pieces[3])->setStart(KEzuEffect::WithPrevious);
+    for (const std::vector<int> &order : { std::vector<int> { -1, 2, 3, 0 }, { -1, 0, 2, 3 } }) {
+        setTextReversed(&timing, pieces[3], order[1] == 2);
+        for (size_t i = 0; i < order.size(); ++i)
+            EXPECT_EQ(std::as_const(timing.sequences[0].effects[i]).target().firstParagraph, order[i]) << "what comes along stays with its point";
+    }
     const auto together = applyBuildLevel(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
     EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);
