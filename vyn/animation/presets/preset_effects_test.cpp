@@ -60,6 +60,16 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
                 EXPECT_NEAR(end.scaleY, 1, 1e-6);
                 EXPECT_NEAR(std::fmod(end.rotation, 360), 0, 1e-6);
             }
+            // A click in between leads to where it would have come by itself.
+            timing.find(id)->setTurnsBack(true);
+            const SlideTimeLine swinging(slide(), timing);
+            const ObjectLook rests = swinging.looks({ { 0, 0, 1e7 } }, place)[0], skipped = swinging.looks({ { 0, 0, 100, 100 } }, place)[0];
+            EXPECT_EQ(rests.isVisible, skipped.isVisible);
+            EXPECT_EQ(rests.shift, skipped.shift);
+            EXPECT_EQ(QPointF(rests.scaleX, rests.scaleY), QPointF(skipped.scaleX, skipped.scaleY));
+            EXPECT_EQ(rests.rotation, skipped.rotation);
+            EXPECT_EQ(rests.opacity, skipped.opacity);
+            EXPECT_EQ(rests.body.strength, skipped.body.strength);
         }
     }
     const int expected[] = { 0, 53, 52, 31, 64, 0, 0 };
