@@ -474,25 +474,34 @@ bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect)
 
 void setTextReversed(KEzuOperation *timing, int id, bool on)
 {
-    const KEzuOperation::EffectPos place = timing->placeOf(id);
-    if (place.index < 0 || isTextReversed(*timing, *timing->find(id)) == on)
+    const KEzuOperation::EffectPos chosen = timing->placeOf(id);
+    if (chosen.index < 0 || isTextReversed(*timing, *timing->find(id)) == on)
         return;
     timing->ensureBuild(*timing->find(id)).set("rev", on ? QStringLiteral("1") : QString());
-    auto &effects = timing->sequences[size_t(place.sequence)].effects;
-    const KEzuEffect own = effects[size_t(place.index)];
+    auto &effects = timing->sequences[size_t(chosen.sequence)].effects;
+    const KEzuEffect own = effects[size_t(chosen.index)];
+    // What comes along with the paragraph before it goes on doing so.
     std::vector<size_t> places;
+    std::vector<std::vector<KEzuEffect>> steps;
+    std::vector<KEzuEffect::Start> starts;
     for (size_t i = 0; i < effects.size(); ++i) {
-        if (std::as_const(effects[i]).shape() == own.shape() && std::as_const(effects[i]).group() == own.group()
-            && std::as_const(effects[i]).target().firstParagraph >= 0)
-            places.push_back(i);
+        const KEzuEffect &effect = effects[i];
+        if (effect.shape() != own.shape() || effect.group() != own.group() || effect.target().firstParagraph < 0)
+            continue;
+        places.push_back(i);
+        if (steps.empty() || effect.start() != KEzuEffect::WithPrevious) {
+            steps.emplace_back();
+            starts.push_back(effect.start());
+        }
+        steps.back().push_back(effect);
     }
     // Only what moves changes its place; the clicks stay.
-    for (size_t i = 0; i < places.size() / 2; ++i) {
-        KEzuEffect &a = effects[places[i]], &b = effects[places[places.size() - 1 - i]];
-        const KEzuEffect::Start first = std::as_const(a).start(), last = std::as_const(b).start();
-        std::swap(a, b);
-        a.setStart(first);
-        b.setStart(last);
+    std::reverse(steps.begin(), steps.end());
+    auto place = places.cbegin();
+    for (size_t i = 0; i < steps.size(); ++i) {
+        steps[i].front().setStart(starts[i]);
+        for (KEzuEffect &effect : steps[i])
+            effects[*place++] = std::move(effect);
     }
 }
 

@@ -60,6 +60,16 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
                 EXPECT_NEAR(end.scaleY, 1, 1e-6);
                 EXPECT_NEAR(std::fmod(end.rotation, 360), 0, 1e-6);
             }
+            // A click in between leads to where it would have come by itself.
+            timing.find(id)->setTurnsBack(true);
+            const SlideTimeLine swinging(slide(), timing);
+            const ObjectLook rests = swinging.looks({ { 0, 0, 1e7 } }, place)[0], skipped = swinging.looks({ { 0, 0, 100, 100 } }, place)[0];
+            EXPECT_EQ(rests.isVisible, skipped.isVisible);
+            EXPECT_EQ(rests.shift, skipped.shift);
+            EXPECT_EQ(QPointF(rests.scaleX, rests.scaleY), QPointF(skipped.scaleX, skipped.scaleY));
+            EXPECT_EQ(rests.rotation, skipped.rotation);
+            EXPECT_EQ(rests.opacity, skipped.opacity);
+            EXPECT_EQ(rests.body.strength, skipped.body.strength);
         }
     }
     const int expected[] = { 0, 53, 52, 31, 64, 0, 0 };
@@ -128,6 +138,12 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     timing.find(pieces[2])->setStart(KEzuEffect::AfterPrevious);
     EXPECT_EQ(applyBuildLevel(&timing, pieces[0], shape, TextBuild::ByParagraph), pieces);
     EXPECT_EQ(timing.find(pieces[2])->start(), KEzuEffect::AfterPrevious) << "it came by paragraphs before";
+    timing.find(pieces[3])->setStart(KEzuEffect::WithPrevious);
+    for (const std::vector<int> &order : { std::vector<int> { -1, 2, 3, 0 }, { -1, 0, 2, 3 } }) {
+        setTextReversed(&timing, pieces[3], order[1] == 2);
+        for (size_t i = 0; i < order.size(); ++i)
+            EXPECT_EQ(std::as_const(timing.sequences[0].effects[i]).target().firstParagraph, order[i]) << "what comes along stays with its point";
+    }
     const auto together = applyBuildLevel(&timing, pieces[3], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 4u);
     EXPECT_EQ(timing.find(together[3])->start(), KEzuEffect::WithPrevious);

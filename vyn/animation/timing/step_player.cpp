@@ -122,9 +122,10 @@ void StepPlayer::play(const Node &node, double time, Parent parent)
         progress = eased(progress, node.accelerates, node.decelerates);
     if (!node.pace.empty())
         progress = paced(progress, node.pace);
+    // Where an effect ends, its pieces stand as they do then: those that turn back at their beginning.
     // What repeats an endless effect ends by itself, and yet is never over.
     const bool wasCutShort = m_isCutShort;
-    m_isCutShort &= std::isfinite(node.whole) || (std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length)));
+    m_isCutShort &= std::isinf(node.whole) && std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length));
     if (node.kind == Node::Group)
         playChildren(node, (isTimed ? progress * node.once : at) * std::fabs(node.speed), isOver ? Parent::IsOver : Parent::Runs);
     else if (node.object >= 0)
