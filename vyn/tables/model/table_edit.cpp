@@ -282,6 +282,10 @@ void keepOnly(TableGraphic *table, const KObjTableCellRange &cells)
         if (first > 0)
             removeLines(table, rows, 0, first);
     };
+    // Rows from the middle have no heading among them.
+    const unsigned gone = (cells.firstRow > 0 ? UseFirstRow : 0) | (cells.endRow < table->getRowCount() ? UseLastRow : 0)
+        | (cells.firstCol > 0 ? UseFirstCol : 0) | (cells.endCol < table->getColCount() ? UseLastCol : 0);
+    table->setOptions(table->options() & ~gone);
     // Where a merged cell leaves a row or column without a use, what lies behind it must still know its place.
     keep(true, cells.firstRow, cells.endRow, table->getRowCount());
     keep(false, cells.firstCol, cells.endCol, table->getColCount());
