@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_paste.h"
@@ -88,6 +89,14 @@ protected:
                 ASSERT_EQ(table->area(area.endRow - 1, area.endCol - 1), area);
             }
         }
+    }
+    void setWideFont()
+    {
+        drawing::FontCollection wide;
+        wide.setLatinFont(drawing::FontCollection::Font(QStringLiteral("DejaVu Sans Mono")));
+        drawing::ThemeFontScheme fonts;
+        fonts.setMinorFont(wide);
+        setThemeParts(slide, { nullptr, &fonts });
     }
     QByteArray markup() const
     {
@@ -594,12 +603,26 @@ TEST_F(Tables, rowsFollowTheFontsOfTheirTheme)
         return table->rowPositions().back();
     };
     const int before = height();
-    drawing::FontCollection wide;
-    wide.setLatinFont(drawing::FontCollection::Font(QStringLiteral("DejaVu Sans Mono")));
-    drawing::ThemeFontScheme fonts;
-    fonts.setMinorFont(wide);
-    setThemeParts(slide, { nullptr, &fonts });
+    setWideFont();
     EXPECT_GT(height(), before);
+}
+
+TEST_F(Tables, wordsStayWholeInWiderFonts)
+{
+    make(2, 3);
+    const QString word = QStringLiteral("Stellplatz");
+    VynObjTableTextFrame *text = table->cellAt(1, 0)->textFrame();
+    text->ensureTextStream()->InsertTextEx(0, 0, wstr(word), word.size(), nullptr, 0);
+    const auto needed = [&] { return int(widthsOf(text, table->frame()->themeAgent()).word) + text->textInsetLeft() + text->textInsetRight(); };
+    setColsWidth(table, 0, 1, needed());
+    setColsWidth(table, 1, 3, 2 * needed());
+    const int width = table->columnBorders().back(), turned = width - table->columnBorders()[2];
+    table->cellAt(1, 2)->textFrame()->setVerticalType(drawing::TextVerticalType::Turned270);
+    setWideFont();
+    EXPECT_GT(needed(), width / 5);
+    EXPECT_GE(table->columnBorders()[1], needed());
+    EXPECT_EQ(width, table->columnBorders().back());
+    EXPECT_EQ(turned, width - table->columnBorders()[2]);
 }
 
 TEST_F(Tables, rowsGrowForTurnedWords)

@@ -124,6 +124,8 @@ public:
         double scale = 1;
         if (SUCCEEDED(hr)) {
             scale = bringIntoPage(copied, added);
+            if (vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::CellsCopied && !vynMimeData::comesFromPage(data, m_tree->getSlide()))
+                placeCells(added.front());
             numberCopies({ added.begin(), added.end() });
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
@@ -382,6 +384,18 @@ private:
         moveTo(added, centre);
         return room;
     }
+    /// They may come from the end of a long table, which reached below its slide. On another one they lie where a table would.
+    void placeCells(AbstractShape *table)
+    {
+        const auto *own = dynamic_cast<const VynIndividualShape *>(table);
+        const VynIndividualShape *followed = own && own->isPlaceholder() ? own->follow() : nullptr;
+        const drawing::Transform2D *place = followed ? followed->transform2DFetcher() : nullptr;
+        const QRectF page({}, pageSizeOf(m_tree) * EmuPerPoint), now = placeOf(table);
+        if (place)
+            table->setOffset(place->offset());
+        else if (!page.contains(now))
+            moveTo({ table }, { std::min(now.center().x(), page.right()), std::min(now.center().y(), page.bottom()) });
+    }
     /// Whoever copies all of a slide wants no second footer upon that of the page, whatever both say.
     void dropDoubles(const ShapePointers &added)
     {
@@ -577,6 +591,10 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         }
         // Whoever offers one kind of pixels can give any.
         const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
+        for (const KPasteSpecItem &offered : isVector ? std::vector<KPasteSpecItem>() : enumClipboardPasteFormats(data)) {
+            if (offered.format == PasteFormatKind::Png)
+                return page.pastePicture(data, offered);
+        }
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
     return E_INVALIDARG;

@@ -4,7 +4,6 @@
 #include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
-#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
@@ -17,6 +16,7 @@
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
@@ -126,29 +126,17 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
 {
     constexpr double Insets = 2 * 91440, Larger = 18 / 11.0;
     std::vector<ColumnWidth> columns;
-    TxLayout letters;
-    letters.theme = table->frame()->themeAgent();
     for (int column = 0; column < table->getColCount(); ++column) {
         const double now = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
         const double own = size_t(column) < known.size() ? known[size_t(column)] : 0;
         ColumnWidth width { 0, own > 0 ? 0 : now };
         for (int row = 0; row < table->getRowCount(); ++row) {
             const CellModel *cell = table->cellAt(row, column);
-            AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
-            if (!text)
+            if (!cell || !cell->textFrame())
                 continue;
-            constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
-            const auto room = [](double line) { return std::ceil(line * Spare * EmuPerTwip) + Insets; };
-            const auto layout = letters.layOut(text, nullptr);
-            width.wanted = std::max(width.wanted, room(layout->naturalWidth()));
-            const QString words = text->text();
-            for (int i = 0, word = 0; i < words.size(); ++i) {
-                const bool isSpace = words[i].isSpace();
-                if (!isSpace && words[i] != QLatin1Char('-') && i + 1 < words.size())
-                    continue;
-                width.least = std::max(width.least, room(std::abs(layout->caret(i + !isSpace).x() - layout->caret(word).x())));
-                word = i + 1;
-            }
+            const TextWidths text = objtable::widthsOf(cell->textFrame(), table->frame()->themeAgent());
+            width.wanted = std::max(width.wanted, text.lines + Insets);
+            width.least = std::max(width.least, text.word + Insets);
         }
         if (own > 0)
             width.wanted = std::max({ own, width.least, std::min(width.wanted, own * Larger + Insets) });

@@ -785,6 +785,22 @@ TEST_F(ClipboardTest, figuresStayAsTheyAreInTablesFromRightToLeft)
     EXPECT_EQ("|>|>|>|<", look()) << "words stay in their column";
 }
 
+TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
+{
+    const auto tableIn = [](drawing::AbstractShape *shape) { return dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()); };
+    const objtable::TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(QStringLiteral("Pitch\tGuest\n").repeated(80))));
+    const QRectF paper({}, pageSizeOf(table->frame()) * EmuPerPoint);
+    ASSERT_FALSE(paper.contains(drawing::placeOf(*table->frame())));
+    tv_stdptr<vynoldapi::Slides> slides;
+    presentation->get_Slides(slides.put());
+    slides->Add(2, oldapi::vyLayoutBlank, nullptr);
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfCells(table, { 75, 80, 0, 2 }).get(), presentation->coreDocument()->slides()->item(1)->getShapeTree(), {}, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_TRUE(paper.contains(drawing::placeOf(*added.first())));
+    EXPECT_FALSE(tableIn(added.first())->uses(objtable::UseFirstRow)) << "no heading";
+}
+
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 {
     using objtable::TableGraphic;

@@ -32,6 +32,14 @@ QString bodyFont(ISlideBase *page)
     return fonts ? fonts->minorFont().latinFont().typeface : QString();
 }
 
+static void fitContent(drawing::AbstractShape *shape)
+{
+    if (auto *content = dynamic_cast<ILetteredContent *>(shape->getGraphicData()))
+        content->fitLetters();
+    else
+        fitText(shape);
+}
+
 void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now)
 {
     // Other programs measure letters a little otherwise. What they found stays as long as it would do here, too.
@@ -40,7 +48,7 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
     if (before == now)
         return;
     if (!group)
-        return fitText(shape);
+        return fitContent(shape);
     if (!group->hasSmartArt()) {
         for (int i = 0; i < group->childCount(); ++i)
             followFont(group->childAt(i), before, now);
@@ -55,7 +63,7 @@ void fitPlaceholders(ISlideBase *slide)
 {
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        fitText(shape);
+        fitContent(shape);
         KConnectHelper2::UpdateAllConnections(shape);
     }
 }

@@ -26,6 +26,16 @@ struct ThemeLook {
 };
 ThemeLook themeLook(ISlideBase *page);
 
+/// What lies in a frame and has texts of its own, such as the cells of a table. Found by dynamic_cast of the content.
+class ILetteredContent {
+public:
+    /// Letters or their room have changed.
+    virtual void fitLetters() = 0;
+
+protected:
+    ~ILetteredContent() = default;
+};
+
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
 /// Before another design says how texts fit: those that shrink go on doing so, and those that are longer than their places, but not

@@ -1,13 +1,39 @@
 #include "vyn/tables/model/cell_text.h"
 
+#include "core/base/units.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/text/table_cell_text.h"
+
+#include <cmath>
 
 using zav::KPropertyBag;
 using zav::KPropertyBagRef;
 using zbase::tv_stdptr;
 
 namespace objtable {
+
+TextWidths widthsOf(const VynObjTableTextFrame *text, drawing::IThemeAgent *theme)
+{
+    constexpr double Spare = 1.02;
+    AbstractTextStream *stream = text ? text->textstream() : nullptr;
+    if (!stream)
+        return {};
+    TxLayout letters;
+    letters.theme = theme;
+    const auto layout = letters.layOut(stream, nullptr);
+    const auto room = [](double twips) { return std::ceil(twips * Spare * EmuPerTwip); };
+    TextWidths widths { room(layout->naturalWidth()), 0 };
+    const QString words = stream->text();
+    for (int i = 0, word = 0; i < words.size(); ++i) {
+        const bool isSpace = words[i].isSpace();
+        if (!isSpace && words[i] != QLatin1Char('-') && i + 1 < words.size())
+            continue;
+        widths.word = std::max(widths.word, room(std::abs(layout->caret(i + !isSpace).x() - layout->caret(word).x())));
+        word = i + 1;
+    }
+    return widths;
+}
 
 static KTextStreamBase *streamOf(VynObjTableTextFrame *frame)
 {

@@ -282,6 +282,10 @@ void keepOnly(TableGraphic *table, const KObjTableCellRange &cells)
         if (first > 0)
             removeLines(table, rows, 0, first);
     };
+    // Rows from the middle have no heading among them.
+    const unsigned gone = (cells.firstRow > 0 ? UseFirstRow : 0) | (cells.endRow < table->getRowCount() ? UseLastRow : 0)
+        | (cells.firstCol > 0 ? UseFirstCol : 0) | (cells.endCol < table->getColCount() ? UseLastCol : 0);
+    table->setOptions(table->options() & ~gone);
     // Where a merged cell leaves a row or column without a use, what lies behind it must still know its place.
     keep(true, cells.firstRow, cells.endRow, table->getRowCount());
     keep(false, cells.firstCol, cells.endCol, table->getColCount());
@@ -598,6 +602,54 @@ void scaleTable(TableGraphic *table, const QSizeF &size)
         table->setColumnBorders(scaled(columns, size.width(), leastWidths(table)));
     if (higher)
         table->setRowBorders(scaled(rows, size.height(), std::vector<int>(rows.size(), 0)));
+}
+
+void keepWordsWhole(TableGraphic *table)
+{
+    struct Column {
+        double width, lines = 0, words = 0;
+    };
+    std::vector<Column> columns;
+    const BordersPos &borders = table->columnBorders();
+    for (size_t i = 1; i < borders.size(); ++i)
+        columns.push_back({ double(borders[i] - borders[i - 1]) });
+    for (const CellModel *cell : table->cellsIn(table->wholeRange())) {
+        const KObjTableCellRange area = areaOf(table, cell);
+        const VynObjTableTextFrame *text = cell->textFrame();
+        if (!text || area.colCount() > 1)
+            continue;
+        Column &column = columns[size_t(area.firstCol)];
+        const double margins = text->textInsetLeft() + text->textInsetRight();
+        const bool isTurned = text->verticalType() != drawing::TextVerticalType::Horizontal; // its lines are as long as the cell is high
+        const TextWidths widths = isTurned ? TextWidths { column.width - margins, column.width - margins } : widthsOf(text, table->frame()->themeAgent());
+        column.lines = std::max(column.lines, widths.lines + margins);
+        column.words = std::max(column.words, widths.word + margins);
+    }
+    // First what nobody needs, then what only keeps texts on one line.
+    bool isChanged = false;
+    for (double Column::*needed : { &Column::lines, &Column::words }) {
+        double missing = 0, spare = 0;
+        for (const Column &column : columns) {
+            missing += std::max(0.0, column.words - column.width);
+            spare += std::max(0.0, column.width - column.*needed);
+        }
+        const double moved = std::min(missing, spare);
+        for (Column &column : columns) {
+            if (moved > 0 && column.width < column.words)
+                column.width += (column.words - column.width) * moved / missing;
+            else if (moved > 0 && column.width > column.*needed)
+                column.width -= (column.width - column.*needed) * moved / spare;
+        }
+        isChanged |= moved > 0;
+    }
+    if (!isChanged)
+        return;
+    BordersPos changed { 0 };
+    double end = 0;
+    for (const Column &column : columns)
+        changed.push_back(int(std::lround(end += column.width)));
+    const TableChange change(table);
+    table->setColumnBorders(changed);
 }
 
 void setRowsHeight(TableGraphic *table, int first, int end, int height)

@@ -37,6 +37,8 @@ KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &
 
 /// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
 void scaleTable(TableGraphic *table, const QSizeF &size);
+/// Columns whose words would break take what others can spare; the table keeps its width.
+void keepWordsWhole(TableGraphic *table);
 /// What became of cells by hand.
 enum class OwnLooks {
     Go,

@@ -136,6 +136,11 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
     }
 }
 
+void TableGraphic::fitLetters()
+{
+    keepWordsWhole(this);
+}
+
 // ------------------------------------------------------------------------------------------------------------ the grid
 
 CellModel *TableGraphic::slot(int row, int column) const

@@ -5,6 +5,7 @@
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"
@@ -49,7 +50,8 @@ class TableGraphic final : public AbstractAtomModel,
                            public DefaultLayer,
                            public drawing::IShapeContent,
                            public IFormattedContent,
-                           public IColoredContent {
+                           public IColoredContent,
+                           public ILetteredContent {
 public:
     static std::atomic<int> s_class_type_counter;
     static constexpr int NarrowestColumn = 208280; ///< EMU
@@ -67,6 +69,7 @@ public:
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
+    void fitLetters() override;
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 
