@@ -13,18 +13,25 @@ namespace chart {
 static const QByteArrayList kAccents { "accent1", "accent2", "accent3", "accent4", "accent5", "accent6" };
 static thread_local QByteArrayList s_seen = kAccents;
 
+static bool isAlike(const QColor &a, const QColor &b, int limit)
+{
+    return std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) }) < limit;
+}
+
+static bool isSeen(const SchemeColorInterpreter &scheme, const Fill &ground, Color::SchemeColor color)
+{
+    constexpr int LikeGround = 40;
+    return !isAlike(scheme.toRgb(Color(color)), scheme.toRgb(ground.type() == FillSolid ? ground.color() : Color(Color::Background1)), LikeGround);
+}
+
 static QByteArrayList seenColors(const SchemeColorInterpreter &scheme, const Fill &ground)
 {
-    const auto isAlike = [](const QColor &a, const QColor &b, int limit) {
-        return std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) }) < limit;
-    };
     std::vector<QColor> taken;
-    const QColor behind = scheme.toRgb(ground.type() == FillSolid ? ground.color() : Color(Color::Background1));
     QByteArrayList seen;
     const auto take = [&](const QByteArray &name, Color::SchemeColor color) {
-        constexpr int LikeGround = 40, LikeOther = 20;
+        constexpr int LikeOther = 20;
         const QColor shown = scheme.toRgb(Color(color));
-        if (isAlike(shown, behind, LikeGround) || std::any_of(taken.begin(), taken.end(), [&](const QColor &other) { return isAlike(shown, other, LikeOther); }))
+        if (!isSeen(scheme, ground, color) || std::any_of(taken.begin(), taken.end(), [&](const QColor &other) { return isAlike(shown, other, LikeOther); }))
             return;
         taken.push_back(shown);
         seen.append(name);
@@ -71,6 +78,10 @@ void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &before)
     }
     for (const QByteArray &name : seenColors(before, ground)) {
         if (used.contains(name) && !now.contains(name))
+            lost.append(name);
+    }
+    for (const auto &[name, color] : { std::pair("tx2", Color::Text2), std::pair("bg2", Color::Background2) }) {
+        if (used.contains(name) && isSeen(before, ground, color) && !isSeen(theme->colorInterpreter(), ground, color))
             lost.append(name);
     }
     if (lost.isEmpty())

@@ -184,6 +184,62 @@ void followDesign(ISlideBase *slide, const ThemeLook &before)
     followTheme(slide, before);
 }
 
+static QRectF boxOf(const drawing::AbstractShape *shape) { return drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)); }
+
+static bool isInBox(drawing::AbstractShape *shape)
+{
+    constexpr double Hair = 1.05;
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
+    return !visual || visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)).height() * EmuPerTwip <= Hair * boxOf(shape).height();
+}
+
+static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
+{
+    std::vector<const drawing::AbstractShape *> touched;
+    visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
+        if (other != shape && !other->isGroupShape() && boxOf(other).intersects(boxOf(shape)))
+            touched.push_back(other);
+    });
+    return touched;
+}
+
+TextRooms::TextRooms(ISlideBase *slide)
+    : m_slide(slide)
+{
+    const VisualsForNow measured(slide->getSlideLayer());
+    visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
+        const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
+        const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
+        if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText || shape->rotation().degree() != 0)
+            return;
+        const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
+        if (grows ? shape->hasTransform2D() : isInBox(shape))
+            m_rooms.push_back({ shape, grows ? *shape->transform2D() : drawing::Transform2D(), grows ? touchedBy(shape, slide) : std::vector<const drawing::AbstractShape *>() });
+    });
+}
+
+void TextRooms::keep() const
+{
+    const VisualsForNow measured(m_slide->getSlideLayer());
+    for (const Room &room : m_rooms) {
+        drawing::AbstractTextFrame *text = room.shape->getParent() ? room.shape->textFrame() : nullptr;
+        if (!text || text->autoFit() == drawing::TextAutoFit::ShrinkText)
+            continue;
+        if (text->autoFit() == drawing::TextAutoFit::ShapeToText) {
+            const std::vector<const drawing::AbstractShape *> touched = touchedBy(room.shape, m_slide);
+            const auto isNew = [&](const auto *other) { return std::find(room.touched.begin(), room.touched.end(), other) == room.touched.end(); };
+            if (!room.place.isValid() || drawing::placeOf(*room.shape).height() <= room.place.extents().height() || std::none_of(touched.begin(), touched.end(), isNew))
+                continue;
+            text->setAutoFit(drawing::TextAutoFit::ShrinkText);
+            room.shape->setTransform2D(room.place);
+        } else if (isInBox(room.shape)) {
+            continue;
+        }
+        text->setAutoFit(drawing::TextAutoFit::ShrinkText);
+        fitText(room.shape);
+    }
+}
+
 SlideLooks::SlideLooks(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
