@@ -24,6 +24,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <QLineF>
+
 using drawing::GroupShape;
 
 QString bodyFont(ISlideBase *page)
@@ -184,13 +186,14 @@ void followDesign(ISlideBase *slide, const ThemeLook &before)
     followTheme(slide, before);
 }
 
-static QRectF boxOf(const drawing::AbstractShape *shape) { return drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)); }
+static QTransform ownToPage(const drawing::AbstractShape *shape) { return drawing::ownToParent(*shape) * drawing::parentToPage(*shape); }
+static QRectF boxOf(const drawing::AbstractShape *shape) { return ownToPage(shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size())); }
 
-static bool isInBox(drawing::AbstractShape *shape)
+/// EMU on the page.
+static double heightOfWords(drawing::AbstractShape *shape)
 {
-    constexpr double Hair = 1.05;
     drawing::AbstractTextframeVisual *visual = upToDateText(shape);
-    return !visual || visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)).height() * EmuPerTwip <= Hair * boxOf(shape).height();
+    return visual ? visual->calcTextRegion(nullptr, true, 0).height() * EmuPerTwip : 0;
 }
 
 static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
@@ -210,16 +213,19 @@ TextRooms::TextRooms(ISlideBase *slide)
     visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
         const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
         const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
-        if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText || shape->rotation().degree() != 0)
+        if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText)
             return;
         const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
-        if (grows ? shape->hasTransform2D() : isInBox(shape))
-            m_rooms.push_back({ shape, grows ? *shape->transform2D() : drawing::Transform2D(), grows ? touchedBy(shape, slide) : std::vector<const drawing::AbstractShape *>() });
+        if (!grows)
+            m_rooms.push_back({ shape, heightOfWords(shape), {}, {} });
+        else if (shape->hasTransform2D())
+            m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide) });
     });
 }
 
 void TextRooms::keep() const
 {
+    constexpr double Hair = 1.05;
     const VisualsForNow measured(m_slide->getSlideLayer());
     for (const Room &room : m_rooms) {
         drawing::AbstractTextFrame *text = room.shape->getParent() ? room.shape->textFrame() : nullptr;
@@ -232,8 +238,11 @@ void TextRooms::keep() const
                 continue;
             text->setAutoFit(drawing::TextAutoFit::ShrinkText);
             room.shape->setTransform2D(room.place);
-        } else if (isInBox(room.shape)) {
-            continue;
+        } else {
+            const QTransform way = ownToPage(room.shape);
+            const double box = QLineF(way.map(QPointF()), way.map(QPointF(0, drawing::placeOf(*room.shape).height()))).length();
+            if (heightOfWords(room.shape) <= Hair * std::max(box, room.height))
+                continue;
         }
         text->setAutoFit(drawing::TextAutoFit::ShrinkText);
         fitText(room.shape);

@@ -47,6 +47,7 @@ public:
 private:
     struct Room {
         drawing::AbstractShape *shape;
+        double height; ///< EMU, for texts whose box doesn't grow; some were longer than theirs already
         drawing::Transform2D place;
         std::vector<const drawing::AbstractShape *> touched;
     };
