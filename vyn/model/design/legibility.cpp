@@ -466,9 +466,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = placeOn(shape);
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
-            if (behind.before.isValid() && behind.now.isValid())
+            if (behind.before.isValid() && behind.now.isValid()) {
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
-            keepSeriesSeen(chart, colorsBefore);
+                keepSeriesSeen(chart, colorsBefore, behind.before, behind.now);
+            }
         }
         if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {
             const Ground behind = groundAt(place);

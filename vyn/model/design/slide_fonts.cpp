@@ -199,6 +199,8 @@ static double heightOfWords(drawing::AbstractShape *shape)
 static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
 {
     std::vector<const drawing::AbstractShape *> touched;
+    if (!QRectF(QPointF(), slideSize(slide->getPresentation()) * EmuPerTwip).contains(boxOf(shape)))
+        touched.push_back(nullptr);
     visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
         if (other != shape && !other->isGroupShape() && boxOf(other).intersects(boxOf(shape)))
             touched.push_back(other);
@@ -233,9 +235,12 @@ void TextRooms::keep() const
             continue;
         if (text->autoFit() == drawing::TextAutoFit::ShapeToText) {
             const std::vector<const drawing::AbstractShape *> touched = touchedBy(room.shape, m_slide);
-            const auto isNew = [&](const auto *other) { return std::find(room.touched.begin(), room.touched.end(), other) == room.touched.end(); };
-            if (!room.place.isValid() || drawing::placeOf(*room.shape).height() <= room.place.extents().height() || std::none_of(touched.begin(), touched.end(), isNew))
+            const auto isNew = [&](const drawing::AbstractShape *other) { return std::find(room.touched.begin(), room.touched.end(), other) == room.touched.end(); };
+            const QSizeF before = room.place.extents(), now = drawing::placeOf(*room.shape).size();
+            const bool leavesPage = !touched.empty() && !touched.front() && isNew(nullptr) && (now.height() > before.height() || now.width() > before.width());
+            if (!room.place.isValid() || (!leavesPage && (now.height() <= before.height() || std::none_of(touched.begin(), touched.end(), isNew))))
                 continue;
+            text->SetWrapText(int(drawing::TextWrapEnum::Square));
             text->setAutoFit(drawing::TextAutoFit::ShrinkText);
             room.shape->setTransform2D(room.place);
         } else {

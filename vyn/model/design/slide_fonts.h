@@ -36,7 +36,7 @@ void keepTextFit(ISlideBase *source, ISlideBase *slide);
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 
 /// Another font may break words into more lines. They shrink before they leave a box that held them, or before a box that grows
-/// with them covers something.
+/// with them covers something or leaves the page.
 class TextRooms {
 public:
     /// Remembers how much room the texts have.
@@ -49,7 +49,7 @@ private:
         drawing::AbstractShape *shape;
         double height; ///< EMU, for texts whose box doesn't grow; some were longer than theirs already
         drawing::Transform2D place;
-        std::vector<const drawing::AbstractShape *> touched;
+        std::vector<const drawing::AbstractShape *> touched; ///< null for what lies beside the page
     };
     ISlideBase *m_slide;
     std::vector<Room> m_rooms;
