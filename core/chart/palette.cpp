@@ -89,9 +89,10 @@ void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &pageBefo
         if (used.contains(name) && isSeen(before.toRgb(Color(color)), groundBefore) && !isSeen(colors.toRgb(Color(color)), ground))
             lost.append(name);
     }
+    constexpr int NearGround = 60; // dark blue on navy
     for (const QByteArray &value : used) {
         const QColor fixed(QLatin1Char('#') + QString::fromLatin1(value));
-        if (fixed.isValid() && !lost.contains(value) && isSeen(fixed, groundBefore) && !isSeen(fixed, ground))
+        if (fixed.isValid() && !lost.contains(value) && isSeen(fixed, groundBefore) && isAlike(fixed, ground, NearGround))
             lost.append(value);
     }
     if (lost.isEmpty())

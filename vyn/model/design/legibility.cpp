@@ -468,7 +468,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const Ground behind = groundAt(place);
             if (behind.before.isValid() && behind.now.isValid()) {
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
-                keepSeriesSeen(chart, colorsBefore, behind.before, behind.now);
+                // A band at its edge says little of what most of it lies on.
+                const Ground middle = groundAt({ place.center() - QPointF(place.width(), place.height()) / 6, place.size() / 3 });
+                keepSeriesSeen(chart, colorsBefore, middle.before, middle.now);
             }
         }
         if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {

@@ -3,6 +3,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_scene.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
@@ -547,8 +548,15 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     text->SetTextProp({ 0, text->GetLength() }, color.get(), TxMerge, 0, 0, nullptr);
     const auto shown = [&] { return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), chart->wordsOf(legend).front()->runs.front().fill).fillColor(); };
     ASSERT_EQ(QColor(Qt::black), shown());
+    EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) {
+        chart::Node *bars = root.make("c:chart/c:plotArea/c:barChart/c:ser/c:spPr/a:solidFill");
+        bars->clear();
+        bars->make("a:srgbClr")->setAttribute("val", "101010");
+        return S_OK;
+    }));
     KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
     EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(), Qt::black));
+    EXPECT_FALSE(chart->markup().contains("101010")) << "black bars on black";
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
