@@ -13,18 +13,25 @@ namespace chart {
 static const QByteArrayList kAccents { "accent1", "accent2", "accent3", "accent4", "accent5", "accent6" };
 static thread_local QByteArrayList s_seen = kAccents;
 
-static QByteArrayList seenColors(const SchemeColorInterpreter &scheme, const Fill &ground)
+static bool isAlike(const QColor &a, const QColor &b, int limit)
 {
-    const auto isAlike = [](const QColor &a, const QColor &b, int limit) {
-        return std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) }) < limit;
-    };
+    return std::max({ std::abs(a.red() - b.red()), std::abs(a.green() - b.green()), std::abs(a.blue() - b.blue()) }) < limit;
+}
+
+static bool isSeen(const QColor &color, const QColor &ground)
+{
+    constexpr int LikeGround = 40;
+    return !isAlike(color, ground, LikeGround);
+}
+
+static QByteArrayList seenColors(const SchemeColorInterpreter &scheme, const QColor &ground)
+{
     std::vector<QColor> taken;
-    const QColor behind = scheme.toRgb(ground.type() == FillSolid ? ground.color() : Color(Color::Background1));
     QByteArrayList seen;
     const auto take = [&](const QByteArray &name, Color::SchemeColor color) {
-        constexpr int LikeGround = 40, LikeOther = 20;
+        constexpr int LikeOther = 20;
         const QColor shown = scheme.toRgb(Color(color));
-        if (isAlike(shown, behind, LikeGround) || std::any_of(taken.begin(), taken.end(), [&](const QColor &other) { return isAlike(shown, other, LikeOther); }))
+        if (!isSeen(shown, ground) || std::any_of(taken.begin(), taken.end(), [&](const QColor &other) { return isAlike(shown, other, LikeOther); }))
             return;
         taken.push_back(shown);
         seen.append(name);
@@ -42,7 +49,7 @@ SeenColors::SeenColors(IThemeAgent *theme, const Fill &ground)
     : m_before(s_seen)
 {
     if (theme && theme->colorScheme())
-        s_seen = seenColors(theme->colorInterpreter(), ground);
+        s_seen = seenColors(theme->colorInterpreter(), theme->colorInterpreter().toRgb(ground.type() == FillSolid ? ground.color() : Color(Color::Background1)));
 }
 
 SeenColors::~SeenColors()
@@ -52,26 +59,41 @@ SeenColors::~SeenColors()
 
 static void visitColors(Node &node, const std::function<void(Node &)> &visit)
 {
-    if (node.is("a:schemeClr"))
+    if (node.is("a:schemeClr") || node.is("a:srgbClr"))
         visit(node);
     for (const auto &child : node.children())
         visitColors(*child, visit);
 }
 
-void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &before)
+void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &pageBefore, const QColor &pageGroundBefore, const QColor &pageGroundNow)
 {
     IThemeAgent *theme = chart->theme();
-    if (!theme || !theme->colorScheme() || theme != chart->frame()->themeAgent()) // it brought its own
+    if (!theme || !theme->colorScheme())
         return;
-    const Fill ground = chart->fillOf({ Part::ChartArea });
-    const QByteArrayList now = seenColors(theme->colorInterpreter(), ground);
+    const SchemeColorInterpreter colors = theme->colorInterpreter(), before = theme == chart->frame()->themeAgent() ? pageBefore : colors;
+    const Fill own = chart->fillOf({ Part::ChartArea });
+    const auto groundIn = [&own](const SchemeColorInterpreter &scheme, const QColor &page) {
+        return page.isValid() && own.type() != FillSolid ? page : scheme.toRgb(own.type() == FillSolid ? own.color() : Color(Color::Background1));
+    };
+    const QColor groundBefore = groundIn(before, pageGroundBefore), ground = groundIn(colors, pageGroundNow);
+    const QByteArrayList now = seenColors(colors, ground);
     QByteArrayList used, lost;
     for (Node *series : seriesOf(chart->shown())) {
         visitColors(*series, [&used](const Node &color) { used.append(color.attribute("val").toLatin1()); });
     }
-    for (const QByteArray &name : seenColors(before, ground)) {
+    for (const QByteArray &name : seenColors(before, groundBefore)) {
         if (used.contains(name) && !now.contains(name))
             lost.append(name);
+    }
+    for (const auto &[name, color] : { std::pair("tx2", Color::Text2), std::pair("bg2", Color::Background2) }) {
+        if (used.contains(name) && isSeen(before.toRgb(Color(color)), groundBefore) && !isSeen(colors.toRgb(Color(color)), ground))
+            lost.append(name);
+    }
+    constexpr int NearGround = 60; // dark blue on navy
+    for (const QByteArray &value : used) {
+        const QColor fixed(QLatin1Char('#') + QString::fromLatin1(value));
+        if (fixed.isValid() && !lost.contains(value) && isSeen(fixed, groundBefore) && isAlike(fixed, ground, NearGround))
+            lost.append(value);
     }
     if (lost.isEmpty())
         return;
@@ -82,8 +104,10 @@ void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &before)
         for (Node *series : seriesOf(root)) {
             visitColors(*series, [&](Node &color) {
                 const int place = lost.indexOf(color.attribute("val").toLatin1());
-                if (place >= 0)
-                    color.setAttribute("val", QString::fromLatin1(free[place % free.size()]));
+                if (place < 0)
+                    return;
+                color.rename("a:schemeClr");
+                color.setAttribute("val", QString::fromLatin1(free[place % free.size()]));
             });
         }
         return S_OK;

@@ -5,6 +5,7 @@
 #include "core/drawing/theme_agent.h"
 
 #include <QByteArrayList>
+#include <QColor>
 
 namespace chart {
 
@@ -22,7 +23,9 @@ private:
     const QByteArrayList m_before;
 };
 
-/// For a chart that has come to another theme: series that could be seen and told apart before still can.
-void keepSeriesSeen(KCTChartLayer *chart, const drawing::SchemeColorInterpreter &before);
+/// For a chart that has come to another theme: series that could be seen and told apart before still can. The grounds are what
+/// it lies on; none for the theme's.
+void keepSeriesSeen(
+    KCTChartLayer *chart, const drawing::SchemeColorInterpreter &before, const QColor &groundBefore = {}, const QColor &groundNow = {});
 
 }

@@ -107,6 +107,13 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
 }
 
+/// As seen where one shines through the other.
+static QColor over(const QColor &color, const QColor &ground)
+{
+    const auto part = [&](int own, int below) { return qRound(own * color.alphaF() + below * (1 - color.alphaF())); };
+    return QColor(part(color.red(), ground.red()), part(color.green(), ground.green()), part(color.blue(), ground.blue()));
+}
+
 /// Whether the form of a shape, such as a ring or a long bow, reaches over a point of its box, whose sides count as 1.
 static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
 {
@@ -432,10 +439,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
         }
         const bool isPage = own.isValid() && !isSolid(own);
-        if (!isPage)
+        if (!own.isValid())
             return Ground { ownBefore, own };
         const QImage behind = partOf(groundNow, place);
-        return Ground { meanColor(partOf(groundBefore, place)), meanColor(behind), true, isDrawn ? QImage() : spotsOf(behind) };
+        const QColor pageBefore = meanColor(partOf(groundBefore, place)), pageNow = meanColor(behind);
+        return isPage ? Ground { pageBefore, pageNow, true, isDrawn ? QImage() : spotsOf(behind) } : Ground { over(ownBefore, pageBefore), over(own, pageNow) };
     };
     // What has a place of its own still lies as on the old page.
     const auto pageOf = [&](const drawing::AbstractShape *shape) { return QRectF(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow); };
@@ -458,9 +466,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = placeOn(shape);
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
-            if (behind.before.isValid() && behind.now.isValid())
+            if (behind.before.isValid() && behind.now.isValid()) {
                 keepChartSeen(chart, slide->getThemeAgent(), colorsBefore, behind.before, behind.now);
-            keepSeriesSeen(chart, colorsBefore);
+                // A band at its edge says little of what most of it lies on.
+                const Ground middle = groundAt({ place.center() - QPointF(place.width(), place.height()) / 6, place.size() / 3 });
+                keepSeriesSeen(chart, colorsBefore, middle.before, middle.now);
+            }
         }
         if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData())) {
             const Ground behind = groundAt(place);

@@ -24,6 +24,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <QLineF>
+
 using drawing::GroupShape;
 
 QString bodyFont(ISlideBase *page)
@@ -190,6 +192,74 @@ void followDesign(ISlideBase *slide, const ThemeLook &before)
     if (bodyFont(slide) == before.font)
         fitPlaceholders(slide);
     followTheme(slide, before);
+}
+
+static QTransform ownToPage(const drawing::AbstractShape *shape) { return drawing::ownToParent(*shape) * drawing::parentToPage(*shape); }
+static QRectF boxOf(const drawing::AbstractShape *shape) { return ownToPage(shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size())); }
+
+/// EMU on the page.
+static double heightOfWords(drawing::AbstractShape *shape)
+{
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
+    return visual ? visual->calcTextRegion(nullptr, true, 0).height() * EmuPerTwip : 0;
+}
+
+static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
+{
+    std::vector<const drawing::AbstractShape *> touched;
+    if (!QRectF(QPointF(), slideSize(slide->getPresentation()) * EmuPerTwip).contains(boxOf(shape)))
+        touched.push_back(nullptr);
+    visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
+        if (other != shape && !other->isGroupShape() && boxOf(other).intersects(boxOf(shape)))
+            touched.push_back(other);
+    });
+    return touched;
+}
+
+TextRooms::TextRooms(ISlideBase *slide)
+    : m_slide(slide)
+{
+    const VisualsForNow measured(slide->getSlideLayer());
+    visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
+        const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
+        const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
+        if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText)
+            return;
+        const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
+        if (!grows)
+            m_rooms.push_back({ shape, heightOfWords(shape), {}, {} });
+        else if (shape->hasTransform2D())
+            m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide) });
+    });
+}
+
+void TextRooms::keep() const
+{
+    constexpr double Hair = 1.05;
+    const VisualsForNow measured(m_slide->getSlideLayer());
+    for (const Room &room : m_rooms) {
+        drawing::AbstractTextFrame *text = room.shape->getParent() ? room.shape->textFrame() : nullptr;
+        if (!text || text->autoFit() == drawing::TextAutoFit::ShrinkText)
+            continue;
+        if (text->autoFit() == drawing::TextAutoFit::ShapeToText) {
+            const std::vector<const drawing::AbstractShape *> touched = touchedBy(room.shape, m_slide);
+            const auto isNew = [&](const drawing::AbstractShape *other) { return std::find(room.touched.begin(), room.touched.end(), other) == room.touched.end(); };
+            const QSizeF before = room.place.extents(), now = drawing::placeOf(*room.shape).size();
+            const bool leavesPage = !touched.empty() && !touched.front() && isNew(nullptr) && (now.height() > before.height() || now.width() > before.width());
+            if (!room.place.isValid() || (!leavesPage && (now.height() <= before.height() || std::none_of(touched.begin(), touched.end(), isNew))))
+                continue;
+            text->SetWrapText(int(drawing::TextWrapEnum::Square));
+            text->setAutoFit(drawing::TextAutoFit::ShrinkText);
+            room.shape->setTransform2D(room.place);
+        } else {
+            const QTransform way = ownToPage(room.shape);
+            const double box = QLineF(way.map(QPointF()), way.map(QPointF(0, drawing::placeOf(*room.shape).height()))).length();
+            if (heightOfWords(room.shape) <= Hair * std::max(box, room.height))
+                continue;
+        }
+        text->setAutoFit(drawing::TextAutoFit::ShrinkText);
+        fitText(room.shape);
+    }
 }
 
 SlideLooks::SlideLooks(IPresentation *presentation)

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/theme.h"
 
 #include <QString>
@@ -43,6 +44,26 @@ void fitPlaceholders(ISlideBase *slide);
 void keepTextFit(ISlideBase *source, ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
+
+/// Another font may break words into more lines. They shrink before they leave a box that held them, or before a box that grows
+/// with them covers something or leaves the page.
+class TextRooms {
+public:
+    /// Remembers how much room the texts have.
+    explicit TextRooms(ISlideBase *slide);
+    /// After the change, in its step.
+    void keep() const;
+
+private:
+    struct Room {
+        drawing::AbstractShape *shape;
+        double height; ///< EMU, for texts whose box doesn't grow; some were longer than theirs already
+        drawing::Transform2D place;
+        std::vector<const drawing::AbstractShape *> touched; ///< null for what lies beside the page
+    };
+    ISlideBase *m_slide;
+    std::vector<Room> m_rooms;
+};
 
 /// Slides whose fonts and colours a change of themes may exchange.
 class SlideLooks {

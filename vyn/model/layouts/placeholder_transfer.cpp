@@ -596,6 +596,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);
+    const TextRooms rooms(slide);
     // What people placed by hand stays there.
     struct Placed {
         VynIndividualShape *shape;
@@ -651,6 +652,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     }
     followDesign(slide, look);
     words.keepFree();
+    rooms.keep();
     if (layout)
         keepWordsSeen(slide, slide, layout);
     return hr;

@@ -3,6 +3,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_scene.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
@@ -33,12 +34,14 @@
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_names.h"
@@ -490,6 +493,40 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
     }
 }
 
+TEST_F(PreviewTest, wordsInWiderLettersCoverNothing)
+{
+    using drawing::TextAutoFit;
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"wider"); // all is taken back
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    const struct {
+        TextAutoFit fit;
+        float top, height;
+        bool shrinks;
+    } cases[] = { { TextAutoFit::None, 10, 30, true }, { TextAutoFit::None, 60, 100, false }, { TextAutoFit::ShapeToText, 170, 30, false }, { TextAutoFit::ShapeToText, 260, 30, true } };
+    tv_stdptr<vynoldapi::Shape> below;
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 300, 200, 50, below.put()));
+    std::vector<drawing::AbstractShape *> boxes;
+    for (const auto &c : cases) {
+        tv_stdptr<vynoldapi::Shape> box;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, c.top, 130, c.height, box.put()));
+        boxes.push_back(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+        dynamic_cast<KTextStreamBase *>(boxes.back()->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"Opening hours", 13, nullptr, 0);
+        boxes.back()->textFrame()->setAutoFit(c.fit);
+    }
+    const TextRooms rooms(slide);
+    for (drawing::AbstractShape *box : boxes) {
+        zav::KPropertyBagRef size(getDefaultTextPropTable());
+        size.set(Chp::FontSize, int(26 * TwipsPerPoint));
+        dynamic_cast<KTextStreamBase *>(box->textFrame()->textstream())->SetTextProp({ 0, 13 }, size.get(), TxMerge, 0, 0, nullptr);
+        fitText(box);
+    }
+    rooms.keep();
+    for (size_t i = 0; i < boxes.size(); ++i)
+        EXPECT_EQ(cases[i].shrinks ? TextAutoFit::ShrinkText : cases[i].fit, boxes[i]->textFrame()->autoFit()) << i;
+}
+
 TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
 {
     IMaster *master = second->coreDocument()->designs()->masterItem(0);
@@ -511,8 +548,15 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     text->SetTextProp({ 0, text->GetLength() }, color.get(), TxMerge, 0, 0, nullptr);
     const auto shown = [&] { return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), chart->wordsOf(legend).front()->runs.front().fill).fillColor(); };
     ASSERT_EQ(QColor(Qt::black), shown());
+    EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) {
+        chart::Node *bars = root.make("c:chart/c:plotArea/c:barChart/c:ser/c:spPr/a:solidFill");
+        bars->clear();
+        bars->make("a:srgbClr")->setAttribute("val", "101010");
+        return S_OK;
+    }));
     KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
     EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(), Qt::black));
+    EXPECT_FALSE(chart->markup().contains("101010")) << "black bars on black";
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
