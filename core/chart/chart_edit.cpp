@@ -1286,7 +1286,10 @@ void chooseSource(Node &root, const Workbook &workbook, const Range &range)
     bool inColumns = true;
     const Range old = sourceRange(root, &inColumns);
     const bool beginsThere = !old.isEmpty() && old.sheet == range.sheet && old.top == range.top && old.left == range.left;
-    setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, beginsThere ? labelsOf(root, inColumns) : LabelCounts());
+    LabelCounts labels = beginsThere ? labelsOf(root, inColumns) : LabelCounts();
+    if (labels.categories > 0 && !hasTwoValues(kindOf(typeOf(root))))
+        labels.categories = nameLines(workbook, range, inColumns, labels.names);
+    setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, labels);
 }
 
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)
