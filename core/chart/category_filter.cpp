@@ -169,10 +169,17 @@ QStringList categoryNames(const Node &root, const Workbook *workbook)
         const Range cells = reference ? Range::parse(allCellsOf(*reference)) : Range();
         if (line.length <= names.size())
             continue;
-        for (int i = int(names.size()); i < line.length; ++i) {
-            // Of several levels, the last one names the single category.
-            const Range cell = cells.isEmpty() ? cells : line.part(cells, i, i);
-            names.append(cells.isEmpty() || !workbook ? QString::number(i + 1) : workbook->shownText(workbook->cell(cell.sheet, cell.bottom, cell.right)));
+        QStringList outer; // "2025" stands beside the first quarter alone
+        for (int i = 0; i < line.length; ++i) {
+            const Range levels = cells.isEmpty() ? cells : line.part(cells, i, i);
+            QStringList words;
+            for (int level = 0; workbook && !levels.isEmpty() && level < levels.count(); ++level) {
+                const QString word = workbook->shownText(workbook->cell(levels.sheet, levels.top + (line.isUpright ? 0 : level), levels.left + (line.isUpright ? level : 0)));
+                words.append(word.isEmpty() && level + 1 < levels.count() ? outer.value(level) : word);
+            }
+            outer = words;
+            if (i >= names.size())
+                names.append(words.isEmpty() ? QString::number(i + 1) : words.join(QLatin1Char(' ')).trimmed());
         }
     }
     return names;

@@ -1113,6 +1113,22 @@ static bool isCounting(const Workbook &book, const Range &first, int count, bool
     return count > 2 && step > 0 && begin == std::floor(begin) && step == std::floor(step);
 }
 
+/// How many lines of names lie beside each other: "2025 | Q1" before the amounts of a quarter. At least one.
+static int nameLines(const Workbook &book, const Range &range, bool inColumns, int headings)
+{
+    const int lines = inColumns ? range.columns() : range.rows(), length = inColumns ? range.rows() : range.columns();
+    const auto count = [&](int line, Cell::Kind kind) {
+        int found = 0;
+        for (int i = headings; i < length; ++i)
+            found += book.cell(range.sheet, range.top + (inColumns ? i : line), range.left + (inColumns ? line : i)).kind == kind;
+        return found;
+    };
+    int names = 1;
+    while (names < lines && count(names, Cell::Text) && !count(names, Cell::Number))
+        ++names;
+    return names < lines ? names : 1;
+}
+
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts)
 {
     if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, workbook, range, inColumns, counts); }))
@@ -1150,8 +1166,9 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
     for (int i = 1; i < length && lines > 1; ++i)
         hasCategories |= cellAt(0, i).kind == Cell::Text || (isDate(0, i) && !isDate(1, i));
     hasCategories |= lines > 1 && hasNames && isCounting(book, at(0, 1), length - 1, inColumns);
-    const int first = std::clamp(counts.categories < 0 ? int(hasCategories) : counts.categories, 0, lines - 1);
     const int begin = std::clamp(counts.names < 0 ? int(hasNames) : counts.names, 0, length - 1);
+    const int usual = hasCategories && !numbers ? nameLines(book, range, inColumns, begin) : int(hasCategories);
+    const int first = std::clamp(counts.categories < 0 ? usual : counts.categories, 0, lines - 1);
     const auto block = [&](int series, int count = 1) {
         Range values = at(series, begin);
         const Range end = at(series + count - 1, length - 1);
@@ -1247,7 +1264,9 @@ void replaceExamples(Node &root, const Workbook &workbook, const Range &whole)
     table.left += hasNames;
     // Months or years often run across: nobody wants twelve series of two values.
     const bool inColumns = familyOf(typeOf(root)) == StockFamily || table.columns() - 1 <= 2 * (table.rows() - 1);
-    const LabelCounts labels = labelsIn(workbook, table, inColumns);
+    LabelCounts labels = labelsIn(workbook, table, inColumns);
+    if (inColumns && !hasTwoValues(kindOf(typeOf(root))))
+        labels.categories = nameLines(workbook, table, inColumns, labels.names);
     const int old = int(seriesOf(root).size()), now = (inColumns ? table.columns() : table.rows()) - labels.categories;
     // The last series of a combined chart is its line, however many columns there are.
     if (typeOf(root) == Combination && std::min(old, now) > 1)
@@ -1267,7 +1286,10 @@ void chooseSource(Node &root, const Workbook &workbook, const Range &range)
     bool inColumns = true;
     const Range old = sourceRange(root, &inColumns);
     const bool beginsThere = !old.isEmpty() && old.sheet == range.sheet && old.top == range.top && old.left == range.left;
-    setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, beginsThere ? labelsOf(root, inColumns) : LabelCounts());
+    LabelCounts labels = beginsThere ? labelsOf(root, inColumns) : LabelCounts();
+    if (labels.categories > 0 && !hasTwoValues(kindOf(typeOf(root))))
+        labels.categories = nameLines(workbook, range, inColumns, labels.names);
+    setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, labels);
 }
 
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)

@@ -330,6 +330,7 @@ TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
         { "Where\t2025\t2026\nNorth\t1\t2\nSouth\t3\t4", "2025 2026", "North South", { 1, 3, 2, 4 } },
         { "\tRate\n2025\t12%\n2026\t8%", "Rate", "2025 2026", { 0.12, 0.08 } },
         { "\tJan\tFeb\tMar\nRain\t49\t36\t47", "Rain", "Jan Feb Mar", { 49, 36, 47 } },
+        { "Year\tQuarter\tMotor\n2025\tQ1\t7\n\tQ2\t9", "Motor", "Q1 Q2", { 7, 9 } },
         { "Where\tIncome\tRent\tPeople\nNorth\t31\t9\t12\nSouth\t35\t10\t15", "Rent", "31 35", { 9, 10 }, BubbleFamily },
     };
     for (const auto &c : cases) {

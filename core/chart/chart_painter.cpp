@@ -153,7 +153,8 @@ public:
         // As black lines, faint ones would drown the data.
         constexpr int Faint = 128;
         const bool isGrid = item.of.part == Part::Gridlines || item.of.part == Part::MinorGridlines;
-        if (isGrid && line.isVisible() && qGray(line.fill().fillColor().rgb()) > Faint)
+        const QColor color = isGrid && line.isVisible() ? line.fill().fillColor() : QColor(Qt::black);
+        if ((255 - qGray(color.rgb())) * color.alpha() / 255 < 255 - Faint)
             item.line.setCustomDash({ 1, 5 });
         drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
         if (isData(item) && isArea)

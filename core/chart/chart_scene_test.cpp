@@ -286,7 +286,7 @@ TEST(ChartScene, faintGridlinesStayFaintInBlackAndWhite)
     Scene scene = makeScene(read(newChart(ColumnClustered, book)->toMarkup()), { 8000, 6000 });
     const auto grid = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of.part == Part::Gridlines; });
     ASSERT_NE(scene.items.end(), grid);
-    grid->line.setFill(drawing::Fill(drawing::Color::fromRgb(0xD9D9D9)));
+    grid->line.setFill(drawing::Fill(drawing::Color::fromQColor(QColor(0, 0, 0, 40))));
     const QImage picture = inBlackAndWhite(scene);
     const QRectF lines = grid->path.boundingRect();
     int ink = 0;

@@ -790,7 +790,13 @@ static bool partsThousands(const QVector<QStringList> &texts, const QLocale &sig
 
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact)
 {
-    const QLocale own = currentLocale(), other = otherSigns(own);
+    // Swiss and French signs part thousands in their own way, and still read those of tables from elsewhere.
+    QLocale own = currentLocale();
+    if (own.decimalPoint() == QLatin1Char('.') && own.groupSeparator() != QLatin1Char(','))
+        own = QLocale(QLocale::English);
+    else if (own.decimalPoint() == QLatin1Char(',') && own.groupSeparator() != QLatin1Char('.'))
+        own = QLocale(QLocale::German);
+    const QLocale other = otherSigns(own);
     bool isOther = false;
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);

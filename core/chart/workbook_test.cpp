@@ -5,6 +5,7 @@
 #include "core/chart/chart_source.h"
 
 #include "core/markup/package.h"
+#include "core/runtime/dirs.h"
 
 #include <QBuffer>
 
@@ -284,6 +285,11 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
             EXPECT_EQ(c.numbers[size_t(i)], book.cell(0, i).number) << qPrintable(c.texts.join(QLatin1Char(' '))) << ", " << i;
         }
     }
+    for (const auto &[region, typed] : { std::pair("de_CH", "1,204"), std::pair("de_AT", "1.204") }) {
+        zrt::i18n::setLanguage(QLatin1String(region));
+        EXPECT_EQ(1204, typedAmount(QLatin1String(typed)).value_or(0)) << region;
+    }
+    zrt::i18n::setLanguage({});
 }
 
 /// A workbook as other programs write it.

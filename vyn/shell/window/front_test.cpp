@@ -402,6 +402,8 @@ TEST_F(FrontTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
         { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nMar\t3\t4\nTotal\t7\t10", "Gross|Net", "Jan|Feb|Mar" },
         { "Month\tGross\tNet\nJan\t1\t2\nTotal\t1\t2", "Gross|Net", "Jan", "Net" },
         { "Month\tGross\tTax\tNet\nJan\t\u2013\t2\t3\nFeb\t1\t2\t3", "Gross|Tax", "Jan|Feb" },
+        { "Year\tQuarter\tMotor\n2025\tQ1\t7\n\tQ2\t9", "Motor", "Q1|Q2", "2025 Q2" },
+        { "Year\tQuarter\tMotor\n2024\tQ1\t5\n\tQ2\t6\n2025\tQ1\t7\n\tQ2\t9", "Motor", "Q1|Q2|Q1" },
     };
     for (const auto &step : steps) {
         QApplication::clipboard()->setText(QString::fromUtf8(step.pasted));

@@ -758,7 +758,7 @@ private:
         });
         if (isMarked)
             return QColor(0xA9, 0xCD, 0xF0);
-        const bool isFirstRow = hasTopLabels() && row == m_range.top, isFirstColumn = hasLeftLabels() && column == m_range.left;
+        const bool isFirstRow = hasTopLabels() && row == m_range.top, isFirstColumn = column < m_range.left + (m_inColumns ? m_labels.categories : m_labels.names);
         if (isFirstRow && isFirstColumn)
             return QColor(0xF4, 0xF4, 0xF4);
         if (isFirstRow || isFirstColumn)
