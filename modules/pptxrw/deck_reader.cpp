@@ -291,15 +291,19 @@ static bool restoreLooks(IMaster *master, const QByteArray &markup)
     return true;
 }
 
-/// LibreOffice's layouts have no margins around texts; its slides name theirs only where they aren't the usual ones.
-static void restoreMargins(ISlideLayout *layout)
+/// LibreOffice's layouts have no margins around texts; its slides name theirs only where they aren't the usual ones. A single
+/// content lies elsewhere than that of the master, which is where the slides have it.
+static void restorePlaces(ISlideLayout *layout)
 {
-    const VynShapeTree *tree = layout->getShapeTree();
-    for (int i = 0; tree && i < tree->childCount(); ++i) {
-        VynIndividualShape *place = asPlaceholder(tree->childAt(i));
-        if (AbstractTextFrame *frame = place ? place->textFrame() : nullptr)
+    std::vector<VynIndividualShape *> contents;
+    for (VynIndividualShape *place : slidePlaceholders(layout)) {
+        if (AbstractTextFrame *frame = place->textFrame())
             frame->resetTextInset();
+        if (place->placeholderType() == PlaceholderObject)
+            contents.push_back(place);
     }
+    if (contents.size() == 1)
+        contents.front()->removeTransform2D();
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -314,7 +318,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
-    const bool lacksMargins = restoreLooks(master.get(), markup);
+    const bool lacksLooks = restoreLooks(master.get(), markup);
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
@@ -324,8 +328,8 @@ void DeckReader::readDesign(const QString &part, unsigned id)
                 && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put()))) {
                 m_layouts.insert(layoutPart, layout.get());
                 setOrigin(layout.get(), layoutPart, layoutId);
-                if (lacksMargins)
-                    restoreMargins(layout.get());
+                if (lacksLooks)
+                    restorePlaces(layout.get());
             }
         });
     }
