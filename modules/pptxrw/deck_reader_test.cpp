@@ -115,14 +115,18 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
         file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
             { { "slideMaster", "master.xml" } });
-        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri"), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>"),
+        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri"), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>")
+            .replace("<p:spTree>", "<p:bg><p:bgPr><a:solidFill><a:srgbClr val=\"102030\"/></a:solidFill></p:bgPr></p:bg><p:spTree>"),
             { { "theme", "theme.xml" }, { "slideLayout", "layout.xml" } });
         file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>").replace(QStringLiteral("<a:bodyPr/>"), QStringLiteral("<a:bodyPr lIns=\"0\"/>"))), { { "slideMaster", "master.xml" } });
-        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
+        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:clrScheme name=\"Night\"><a:dk1><a:srgbClr val=\"102030\"/></a:dk1><a:lt1><a:srgbClr val=\"FFFFFF\"/></a:lt1></a:clrScheme><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
         const drawing::ThemeFontScheme *scheme = p->designs()->masterItem(0)->getThemeAgent()->fontScheme();
         ASSERT_TRUE(scheme);
+        const drawing::SchemeColorMapping *mapping = p->designs()->masterItem(0)->getThemeAgent()->schemeColorMapping();
+        EXPECT_EQ(c.isMadeOver ? drawing::Color::Dark1 : drawing::Color::Light1,
+            (mapping ? *mapping : drawing::SchemeColorMapping::defaultMapping()).mapColor(drawing::Color::Background1));
         EXPECT_EQ(c.major, scheme->majorFont().latinFont().typeface);
         EXPECT_EQ(c.minor, scheme->minorFont().latinFont().typeface);
         tv_stdptr<KTextFontBase> plain;
