@@ -122,9 +122,9 @@ void StepPlayer::play(const Node &node, double time, Parent parent)
         progress = eased(progress, node.accelerates, node.decelerates);
     if (!node.pace.empty())
         progress = paced(progress, node.pace);
-    // What repeats an endless effect ends by itself, and yet is never over.
+    // What repeats an endless effect ends by itself, and yet is never over. What runs back ends with its parts at their begin.
     const bool wasCutShort = m_isCutShort;
-    m_isCutShort &= std::isfinite(node.whole) || (std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length)));
+    m_isCutShort &= !node.reverses && (std::isfinite(node.whole) || (std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length))));
     if (node.kind == Node::Group)
         playChildren(node, (isTimed ? progress * node.once : at) * std::fabs(node.speed), isOver ? Parent::IsOver : Parent::Runs);
     else if (node.object >= 0)
