@@ -279,6 +279,24 @@ static bool restoreFonts(ITheme *theme, const QString &master)
     return true;
 }
 
+/// LibreOffice forgets that a design uses the theme's dark colours as backgrounds and the light ones for texts. Its shapes
+/// would be light below light words; what the background became tells.
+static void restoreDarkness(IMaster *master, ITheme *theme, const QString &markup)
+{
+    static const QRegularExpression background(QStringLiteral("<p:bg><p:bgPr><a:solidFill><a:srgbClr val=\"([0-9a-fA-F]{6})\""));
+    const ThemeBaseStyles *styles = theme->baseStyles();
+    const ThemeColorScheme *colors = styles ? styles->colorScheme() : nullptr;
+    const QColor shown('#' + background.match(markup).captured(1));
+    if (!colors || !shown.isValid() || shown != colors->getColor(Color::Dark1).toRgb() || shown == colors->getColor(Color::Light1).toRgb())
+        return;
+    auto *mapping = new SchemeColorMapping;
+    mapping->setMapping(Color::Background1, Color::Dark1);
+    mapping->setMapping(Color::Text1, Color::Light1);
+    mapping->setMapping(Color::Background2, Color::Dark2);
+    mapping->setMapping(Color::Text2, Color::Light2);
+    master->setSchemeColorMapping(mapping);
+}
+
 /// Answers whether LibreOffice wrote the master.
 static bool restoreLooks(IMaster *master, const QByteArray &markup)
 {
@@ -287,19 +305,28 @@ static bool restoreLooks(IMaster *master, const QByteArray &markup)
         return false;
     if (auto *own = dynamic_cast<KTheme *>(theme.get()))
         own->origin = nullptr;
+    restoreDarkness(master, theme.get(), QString::fromUtf8(markup));
     takeLettersOfPrompts(master);
     return true;
 }
 
-/// LibreOffice's layouts have no margins around texts; its slides name theirs only where they aren't the usual ones.
-static void restoreMargins(ISlideLayout *layout)
+/// LibreOffice's designs have no margins around some texts; its slides name theirs only where they aren't the usual ones.
+static void restoreMargins(ISlideBase *design)
 {
-    const VynShapeTree *tree = layout->getShapeTree();
-    for (int i = 0; tree && i < tree->childCount(); ++i) {
-        VynIndividualShape *place = asPlaceholder(tree->childAt(i));
-        if (AbstractTextFrame *frame = place ? place->textFrame() : nullptr)
+    for (VynIndividualShape *place : slidePlaceholders(design)) {
+        if (AbstractTextFrame *frame = place->textFrame())
             frame->resetTextInset();
     }
+}
+
+/// The single content of LibreOffice's layouts lies elsewhere than that of the master, which is where slides have it.
+static void restorePlace(ISlideLayout *layout)
+{
+    std::vector<VynIndividualShape *> contents = slidePlaceholders(layout);
+    const auto isOther = [](const VynIndividualShape *place) { return place->placeholderType() != PlaceholderObject; };
+    contents.erase(std::remove_if(contents.begin(), contents.end(), isOther), contents.end());
+    if (contents.size() == 1)
+        contents.front()->removeTransform2D();
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -314,7 +341,9 @@ void DeckReader::readDesign(const QString &part, unsigned id)
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
-    const bool lacksMargins = restoreLooks(master.get(), markup);
+    const bool lacksLooks = restoreLooks(master.get(), markup);
+    if (lacksLooks)
+        restoreMargins(master.get());
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
@@ -324,8 +353,10 @@ void DeckReader::readDesign(const QString &part, unsigned id)
                 && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put()))) {
                 m_layouts.insert(layoutPart, layout.get());
                 setOrigin(layout.get(), layoutPart, layoutId);
-                if (lacksMargins)
+                if (lacksLooks) {
                     restoreMargins(layout.get());
+                    restorePlace(layout.get());
+                }
             }
         });
     }

@@ -110,19 +110,27 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         const auto named = [](int id, const char *kind, const QString &font) {
             return box(id, QStringLiteral("<p:ph type=\"%1\"/>").arg(QLatin1String(kind))).replace(QStringLiteral("<a:t>"), "<a:rPr sz=\"4000\"><a:latin typeface=\"" + font + "\"/></a:rPr><a:t>");
         };
+        const auto sized = [](int id, const char *kind, int size) {
+            return box(id, QStringLiteral("<p:ph type=\"%1\"/>").arg(QLatin1String(kind)))
+                .replace(QStringLiteral("<a:bodyPr/>"), QStringLiteral("<a:bodyPr/><a:lstStyle><a:lvl1pPr><a:defRPr sz=\"%1\"/></a:lvl1pPr></a:lstStyle>").arg(size * 100));
+        };
         const QString fonts = QStringLiteral("<a:latin typeface=\"Arial\"/><a:ea typeface=\"%1\"/><a:cs typeface=\"%1\"/>").arg(QLatin1String(c.eastAsian));
         SmallFile file;
         file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
         file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
             { { "slideMaster", "master.xml" } });
-        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri"), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>"),
+        file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri") + sized(9, "sldNum", 12) + sized(10, "ftr", 14), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>")
+            .replace("<p:spTree>", "<p:bg><p:bgPr><a:solidFill><a:srgbClr val=\"102030\"/></a:solidFill></p:bgPr></p:bg><p:spTree>"),
             { { "theme", "theme.xml" }, { "slideLayout", "layout.xml" } });
         file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>").replace(QStringLiteral("<a:bodyPr/>"), QStringLiteral("<a:bodyPr lIns=\"0\"/>"))), { { "slideMaster", "master.xml" } });
-        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
+        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:clrScheme name=\"Night\"><a:dk1><a:srgbClr val=\"102030\"/></a:dk1><a:lt1><a:srgbClr val=\"FFFFFF\"/></a:lt1></a:clrScheme><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
         const drawing::ThemeFontScheme *scheme = p->designs()->masterItem(0)->getThemeAgent()->fontScheme();
         ASSERT_TRUE(scheme);
+        const drawing::SchemeColorMapping *mapping = p->designs()->masterItem(0)->getThemeAgent()->schemeColorMapping();
+        EXPECT_EQ(c.isMadeOver ? drawing::Color::Dark1 : drawing::Color::Light1,
+            (mapping ? *mapping : drawing::SchemeColorMapping::defaultMapping()).mapColor(drawing::Color::Background1));
         EXPECT_EQ(c.major, scheme->majorFont().latinFont().typeface);
         EXPECT_EQ(c.minor, scheme->minorFont().latinFont().typeface);
         tv_stdptr<KTextFontBase> plain;
@@ -130,6 +138,8 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         zbase::tv_bstr name;
         plain->GetName(name.put(), IKTextFont::Latin);
         EXPECT_EQ(c.minor, name.toQString()) << "of a text that names none";
+        ASSERT_EQ(S_OK, p->designs()->masterItem(0)->getShapeTree()->childAt(4)->textFrame()->ensureTextStream()->GetCurTextFont(0, plain.put(), nullptr));
+        EXPECT_EQ((c.isMadeOver ? 12 : 14) * 20, int(plain->GetPropA(Chp::FontSize, nullptr))) << "of the footer beside the number";
         auto *styles = dynamic_cast<KTextInShapeStyles *>(p->designs()->masterItem(0)->getMasterDataLink());
         ASSERT_TRUE(styles);
         const zav::KStyle *letters = styles->ensureSheet(TextTypeBody)->level(0, false);

@@ -132,6 +132,7 @@ TEST_F(TimeLineTest, theNextStepEndsWhatWaitsForIt)
         bool isMoving;
     } cases[] = { { "once", turns("1000", ""), 360, false }, { "four times", turns("4000", ""), 360, false },
         { "there and back", turns("1000\" autoRev=\"1", ""), 0, false }, { "one and a quarter", turns("1250", ""), 90, false },
+        { "there and back", turns("2000\" autoRev=\"1", ""), 0, false },
         { "for ever", turns("indefinite", ""), 90, true }, { "until the next click", turns("indefinite", next), 90, false } };
     for (const auto &c : cases) {
         const SlideTimeLine line = read(click(c.effect) + click(appears("visible", "<p:spTgt spid=\"8\"/>")));

@@ -140,8 +140,28 @@ template <class F> static void eachLevel(const TxData &prompt, F f)
     }
 }
 
+/// Dates and footers that say nothing on the master get LibreOffice's own letters. The number beside them keeps the design's.
+static void takeLettersOfNumber(ISlideBase *master)
+{
+    const auto lettersOf = [master](PlaceholderType type) {
+        const VynIndividualShape *shape = GetPlaceholderShape(master, type);
+        auto *frame = shape ? const_cast<AbstractTextFrame *>(shape->textFrame()) : nullptr;
+        auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        auto *styles = text ? static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles()) : nullptr;
+        return styles ? styles->ensureSheet(TextTypeOther)->ensureLevel(0, false) : nullptr;
+    };
+    constexpr int ItsSize = 14 * 20;
+    const zav::KStyle *number = lettersOf(PlaceholderSlideNumber);
+    for (const PlaceholderType type : { PlaceholderDate, PlaceholderFooter }) {
+        zav::KStyle *own = number ? lettersOf(type) : nullptr;
+        if (own && int(getPropBagValue(own->bag(), Chp::FontSize)) == ItsSize)
+            own->SetPropertyBag(number->bag());
+    }
+}
+
 void takeLettersOfPrompts(ISlideBase *master)
 {
+    takeLettersOfNumber(master);
     auto *styles = dynamic_cast<KTextInShapeStyles *>(master->getMasterDataLink());
     for (const auto &[kind, type] : { std::pair(PlaceholderTitle, TextTypeTitle), { PlaceholderBody, TextTypeBody } }) {
         const VynIndividualShape *shape = styles ? GetPlaceholderShape(master, kind) : nullptr;
