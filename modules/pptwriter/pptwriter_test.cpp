@@ -1183,8 +1183,21 @@ TEST_F(OldPrograms, seeListsThatReachOutOfTheirPlaceAtTheirSize)
             const int above = place->offset().y() - found->offset().y(), below = found->extents().height() - place->extents().height() - above;
             EXPECT_EQ(isOld && c.growsUp, above > 100 * EmuPerPoint) << c.lines << isOld;
             EXPECT_EQ(isOld && c.growsDown, below > 100 * EmuPerPoint) << c.lines << isOld;
+            EXPECT_EQ(place->extents().width(), found->extents().width());
         }
     }
+    const QString columns = QStringLiteral("\t").repeated(5);
+    AbstractTextStream *const text = place->textFrame()->textstream();
+    text->InsertText(0, 0, reinterpret_cast<const WCHAR *>(columns.utf16()), columns.size(), nullptr, 0);
+    const TxBeanGCPRange all { 0, columns.size() + 20 * 4 + 1 };
+    tv_stdptr<IKTextPara> para;
+    ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, para.put()));
+    para->SetAlignment(TxAlignLeft);
+    para->SetLeftIndent(54);
+    ASSERT_EQ(S_OK, text->SetTextPara(&all, 1, para.get(), TxMerge, 0, 0));
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    EXPECT_GT(page->childAt(place->getIndex())->extents().width(), place->extents().width()) << "tabs count from the indent there";
 }
 
 TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)
