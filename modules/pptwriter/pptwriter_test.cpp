@@ -1186,14 +1186,14 @@ TEST_F(OldPrograms, seeListsThatReachOutOfTheirPlaceAtTheirSize)
             EXPECT_EQ(place->extents().width(), found->extents().width());
         }
     }
-    const QString columns = QStringLiteral("\t").repeated(5);
+    const QString columns = QStringLiteral("\t").repeated(3);
     AbstractTextStream *const text = place->textFrame()->textstream();
     text->InsertText(0, 0, reinterpret_cast<const WCHAR *>(columns.utf16()), columns.size(), nullptr, 0);
     const TxBeanGCPRange all { 0, columns.size() + 20 * 4 + 1 };
     tv_stdptr<IKTextPara> para;
     ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, para.put()));
     para->SetAlignment(TxAlignLeft);
-    para->SetLeftIndent(54);
+    para->SetLeftIndent(108);
     ASSERT_EQ(S_OK, text->SetTextPara(&all, 1, para.get(), TxMerge, 0, 0));
     const VynShapeTree *page = reopened();
     ASSERT_TRUE(page);
