@@ -1017,6 +1017,13 @@ TEST_F(OldPrograms, runGradientsTheSameWay)
             EXPECT_TRUE(drawn.stops() == found.stops()) << c.style;
         }
     }
+    // Many see only two colours: between nearly equal ends they would miss what lies there.
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(form.get());
+    drawing::Fill bands = shape->fill();
+    const auto color = [](QRgb rgb) { return drawing::Color::fromRgb(rgb); };
+    bands.setStops({ { color(0xFBE4AE), 0 }, { color(0x835E17), 0.3 }, { color(0xFAE3B7), 1 } });
+    shape->setFill(bands);
+    reopened(true, [](const QByteArray &file) { EXPECT_FALSE(file.contains(QByteArray::fromHex("8101fbe4ae00"))); });
 }
 
 TEST_F(OldPrograms, bringSlidesInTheSameWay)
