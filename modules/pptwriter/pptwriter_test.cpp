@@ -1017,6 +1017,13 @@ TEST_F(OldPrograms, runGradientsTheSameWay)
             EXPECT_TRUE(drawn.stops() == found.stops()) << c.style;
         }
     }
+    // Many see only two colours: between nearly equal ends they would miss what lies there.
+    drawing::AbstractShape *const shape = getCoreShapeOfApiShape(form.get());
+    drawing::Fill bands = shape->fill();
+    const auto color = [](QRgb rgb) { return drawing::Color::fromRgb(rgb); };
+    bands.setStops({ { color(0xFBE4AE), 0 }, { color(0x835E17), 0.3 }, { color(0xFAE3B7), 1 } });
+    shape->setFill(bands);
+    reopened(true, [](const QByteArray &file) { EXPECT_FALSE(file.contains(QByteArray::fromHex("8101fbe4ae00"))); });
 }
 
 TEST_F(OldPrograms, bringSlidesInTheSameWay)
@@ -1183,8 +1190,21 @@ TEST_F(OldPrograms, seeListsThatReachOutOfTheirPlaceAtTheirSize)
             const int above = place->offset().y() - found->offset().y(), below = found->extents().height() - place->extents().height() - above;
             EXPECT_EQ(isOld && c.growsUp, above > 100 * EmuPerPoint) << c.lines << isOld;
             EXPECT_EQ(isOld && c.growsDown, below > 100 * EmuPerPoint) << c.lines << isOld;
+            EXPECT_EQ(place->extents().width(), found->extents().width());
         }
     }
+    const QString columns = QStringLiteral("\t").repeated(3);
+    AbstractTextStream *const text = place->textFrame()->textstream();
+    text->InsertText(0, 0, reinterpret_cast<const WCHAR *>(columns.utf16()), columns.size(), nullptr, 0);
+    const TxBeanGCPRange all { 0, columns.size() + 20 * 4 + 1 };
+    tv_stdptr<IKTextPara> para;
+    ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, para.put()));
+    para->SetAlignment(TxAlignLeft);
+    para->SetLeftIndent(108);
+    ASSERT_EQ(S_OK, text->SetTextPara(&all, 1, para.get(), TxMerge, 0, 0));
+    const VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    EXPECT_GT(page->childAt(place->getIndex())->extents().width(), place->extents().width()) << "tabs count from the indent there";
 }
 
 TEST_F(OldPrograms, findWhatTheyLookForAndPicturesOnce)

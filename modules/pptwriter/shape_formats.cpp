@@ -100,6 +100,13 @@ static std::pair<uint32_t, uint32_t> nearestColors(const std::vector<Stop> &stop
     return { first, last };
 }
 
+static bool isAlike(uint32_t a, uint32_t b)
+{
+    constexpr int Near = 32;
+    const auto way = [&](int shift) { return std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)); };
+    return way(0) + way(8) + way(16) < Near;
+}
+
 static void addGradient(ShapeFormats &formats, const ContentNode &shape)
 {
     enum { FromShape = 6, Along = 7 };
@@ -128,7 +135,8 @@ static void addGradient(ShapeFormats &formats, const ContentNode &shape)
         formats.set(FillBackColor, stops.back().color);
     }
     const bool reachesEnds = !stops.empty() && !stops.front().place && stops.back().place == kWhole;
-    if (!reachesEnds && stops.size() > 1 && std::none_of(stops.begin(), stops.end(), [](const Stop &stop) { return stop.color & kFromScheme; })) {
+    const bool endsAsItBegan = !isThereAndBack && stops.size() > 1 && isAlike(stops.front().color, stops.back().color); // would be a single colour
+    if ((!reachesEnds || endsAsItBegan) && stops.size() > 1 && std::none_of(stops.begin(), stops.end(), [](const Stop &stop) { return stop.color & kFromScheme; })) {
         const auto [first, last] = nearestColors(stops);
         formats.set(FillColor, first);
         formats.set(FillBackColor, last);

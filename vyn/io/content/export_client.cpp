@@ -281,10 +281,10 @@ static QRectF roomOfList(const VynIndividualShape *shape, QRectF place)
     if (!isList || !text || !text->hasText() || text->autoFit() == TextAutoFit::ShapeToText
         || shape->rotation().degree() != 0 || shape->parentGroup() || isSeen(shape->fillFetcher().getFill()) || isSeen(shape->outlineFetcher().fill().getFill()))
         return place;
-    const double more = missingHeight(text, (QRectF({}, place.size()) - QMarginsF(text->textInset())).size());
+    const QSizeF more = missingSpace(text, (QRectF({}, place.size()) - QMarginsF(text->textInset())).size());
     const TextAnchoringType anchor = text->textAnchorType();
-    const double above = anchor == TextAnchoringType::Bottom ? more : anchor == TextAnchoringType::Middle ? more / 2 : 0;
-    return place.adjusted(0, -above, 0, more - above);
+    const double above = anchor == TextAnchoringType::Bottom ? more.height() : anchor == TextAnchoringType::Middle ? more.height() / 2 : 0;
+    return place.adjusted(0, -above, more.width(), more.height() - above);
 }
 
 static int shapeFlags(const AbstractShape *shape)

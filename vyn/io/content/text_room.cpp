@@ -22,6 +22,11 @@ double widestLine(const TxParagraph &paragraph)
     return widest;
 }
 
+bool isWrapped(const std::shared_ptr<const TxParagraph> &paragraph)
+{
+    return int(paragraph->lines().size()) > paragraph->source().text.count(QChar(TxLineBreak)) + 1;
+}
+
 /// Null for texts whose lines don't run across their box from side to side.
 AbstractTextStream *linesOf(const AbstractTextFrame *text)
 {
@@ -49,7 +54,6 @@ double missingRoom(const AbstractTextFrame *text, double width, double most, dou
     layout.width = width / EmuPerTwip;
     const double own = layout.width, longest = own + most / EmuPerTwip;
     const auto paragraphs = paragraphsOf(text, layout);
-    const auto isWrapped = [](const auto &paragraph) { return int(paragraph->lines().size()) > paragraph->source().text.count(QChar(TxLineBreak)) + 1; };
     double needed = own;
     if (std::none_of(paragraphs.begin(), paragraphs.end(), isWrapped)) { // nobody sees how much room there is
         for (const auto &paragraph : paragraphs)
@@ -72,13 +76,24 @@ double missingRoom(const AbstractTextFrame *text, double width, double most, dou
     return (needed - own) * EmuPerTwip;
 }
 
-double missingHeight(const AbstractTextFrame *text, const QSizeF &space)
+QSizeF missingSpace(const AbstractTextFrame *text, const QSizeF &space)
 {
-    constexpr double OtherFont = 1.02;
+    // Words that are a little smaller elsewhere do no harm, but lose their tabs with it.
+    constexpr double OtherFont = 1.02, OtherFontWithTabs = 1.15;
     if (!linesOf(text) || text->column() > 1)
-        return 0;
+        return { 0, 0 };
     TxLayout layout;
     layout.width = space.width() / EmuPerTwip;
     layout.reduction = text->lineSpaceReduction();
-    return std::max(0.0, layout.arrange(paragraphsOf(text, layout))->height() * EmuPerTwip * OtherFont - space.height());
+    const auto paragraphs = paragraphsOf(text, layout);
+    double widest = 0; // tabs count from the indent there
+    for (const auto &paragraph : paragraphs) {
+        if (paragraph->source().text.contains(QLatin1Char('\t')))
+            widest = std::max(widest, widestLine(*paragraph) + paragraph->source().para.left);
+    }
+    const double height = layout.arrange(paragraphs)->height() * (widest > 0 ? OtherFontWithTabs : OtherFont);
+    const auto followsWidth = [](const auto &one) { return isWrapped(one) || one->source().para.align != TxAlignLeft; };
+    if (std::any_of(paragraphs.begin(), paragraphs.end(), followsWidth))
+        widest = 0;
+    return QSizeF(std::max(0.0, widest * OtherFont * EmuPerTwip - space.width()), std::max(0.0, height * EmuPerTwip - space.height()));
 }

@@ -9,5 +9,5 @@ class AbstractTextFrame;
 /// should be to end where they end here. EMU.
 /// width: of the lines here, most: how much longer they can be, doubt: how many times as wide others may draw a line that is alone.
 double missingRoom(const drawing::AbstractTextFrame *text, double width, double most, double doubt);
-/// How much more room the lines may take in programs with other fonts than there is for them. EMU.
-double missingHeight(const drawing::AbstractTextFrame *text, const QSizeF &space);
+/// How much more room the text may take in other programs than there is for it. EMU.
+QSizeF missingSpace(const drawing::AbstractTextFrame *text, const QSizeF &space);
