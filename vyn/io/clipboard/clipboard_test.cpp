@@ -663,6 +663,8 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         EXPECT_EQ(added.first()->themeAgent()->colorInterpreter().toRgb(later) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownHead(added.at(2)) == head, mode == PasteMode::KeepsFormat) << int(mode);
+        const int font = dynamic_cast<objtable::TableGraphic *>(added.at(2)->getGraphicData())->style()->part(objtable::TableStyle::FirstRow)->fonts[0];
+        EXPECT_EQ(font >= 0 && font != TxThemeFont::MinorLatin, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(mode == PasteMode::KeepsFormat, chart::chartOf(added.last())->markup().contains("\"accent1\"")) << "all series can be seen";
     }

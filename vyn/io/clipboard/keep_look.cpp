@@ -115,6 +115,29 @@ QByteArray withOwnIds(QByteArray styles, QByteArray &page, const QByteArray &the
     return styles;
 }
 
+/// Table styles name the fonts of the theme by their role alone.
+QByteArray withFonts(const QByteArray &styles, const Look &look)
+{
+    static const QRegularExpression reference(QStringLiteral("<a:fontRef idx=\"(major|minor)\">(.*?)</a:fontRef>(</a:tcTxStyle>)?"));
+    const QString text = QString::fromUtf8(styles);
+    QByteArray out;
+    int done = 0;
+    for (auto found = reference.globalMatch(text); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        const QByteArray role = match.captured(1) == QLatin1String("major") ? "+mj-" : "+mn-";
+        out += text.midRef(done, match.capturedStart() - done).toUtf8() + "<a:font>";
+        for (const auto &[element, script] : { std::pair("latin", "lt"), std::pair("ea", "ea"), std::pair("cs", "cs") }) {
+            if (const QByteArray font = look.fonts.value(role + script); !font.isEmpty())
+                out += QByteArray("<a:") + element + " typeface=\"" + font + "\"/>";
+        }
+        out += "</a:font>";
+        if (match.capturedLength(3) > 0) // no other colour follows
+            out += match.captured(2).toUtf8() + match.captured(3).toUtf8();
+        done = match.capturedEnd();
+    }
+    return out + text.midRef(done).toUtf8();
+}
+
 /// The colours and fonts of a theme, as a part that one chart alone goes by.
 QByteArray themeForChart(const QByteArray &theme)
 {
@@ -211,7 +234,7 @@ QByteArray withOwnLook(const QByteArray &bytes)
     const opc::Relationship *styles = package->relationships(main->target).first("tableStyles");
     QByteArray tableStyles = styles ? withLook(package->read(styles->target), look) : QByteArray();
     if (!tableStyles.isEmpty())
-        tableStyles = withOwnIds(tableStyles, fixed, chartTheme);
+        tableStyles = withOwnIds(withFonts(tableStyles, look), fixed, chartTheme);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
