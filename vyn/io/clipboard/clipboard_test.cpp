@@ -30,6 +30,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -636,11 +637,18 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
     tv_stdptr<vynoldapi::Shape> made, diagram;
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
     static_cast<GroupShape *>(getCoreShapeOfApiShape(diagram.get()))->childAt(0)->setFill(Fill(Color(Color::Accent2)));
+    tv_stdptr<vynoldapi::Shape> frame;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 0, 0, 300, 100, frame.put()));
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, made.put()));
     AbstractShape *bars = getCoreShapeOfApiShape(made.get());
     const auto shownBars = [](AbstractShape *shape) { return chart::chartOf(shape)->theme()->colorInterpreter().toRgb(Color(Color::Accent2)); };
     EXPECT_EQ(wanted, shownBars(bars));
-    const auto data = vynMimeData::copyOfShapes({ source, getCoreShapeOfApiShape(diagram.get()), bars });
+    const auto shownHead = [](AbstractShape *shape) {
+        const objtable::TableStylePtr style = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData())->style();
+        return shape->themeAgent()->colorInterpreter().toRgb(style->part(objtable::TableStyle::FirstRow)->fill.color());
+    };
+    const QColor head = shownHead(getCoreShapeOfApiShape(frame.get()));
+    const auto data = vynMimeData::copyOfShapes({ source, getCoreShapeOfApiShape(diagram.get()), getCoreShapeOfApiShape(frame.get()), bars });
     // A presentation whose second accent is another colour, and the first that of its pages.
     VynShapeTree *page = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
     tv_stdptr<ITheme> theme;
@@ -656,6 +664,9 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         const Color later = effectColor(KEzuOperation(page->getSlide()).sequences.front().effects.back());
         EXPECT_EQ(added.first()->themeAgent()->colorInterpreter().toRgb(later) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shown(static_cast<GroupShape *>(added.at(1))->childAt(0)) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
+        EXPECT_EQ(shownHead(added.at(2)) == head, mode == PasteMode::KeepsFormat) << int(mode);
+        const int font = dynamic_cast<objtable::TableGraphic *>(added.at(2)->getGraphicData())->style()->part(objtable::TableStyle::FirstRow)->fonts[0];
+        EXPECT_EQ(font >= 0 && font != TxThemeFont::MinorLatin, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(shownBars(added.last()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
         EXPECT_EQ(mode == PasteMode::KeepsFormat, chart::chartOf(added.last())->markup().contains("\"accent1\"")) << "all series can be seen";
         chart::KCTChartLayer *chart = chart::chartOf(added.last());

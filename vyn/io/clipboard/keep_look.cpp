@@ -7,6 +7,7 @@
 #include <QBuffer>
 #include <QHash>
 #include <QRegularExpression>
+#include <QUuid>
 
 using namespace xml::literals;
 
@@ -101,6 +102,42 @@ QByteArray withLook(QByteArray markup, const Look &look)
     return replaced(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
 }
 
+/// Tables have most colours from their styles, which go along under ids of their own: everybody has the usual ones.
+QByteArray withOwnIds(QByteArray styles, QByteArray &page, const QByteArray &theme)
+{
+    static const QRegularExpression id(QStringLiteral("styleId=\"(\\{[^\"]+)\""));
+    for (auto found = id.globalMatch(QString::fromUtf8(styles)); found.hasNext();) {
+        const QString usual = found.next().captured(1);
+        const QByteArray own = QUuid::createUuidV5(QUuid(usual), theme).toByteArray().toUpper();
+        styles.replace("styleId=\"" + usual.toLatin1(), "styleId=\"" + own);
+        page.replace("<a:tableStyleId>" + usual.toLatin1(), "<a:tableStyleId>" + own);
+    }
+    return styles;
+}
+
+/// Table styles name the fonts of the theme by their role alone.
+QByteArray withFonts(const QByteArray &styles, const Look &look)
+{
+    static const QRegularExpression reference(QStringLiteral("<a:fontRef idx=\"(major|minor)\">(.*?)</a:fontRef>(</a:tcTxStyle>)?"));
+    const QString text = QString::fromUtf8(styles);
+    QByteArray out;
+    int done = 0;
+    for (auto found = reference.globalMatch(text); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        const QByteArray role = match.captured(1) == QLatin1String("major") ? "+mj-" : "+mn-";
+        out += text.midRef(done, match.capturedStart() - done).toUtf8() + "<a:font>";
+        for (const auto &[element, script] : { std::pair("latin", "lt"), std::pair("ea", "ea"), std::pair("cs", "cs") }) {
+            if (const QByteArray font = look.fonts.value(role + script); !font.isEmpty())
+                out += QByteArray("<a:") + element + " typeface=\"" + font + "\"/>";
+        }
+        out += "</a:font>";
+        if (match.capturedLength(3) > 0) // no other colour follows
+            out += match.captured(2).toUtf8() + match.captured(3).toUtf8();
+        done = match.capturedEnd();
+    }
+    return out + text.midRef(done).toUtf8();
+}
+
 /// The colours and fonts of a theme, as a part that one chart alone goes by.
 QByteArray themeForChart(const QByteArray &theme)
 {
@@ -190,9 +227,14 @@ QByteArray withOwnLook(const QByteArray &bytes)
     readMapping(package->read(master->target), "<p:clrMap ", look);
     const QByteArray page = package->read(slide->target);
     readMapping(page, "<a:overrideClrMapping ", look);
-    const QByteArray fixed = withLook(page, look), chartTheme = themeForChart(package->read(theme->target));
+    QByteArray fixed = withLook(page, look);
+    const QByteArray chartTheme = themeForChart(package->read(theme->target));
     if (fixed.isEmpty())
         return bytes;
+    const opc::Relationship *styles = package->relationships(main->target).first("tableStyles");
+    QByteArray tableStyles = styles ? withLook(package->read(styles->target), look) : QByteArray();
+    if (!tableStyles.isEmpty())
+        tableStyles = withOwnIds(withFonts(tableStyles, look), fixed, chartTheme);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
@@ -200,9 +242,9 @@ QByteArray withOwnLook(const QByteArray &bytes)
         // Charts colour their series by themselves, too, and take the whole design along.
         if (isChart(*package, part) && addWithTheme(writer, *package, part, look, chartTheme))
             continue;
-        QByteArray changed = part == slide->target ? fixed : QByteArray();
-        // Diagrams, and what is drawn on charts.
-        if (part.startsWith(QLatin1String("ppt/diagrams/")) || part.startsWith(QLatin1String("ppt/drawings/")))
+        QByteArray changed = part == slide->target ? fixed : styles && part == styles->target ? tableStyles : QByteArray();
+        // Titles and lists have the colours of their layout. Diagrams, and what is drawn on charts.
+        if (part == layout->target || part == master->target || part.startsWith(QLatin1String("ppt/diagrams/")) || part.startsWith(QLatin1String("ppt/drawings/")))
             changed = withLook(package->read(part), look);
         if (changed.isEmpty())
             writer.add(part, package->contentType(part), package->source(part));

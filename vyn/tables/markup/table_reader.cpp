@@ -33,6 +33,7 @@ Styles readFileStyles(ReadContext &c)
         if (!reader.readRoot())
             continue;
         ReadContext inner { reader, c.package, way->target, c.pictures };
+        inner.fonts = c.fonts;
         const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
         style->markup = markup;
         styles.insert(style->id, style);
