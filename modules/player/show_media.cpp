@@ -117,6 +117,13 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
     }
 }
 
+void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
+{
+    IKMediaGraph *graph = find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
+    if (graph)
+        graph->SetPosition(0);
+}
+
 void ShowMedia::setResting(Resting resting)
 {
     m_resting = resting;

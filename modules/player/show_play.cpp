@@ -212,7 +212,10 @@ void KShowView::playStep(int sequence, int step)
     }
     m_cues.erase(std::remove_if(m_cues.begin(), m_cues.end(), [=](const PendingCue &cue) { return cue.sequence == sequence; }), m_cues.end());
     m_played.push_back({ sequence, step, 0 });
-    for (SlideCue &cue : m_scene->timeLine().cues(sequence, step))
+    std::vector<SlideCue> cues = m_scene->timeLine().cues(sequence, step);
+    if (!m_film && !m_preview)
+        openMedia(cues);
+    for (SlideCue &cue : cues)
         m_cues.push_back({ std::move(cue), sequence });
     // A clock that nothing needs would ring for the slide's own time, and take it away.
     if (isPlaying())

@@ -243,6 +243,8 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    /// So that films and sounds begin at their moment, and not when they have been read.
+    void openMedia(const std::vector<SlideCue> &cues);
     void describeMedium(const ShowMedia::Playing &playing, const drawing::AbstractShape *object, zavVynSldShowWinMediaNotify *notice) const;
     void tellMedia();
     /// That lies there; without an address when none does.
