@@ -213,6 +213,8 @@ void KShowView::documentChanged()
     // Changes come in numbers; the slide is painted anew once for all of them.
     m_scenes->drop();
     m_actions.reset();
+    if (m_media)
+        m_media->documentChanged();
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order)
             return;
