@@ -197,6 +197,16 @@ void KShowView::hover(const QPoint &point)
         follow(SlideAction(*over));
 }
 
+static constexpr char Open[] = "open";
+
+void KShowView::openMedia(const std::vector<SlideCue> &cues)
+{
+    for (const SlideCue &cue : cues) {
+        if (cue.command.startsWith(QLatin1String("play")))
+            runMedia(cue.shape, QLatin1String(Open));
+    }
+}
+
 void KShowView::runMedia(unsigned shape, const QString &command)
 {
     if (!shape || command.isEmpty())
@@ -206,6 +216,8 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
     if (!object || !webPageOf(object->media()).isEmpty() || (m_narration && Narration::isNarration(object)))
         return;
+    if (command == QLatin1String(Open))
+        return m_media->open(page(), shape, m_scene->timeLine().mediaUse(shape), folder);
     m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
     tellMedia();
 }

@@ -83,6 +83,7 @@ public:
     const int slides; ///< on which it is heard
     const bool isMusic; ///< beside the slides
     zbase::tv_stdptr<IKMediaGraph> graph;
+    enum { Plays, Waits, MayBeOutdated } use = Plays; ///< the others are open, and nobody has played them
 
 private:
     const std::vector<MediaBookmark> m_bookmarks;
@@ -117,6 +118,21 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
     }
 }
 
+void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
+{
+    IKMediaGraph *graph = find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
+    if (!graph)
+        return;
+    graph->SetPosition(0);
+    m_players.back()->use = Player::Waits;
+}
+
+void ShowMedia::documentChanged()
+{
+    for (const auto &player : m_players)
+        player->use = player->use == Player::Waits ? Player::MayBeOutdated : player->use;
+}
+
 void ShowMedia::setResting(Resting resting)
 {
     m_resting = resting;
@@ -127,6 +143,10 @@ void ShowMedia::setResting(Resting resting)
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
     Player *player = find(slide, medium);
+    if (player && player->use == Player::MayBeOutdated) {
+        m_players.erase(std::find_if(m_players.begin(), m_players.end(), [player](const auto &each) { return each.get() == player; }));
+        player = nullptr;
+    }
     if (!player) {
         drawing::AbstractShape *shape = mediumOfSlide(slide, medium);
         if (!shape)
@@ -134,6 +154,7 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
         m_players.push_back(std::make_unique<Player>(slide, medium, shape, use, folder, m_changed, m_film));
         player = m_players.back().get();
     }
+    player->use = Player::Plays;
     return player->graph.get();
 }
 

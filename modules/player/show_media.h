@@ -20,6 +20,10 @@ public:
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. medium: its number in the time line. folder: from which linked files count.
     void run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder);
+    /// It will play soon.
+    void open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
+    /// What was opened before is read again when it plays.
+    void documentChanged();
     /// To play and seek it by hand; it belongs to the show. Null when it has gone.
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some. slidesSince: how far the show is behind theirs.

@@ -104,7 +104,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;
     const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
-    const bool isMoved = (entrance == WithTransition || entrance == AsLeft) && !isInstantTransition(effect) && transition.length() > 0
+    const bool isMoved = entrance != AtOnce && entrance != Finished && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
 
     auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
@@ -114,13 +114,10 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     const SlideMoment left = turnsInto && leaving ? m_scenes->apart(leaving, coming)->moment(m_played, mediumLooks()) : SlideMoment();
     hideMediaBar();
     if (m_scene) {
-        std::vector<PlayedStep> &clicked = m_clicked[former];
-        clicked.clear();
-        for (const PlayedStep &step : m_played) {
-            if (step.sequence > 0) {
-                const double end = m_scene->timeLine().settledAfter(step.sequence, step.step);
-                clicked.push_back({ step.sequence, step.step, end, std::isinf(step.followedAt) ? Endless : end });
-            }
+        std::vector<PlayedStep> &steps = m_leftSteps[former] = m_played;
+        for (PlayedStep &step : steps) {
+            step.time = m_scene->timeLine().settledAfter(step.sequence, step.step);
+            step.followedAt = std::isinf(step.followedAt) ? Endless : step.time;
         }
         m_media->leaveSlide([this](ISlideBase *slide) { return slidesSince(slide); });
     }
@@ -138,9 +135,12 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         const std::vector<double> moments = m_scene->timeLine().spreadOver(time);
         m_clicks.assign(moments.begin() + m_scene->timeLine().beginsByItself(), std::prev(moments.end()));
     }
-    m_played = entrance == AsLeft ? m_clicked[m_order->slide()] : std::vector<PlayedStep>();
+    const auto isOwn = [](const PlayedStep &step) { return step.sequence == 0; };
+    m_played = entrance == AsLeft || entrance == Resumed ? m_leftSteps[m_order->slide()] : std::vector<PlayedStep>();
+    if (entrance == AsLeft)
+        m_played.erase(std::remove_if(m_played.begin(), m_played.end(), isOwn), m_played.end());
     m_cues.clear();
-    m_nextStep = 0;
+    m_nextStep = int(std::count_if(m_played.begin(), m_played.end(), isOwn));
     forgetLostSteps();
     if (entrance == Finished && m_scene) {
         m_played = m_scene->allSteps();
@@ -212,7 +212,10 @@ void KShowView::playStep(int sequence, int step)
     }
     m_cues.erase(std::remove_if(m_cues.begin(), m_cues.end(), [=](const PendingCue &cue) { return cue.sequence == sequence; }), m_cues.end());
     m_played.push_back({ sequence, step, 0 });
-    for (SlideCue &cue : m_scene->timeLine().cues(sequence, step))
+    std::vector<SlideCue> cues = m_scene->timeLine().cues(sequence, step);
+    if (!m_film && !m_preview)
+        openMedia(cues);
+    for (SlideCue &cue : cues)
         m_cues.push_back({ std::move(cue), sequence });
     // A clock that nothing needs would ring for the slide's own time, and take it away.
     if (isPlaying())
@@ -412,11 +415,12 @@ void KShowView::moveOn()
     if (!m_film)
         m_order->followDocument(m_show.get()); // nobody is told when people choose other slides for a named show
     m_order->next();
-    if (m_order->isAtEnd() && !resumeLeft())
+    const bool isResumed = m_order->isAtEnd() && resumeLeft();
+    if (m_order->isAtEnd())
         announce(NotifyShowFinished);
     if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
         return finish();
-    showSlide(WithTransition);
+    showSlide(isResumed ? Resumed : WithTransition);
 }
 
 void KShowView::moveBack()

@@ -213,6 +213,8 @@ void KShowView::documentChanged()
     // Changes come in numbers; the slide is painted anew once for all of them.
     m_scenes->drop();
     m_actions.reset();
+    if (m_media)
+        m_media->documentChanged();
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order)
             return;
@@ -258,6 +260,8 @@ void KShowView::prepareNext()
 {
     if (!m_order || m_transition)
         return;
+    if (m_scene && m_nextStep < m_scene->timeLine().stepCount())
+        openMedia(m_scene->timeLine().cues(0, m_nextStep));
     if (m_pointer.tool == ShowPointer::Magnifier && !m_scenes->sharpScene(m_order->slide(), false) && m_scenes->sharpScene(m_order->slide(), true)) {
         InvalidateRect(nullptr);
         m_preparing.start(0);

@@ -125,9 +125,9 @@ private:
     /// The slide; in a preview whatever is edited.
     ISlideBase *page() const;
     std::shared_ptr<const SlideScene> sceneOfPage();
-    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished, AsLeft = ShowInput::AsLeft };
+    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished, AsLeft = ShowInput::AsLeft, Resumed = ShowInput::Resumed };
     /// Finished: with all that its steps do, as somebody sees it who comes back. AsLeft: with its transition, and what clicks on
-    /// shapes have done to it in this show. seed: of a random transition.
+    /// shapes have done to it in this show. Resumed: its own steps, too, and it goes on with the next one. seed: of a random transition.
     void showSlide(Entrance entrance, unsigned seed = newSeed());
     static unsigned newSeed();
     /// The slide has come: what begins by itself begins.
@@ -243,6 +243,8 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    /// So that films and sounds begin at their moment, and not when they have been read.
+    void openMedia(const std::vector<SlideCue> &cues);
     void describeMedium(const ShowMedia::Playing &playing, const drawing::AbstractShape *object, zavVynSldShowWinMediaNotify *notice) const;
     void tellMedia();
     /// That lies there; without an address when none does.
@@ -281,7 +283,7 @@ private:
     std::optional<ShowScenes> m_scenes;
     std::shared_ptr<const SlideScene> m_scene; ///< null: black
     std::vector<PlayedStep> m_played;
-    std::map<ISlide *, std::vector<PlayedStep>> m_clicked; ///< what clicks on shapes played, for links that lead back
+    std::map<ISlide *, std::vector<PlayedStep>> m_leftSteps; ///< what had played when a slide was left, for those who come back
     int m_nextStep = 0; ///< of those that a click on the slide plays
     struct PendingCue {
         SlideCue cue; ///< its time counts from now

@@ -409,6 +409,17 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
     EXPECT_EQ(shown(), 3) << "chosen in the window behind the running show";
     presentation->ExitSlideShow();
+    KEzuOperation timing(slide(1));
+    addPreset(&timing, slide(1)->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Emphasis, 61));
+    timing.store();
+    start();
+    press("N");
+    EXPECT_EQ(click(2), 3);
+    press("N");
+    EXPECT_EQ(shown(), 1);
+    press("N");
+    EXPECT_EQ(shown(), 2) << "its steps had played before the show in between";
+    presentation->ExitSlideShow();
     settings()->SetLoopUntilStopped(1);
     start();
     ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));

@@ -64,6 +64,7 @@ KxCompatibilityCheckerDlg::KxCompatibilityCheckerDlg(QWidget *parent)
     const std::pair<QString, int> answers[] = { { tr("Save pptx"), SaveAsPptx }, { tr("Save Anyway"), KeepOldFormat }, { tr("Cancel"), Rejected } };
     for (const auto &[text, answer] : answers) {
         auto *button = new QPushButton(text, this);
+        button->setDefault(answer == SaveAsPptx); // gets the keys before the words above
         connect(button, &QPushButton::clicked, this, [this, result = answer] { done(result); });
         buttons->addWidget(button);
     }
