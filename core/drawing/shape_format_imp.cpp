@@ -45,7 +45,7 @@ Color replaced(const Color &color, const Color &placeholder)
 #define EDGE(Name, get, set)                                                                                           \
     HRESULT Shape_Imp::_get_##Name(Shape *shape, QVariant &value)                                                      \
     {                                                                                                                  \
-        value = placeOf(*shape).get();                                                                                 \
+        value = seenPlace(*shape).get();                                                                                 \
         return S_OK;                                                                                                   \
     }                                                                                                                  \
     HRESULT Shape_Imp::_put_##Name(Shape *shape, const QVariant &value)                                                \
@@ -53,10 +53,9 @@ Color replaced(const Color &color, const Color &placeholder)
         const double emu = value.toDouble();                                                                           \
         if (!std::isfinite(emu))                                                                                       \
             return E_INVALIDARG;                                                                                       \
-        QRectF place = placeOf(*shape);                                                                                \
+        QRectF place = seenPlace(*shape);                                                                              \
         place.set;                                                                                                     \
-        shape->setOffset(place.topLeft());                                                                             \
-        shape->setExtents(place.size());                                                                               \
+        setSeenPlace(*shape, place);                                                                                   \
         return moved(shape);                                                                                           \
     }
 EDGE(ShapeLeft, left, moveLeft(emu))
@@ -78,7 +77,7 @@ HRESULT Shape_Imp::_put_ShapeRotation(Shape *shape, const QVariant &value)
         return E_INVALIDARG;
     if (!shape->canRotate())
         return E_ACCESSDENIED;
-    shape->setRotation(Angle(PositiveFixedAngle::fromDegree(std::fmod(degrees, 360)).value()));
+    turnTo(*shape, Angle(PositiveFixedAngle::fromDegree(std::fmod(degrees, 360)).value()));
     return moved(shape, ChangeHint::Anchor | ChangeHint::Rotation);
 }
 

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/layer/change_hints.h"
 
 namespace drawing {
 
@@ -10,6 +11,9 @@ QRectF placeOf(const AbstractShape &shape)
 {
     RECT anchor;
     IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
+    const auto *above = dynamic_cast<const IInheritedPlace *>(client);
+    if (const Transform2D *inherited = above ? above->inheritedPlace(shape) : nullptr)
+        return inherited->rect(); // anchors count in whole twips
     if (client && SUCCEEDED(client->GetAnchor(const_cast<AbstractShape *>(&shape), &anchor)))
         return { anchor.left * EmuPerTwip, anchor.top * EmuPerTwip, anchor.width() * EmuPerTwip,
             anchor.height() * EmuPerTwip };
@@ -78,6 +82,45 @@ QTransform parentToPage(const AbstractShape &shape)
     QSizeF size;
     const QTransform toPage = seenToPage(*group, size);
     return membersToBox(*group, size) * toPage;
+}
+
+QRectF seenPlace(const AbstractShape &shape)
+{
+    if (!shape.parentGroup())
+        return placeOf(shape);
+    QSizeF size;
+    const QTransform toPage = seenToPage(shape, size);
+    QRectF place(QPointF(), size);
+    place.moveCenter(toPage.map(place.center()));
+    return place;
+}
+
+void setSeenPlace(AbstractShape &shape, const QRectF &place)
+{
+    QRectF stored = place;
+    if (const GroupShape *group = shape.parentGroup()) {
+        QSizeF size;
+        seenToPage(*group, size);
+        const QTransform toMembers = membersToBox(*group, size).inverted();
+        stored = calcSubShapeGeometry(place, toMembers.m11(), toMembers.m22(), shape.rotation());
+        stored.moveCenter(parentToPage(shape).inverted().map(place.center()));
+    }
+    for (GroupShape *group = shape.parentGroup(); group; group = group->parentGroup())
+        group->notifyModelChanging(ChangeHint::Anchor);
+    shape.setOffset(stored.topLeft());
+    shape.setExtents(stored.size());
+    for (GroupShape *group = shape.parentGroup(); group; group = group->parentGroup()) {
+        group->fitToChildren();
+        group->notifyModelChanged(ChangeHint::Anchor);
+    }
+}
+
+void turnTo(AbstractShape &shape, Angle angle)
+{
+    const QRectF seen = seenPlace(shape);
+    shape.setRotation(angle);
+    if (shape.parentGroup())
+        setSeenPlace(shape, seen);
 }
 
 Transform2D placeOutside(const GroupShape &group, const Transform2D &member)

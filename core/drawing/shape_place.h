@@ -1,4 +1,6 @@
 #pragma once
+#include "core/drawing/angle.h"
+
 #include <QRectF>
 #include <QTransform>
 
@@ -31,6 +33,15 @@ QTransform parentToPage(const AbstractShape &shape);
 
 /// From the shape's own box to where it is seen on the page.
 QTransform ownToPage(const AbstractShape &shape);
+
+/// The shape's upright box about its middle on the page, as large as it is seen there; EMU.
+QRectF seenPlace(const AbstractShape &shape);
+
+/// The shape, in whatever groups it is, gets the place whose seenPlace this is. The groups around it follow.
+void setSeenPlace(AbstractShape &shape, const QRectF &place);
+
+/// Turns it about its middle, as large as it is seen: a group that is stretched one way stretches what lies on its side the other way.
+void turnTo(AbstractShape &shape, Angle angle);
 
 /// Where a member of a group would lie, turn and flip without the group to look as before.
 Transform2D placeOutside(const GroupShape &group, const Transform2D &member);

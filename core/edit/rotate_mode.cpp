@@ -1,4 +1,5 @@
 #include "core/drawing/connector.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
@@ -54,7 +55,7 @@ protected:
             return S_FALSE;
         AbstractShape *s = shape();
         s->notifyModelChanging(ChangeHint::Rotation);
-        s->setRotation(PositiveFixedAngle::fromDegree(s->rotation().degree() + side() * m_turned));
+        turnTo(*s, PositiveFixedAngle::fromDegree(s->rotation().degree() + side() * m_turned));
         s->notifyModelChanged(ChangeHint::Rotation);
         KConnectHelper2::UpdateAllConnections(s);
         return S_OK;

@@ -204,7 +204,7 @@ HRESULT turn(const Target &target, double degrees)
         if (!shape->canRotate())
             continue;
         shape->notifyModelChanging(ChangeHint::Rotation);
-        shape->setRotation(PositiveFixedAngle::fromDegree(shape->rotation().degree() + degrees));
+        turnTo(*shape, PositiveFixedAngle::fromDegree(shape->rotation().degree() + degrees));
         shape->notifyModelChanged(ChangeHint::Rotation);
         KConnectHelper2::UpdateAllConnections(shape);
     }

@@ -1,4 +1,5 @@
 #include "core/drawing/connector.h"
+#include "core/drawing/shape_place.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_handles.h"
 #include "core/text/text_frame.h"
@@ -292,6 +293,19 @@ TEST_F(ShapeEditing, linesMeetTurnedShapesInStretchedGroups)
     };
     EXPECT_LT((onPage(below, 0.5, 0) - onPage(line, 0, 0)).manhattanLength(), 3);
     EXPECT_LT((onPage(above, 0.5, 1) - onPage(line, 1, 1)).manhattanLength(), 3);
+
+    for (const double degrees : { 30, 60, 100 }) {
+        const QSizeF size = control->visualOf(above)->rect().size();
+        const QPointF middle = onPage(above, 0.5, 0.5);
+        turnTo(*above, Angle::fromDegree(degrees));
+        const QSizeF now = control->visualOf(above)->rect().size();
+        EXPECT_NEAR(size.width(), now.width(), 1) << degrees;
+        EXPECT_NEAR(size.height(), now.height(), 1) << degrees;
+        EXPECT_LT((onPage(above, 0.5, 0.5) - middle).manhattanLength(), 2) << degrees;
+    }
+    setSeenPlace(*above, { 0, 0, 800 * EmuPerTwip, 300 * EmuPerTwip });
+    EXPECT_NEAR(800, control->visualOf(above)->rect().width(), 1);
+    EXPECT_LT((onPage(above, 0.5, 0.5) - QPointF(400, 150)).manhattanLength(), 2);
 }
 
 TEST_F(ShapeEditing, lettersBesideTheirShapeLeadToIt)

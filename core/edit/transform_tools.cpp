@@ -3,6 +3,7 @@
 
 #include "core/drawing/callout.h"
 #include "core/drawing/connector.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
@@ -460,7 +461,7 @@ protected:
             return S_FALSE;
         for (const Item &item : present(m_drawing, m_items)) {
             item.shape->notifyModelChanging(ChangeHint::Rotation);
-            item.shape->setRotation(PositiveFixedAngle::fromDegree(item.shape->rotation().degree() + m_degrees));
+            turnTo(*item.shape, PositiveFixedAngle::fromDegree(item.shape->rotation().degree() + m_degrees));
             item.shape->notifyModelChanged(ChangeHint::Rotation);
             KConnectHelper2::UpdateAllConnections(item.shape.get());
         }

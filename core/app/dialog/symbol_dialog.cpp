@@ -73,7 +73,8 @@ void rememberSymbol(const KSymbol &symbol)
 {
     QStringList recent = recentEntries();
     const QString entry = QStringLiteral("%1|%2").arg(symbol.font).arg(symbol.character);
-    recent.removeAll(entry);
+    if (recent.contains(entry))
+        return; // people find it where it was
     recent.prepend(entry);
     KxSettings().setValue(QStringLiteral("RecentSymbols"), QStringList(recent.mid(0, RecentCount)).join(QLatin1Char(',')));
 }

@@ -6,6 +6,7 @@
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/variant_image.h"
@@ -441,7 +442,7 @@ HRESULT setSide(AbstractShape *shape, bool height, double length)
 {
     QVariant isLocked;
     Shape_Imp::_get_LockAspectRatio(shape, isLocked);
-    const QSizeF size = shape->extents();
+    const QSizeF size = seenPlace(*shape).size();
     const double own = height ? size.height() : size.width(), other = height ? size.width() : size.height();
     if (isLocked.toInt() && own > 0)
         (height ? Shape_Imp::_put_ShapeWidth : Shape_Imp::_put_ShapeHeight)(shape, other * length / own);
@@ -486,7 +487,7 @@ F scaleField(const char *label, bool height)
     return { label, F::Percent,
         [=](Item &item) {
             const double natural = own(item);
-            const QSizeF extents = item.shape()->extents();
+            const QSizeF extents = seenPlace(*item.shape()).size();
             return natural > 0 ? QVariant((height ? extents.height() : extents.width()) / natural) : QVariant();
         },
         [=](Item &item, const QVariant &value) {

@@ -58,18 +58,6 @@ static void refitText(AbstractShape *shape)
         refitText(group->childAt(i));
 }
 
-/// How much larger than stored a member of groups shows.
-static QSizeF groupScale(const AbstractShape *shape)
-{
-    QSizeF scale(1, 1);
-    for (const GroupShape *group = shape->parentGroup(); group; group = group->parentGroup()) {
-        const QSizeF size = placeOf(*group).size(), space = group->childExtents();
-        scale = { space.width() > 0 ? scale.width() * size.width() / space.width() : scale.width(),
-            space.height() > 0 ? scale.height() * size.height() / space.height() : scale.height() };
-    }
-    return scale;
-}
-
 QRectF pageRectOf(const AbstractShape *shape)
 {
     const QRectF place = calcShapeAchorRect(shape);
@@ -83,22 +71,10 @@ HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
         return E_INVALIDARG;
     if (VynIndividualShape *placeholder = asPlaceholder(shape))
         placeholder->synTransform2dData();
-    const QSizeF scale = shape->isChildShape() ? groupScale(shape) : QSizeF(1, 1);
-    const QSizeF size(std::max(0.0, rect.width()) * EmuPerPoint / scale.width(),
-        std::max(0.0, rect.height()) * EmuPerPoint / scale.height());
-    const QPointF middle = rect.topLeft() + QPointF(std::max(0.0, rect.width()), std::max(0.0, rect.height())) / 2;
-    const QPointF centre = parentToPage(*shape).inverted().map(middle * EmuPerPoint);
-
+    const QSizeF size(std::max(0.0, rect.width()), std::max(0.0, rect.height()));
     shape->notifyModelChanging(ChangeHint::Anchor);
-    for (GroupShape *group = shape->parentGroup(); group; group = group->parentGroup())
-        group->notifyModelChanging(ChangeHint::Anchor);
-    shape->setExtents(size);
-    shape->setOffset(centre - QPointF(size.width(), size.height()) / 2);
+    setSeenPlace(*shape, { rect.topLeft() * EmuPerPoint, size * EmuPerPoint });
     shape->notifyModelChanged(ChangeHint::Anchor);
-    for (GroupShape *group = shape->parentGroup(); group; group = group->parentGroup()) {
-        group->fitToChildren();
-        group->notifyModelChanged(ChangeHint::Anchor);
-    }
     ShapeTree *tree = shape->shapeTree();
     if (tree && !tree->connectors().empty())
         KConnectHelper2::UpdateAllConnections(shape);

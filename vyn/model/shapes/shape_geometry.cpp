@@ -1,16 +1,14 @@
 #include "vyn/model/shapes/shape_geometry.h"
 
 #include "core/base/units.h"
-#include "core/drawing/group_shape.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QTransform>
-
 using drawing::AbstractShape;
-using drawing::GroupShape;
 
 static QSizeF pageSize(IPresentation *presentation)
 {
@@ -23,29 +21,6 @@ static QSizeF pageSize(IPresentation *presentation)
     return { static_cast<double>(width), static_cast<double>(height) };
 }
 
-/// The shape's rectangle in the space that begins at the corner of its group, as large as it shows there; and the way
-/// from the shape's own corner to the slide.
-static QRectF placeOf(const AbstractShape *shape, QTransform *toSlide)
-{
-    QTransform outer;
-    QRectF rect(shape->offset(), shape->extents());
-    if (const GroupShape *group = shape->parentGroup()) {
-        const QRectF around = placeOf(group, &outer);
-        const QSizeF space = group->childExtents();
-        const double scaleX = space.width() > 0 ? around.width() / space.width() : 1;
-        const double scaleY = space.height() > 0 ? around.height() / space.height() : 1;
-        rect.translate(-group->childOffset());
-        const QPointF center(rect.center().x() * scaleX, rect.center().y() * scaleY);
-        rect = drawing::calcSubShapeGeometry(rect, scaleX, scaleY, shape->rotation());
-        rect.moveCenter(center);
-    }
-    const QPointF center = rect.center();
-    *toSlide = QTransform::fromTranslate(rect.x() - center.x(), rect.y() - center.y())
-        * QTransform::fromScale(shape->horizontalFlipped() ? -1 : 1, shape->verticalFlipped() ? -1 : 1)
-        * QTransform().rotate(shape->rotation().degree()) * QTransform::fromTranslate(center.x(), center.y()) * outer;
-    return rect;
-}
-
 QRectF calcShapeAchorRect(const AbstractShape *shape)
 {
     if (!shape)
@@ -54,10 +29,8 @@ QRectF calcShapeAchorRect(const AbstractShape *shape)
         ISlideBase *slide = getSlideBase(shape);
         return slide ? QRectF(QPointF(), pageSize(slide->getPresentation())) : QRectF();
     }
-    QTransform toSlide;
-    const QSizeF size = placeOf(shape, &toSlide).size() / EmuPerTwip;
-    const QPointF center = toSlide.map(QPointF(size.width() / 2, size.height() / 2) * EmuPerTwip) / EmuPerTwip;
-    return { center - QPointF(size.width(), size.height()) / 2, size };
+    const QRectF place = drawing::seenPlace(*shape);
+    return { place.topLeft() / EmuPerTwip, place.size() / EmuPerTwip };
 }
 
 QSizeF adjustShapeSizeToPage(const QSizeF &size, const QSizeF &page)
