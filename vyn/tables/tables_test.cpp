@@ -375,6 +375,14 @@ TEST_F(Tables, takeCellsFromElsewhere)
     pasteCells(table, { 0, 1, 0, 1 }, block("xy|"));
     EXPECT_EQ(grid(), "xyc|d.f|g.i|");
     EXPECT_EQ(table->area(2, 1), (Range { 1, 3, 1, 2 }));
+
+    // A sum below turned names isn't one of them.
+    make(2, 2);
+    for (const int row : { 0, 1 })
+        table->cellAt(row, 0)->textFrame()->setVerticalType(drawing::TextVerticalType::Turned270);
+    pasteCells(table, { 0, 1, 0, 1 }, block("xy|zz|"));
+    EXPECT_EQ(drawing::TextVerticalType::Turned270, table->cellAt(0, 0)->textFrame()->verticalType());
+    EXPECT_EQ(drawing::TextVerticalType::Horizontal, table->cellAt(1, 0)->textFrame()->verticalType());
 }
 
 TEST_F(Tables, comeBackWithUndoAndFromFiles)

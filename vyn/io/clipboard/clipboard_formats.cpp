@@ -41,7 +41,7 @@ QByteArray embeddedFile(const CopiedContent &copied)
 
 template <int format> QByteArray pixels(const CopiedContent &copied)
 {
-    constexpr const char *names[] = { "png", "bmp", "jpeg" };
+    constexpr const char *names[] = { "png", "bmp", "jpeg", "tiff" };
     QBuffer file;
     file.open(QIODevice::WriteOnly);
     return zpt::VariantImage::fromImage(copied.picture()).save(&file, names[format]) ? file.data() : QByteArray();
@@ -132,6 +132,7 @@ const std::vector<ClipboardFormat> &clipboardFormats()
         { "image/gif", F::Gif, 70, Nobody, nullptr },
         { "GIF", F::Gif, 70, Nobody, nullptr },
         { "application/x-qt-image", F::Image, 60, Painted, nullptr },
+        { "image/tiff", F::None, 0, CellsCopied, pixels<3> }, // for picture editors; no spreadsheet takes it
         { EmbeddedFile, F::Object, 1, SlidesCopied, embeddedFile },
         { ObjectDescriptor, F::None, 0, SlidesCopied, [](const CopiedContent &) { return objectDescriptor({}); } },
         { "application/vnd.openxmlformats-officedocument.presentationml.presentation", F::None, 0, SlidesCopied,

@@ -844,7 +844,7 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     EXPECT_EQ(data->text(), "a\tb \"q\"\n\t\"e\nf\"") << "merged cells come whole";
     EXPECT_TRUE(hasCells(data.get(), PasteMode::Usual));
     for (const auto &copied : { vynMimeData::copyOfCells(table, { 0, 1, 0, 2 }), vynMimeData::copyOfShapes({ table->frame() }) })
-        EXPECT_TRUE(!copied->hasImage() && !copied->hasFormat("image/png") && copied->hasFormat("image/svg+xml")) << "spreadsheets would take the pixels";
+        EXPECT_TRUE(!copied->hasImage() && !copied->hasFormat("image/png") && zpt::VariantImage::fromRawData(copied->data("image/tiff")).toImage().width() > 10) << "spreadsheets would take the pixels";
     EXPECT_TRUE(data->html().contains(QRegularExpression("<td[^>]* bgcolor=\"#.*<font color=\"#.*<b>"))) << "nor do they read styles";
     QMimeData fromElsewhere, onlyText;
     fromElsewhere.setHtml(data->html());

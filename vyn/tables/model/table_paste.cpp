@@ -127,6 +127,9 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
                     continue;
                 CellModel *const first = table->slot(place.firstRow, place.firstCol);
                 const drawing::Outline bottom = first->line(BottomLine), right = first->line(RightLine);
+                // Names of groups are turned to need little width.
+                if (VynObjTableTextFrame *text = first->makeTextFrame(); place.colCount() > place.rowCount() && text->verticalType() != drawing::TextVerticalType::Horizontal)
+                    text->setVerticalType(drawing::TextVerticalType::Horizontal);
                 write(first, source);
                 if (place.isSingle())
                     continue;

@@ -52,7 +52,6 @@ static const ZavRenderCache *linesIn(AbstractTextframeVisual *text, const QSizeF
 static double turnedHeight(AbstractTextframeVisual *text, int width, const QSizeF &inset)
 {
     constexpr double Unbroken = 200000, Step = EmuPerPoint / EmuPerTwip;
-    constexpr double Spare = 1.02; // nothing breaks for want of a hair, also where letters are measured otherwise
     const ZavRenderCache *lines = linesIn(text, QSizeF(width, Unbroken));
     if (!lines)
         return 0;
@@ -64,7 +63,18 @@ static double turnedHeight(AbstractTextframeVisual *text, int width, const QSize
         const ZavRenderCache *now = linesIn(text, QSizeF(width, tried + inset.height()));
         (now->height() <= room && !hasBrokenWords(*now) ? length : least) = tried;
     }
-    return length * Spare + inset.height();
+    return length + inset.height();
+}
+
+/// What rows that grow for turned words get beyond the need: other programs measure letters otherwise, and some turn the margins, too.
+static int spareOfTurned(const CellModel *cell, int needed)
+{
+    constexpr double Spare = 0.02;
+    const VynObjTableTextFrame *text = cell->textFrame();
+    if (!text || text->verticalType() == drawing::TextVerticalType::Horizontal)
+        return 0;
+    const double turned = (text->textInsetLeft() + text->textInsetRight() - text->textInsetTop() - text->textInsetBottom()) / EmuPerTwip;
+    return int(std::ceil(Spare * needed + std::max(0.0, turned)));
 }
 
 /// How high a cell has to be for its text at that width.
@@ -110,8 +120,10 @@ void TableVisual::makeSureToFitText() const
             if (area.endRow != row + 1 || area.firstCol != column)
                 continue;
             const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
-            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width);
-            missing = std::max(missing, needed - (rows[size_t(row) + 1] - rows[size_t(area.firstRow)]));
+            CellModel *cell = table->slot(area.firstRow, area.firstCol);
+            const int needed = neededHeight(cell, getContext(), width), lacking = needed - (rows[size_t(row) + 1] - rows[size_t(area.firstRow)]);
+            if (lacking > 0)
+                missing = std::max(missing, lacking + spareOfTurned(cell, needed));
         }
         for (size_t i = size_t(row) + 1; missing > 0 && i < rows.size(); ++i)
             rows[i] += missing;
