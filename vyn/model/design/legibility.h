@@ -35,7 +35,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 struct Ground {
     QColor before, now;
     bool isPage = false;
-    QImage spots; ///< now, for words; null when it is nearly the same everywhere
+    QImage spots {}; ///< now, for words; null when it is nearly the same everywhere
 };
 /// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
 bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);

@@ -17,6 +17,8 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
     if (shape->isPlaceholder() || shape->isHidden() || shape->hasGraphicData())
         return;
     const QSizeF size = drawing::placeOf(*shape).size();
+    drawing::FillArea area;
+    area.rect = { QPointF(), size / EmuPerTwip };
     const drawing::FillFetcher fill = shape->picID() ? drawing::FillFetcher(shape->colorScheme(), shape->picture()) : shape->fillFetcher();
     painter->save();
     painter->setTransform(QTransform::fromScale(EmuPerTwip, EmuPerTwip) * drawing::ownToParent(*shape) * drawing::parentToPage(*shape)
@@ -24,7 +26,7 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
         true);
     for (const drawing::PainterPathItem &item : shape->geometryFetcher().paths(size, {}, 1 / EmuPerTwip)) {
         if (item.fill)
-            drawing::fillPath(painter, item.path, fill, { { QPointF(), size / EmuPerTwip } }, item.fillMode);
+            drawing::fillPath(painter, item.path, fill, area, item.fillMode);
     }
     painter->restore();
 }
@@ -44,9 +46,11 @@ QImage paintGround(ISlideBase *page, ISlideBase *followed)
         const drawing::SchemeColorInterpreter colors = colored->getShapeTree()->colorScheme();
         const int index = int(ground->style().fillIndex().value_or(0));
         const drawing::Fill designed = index ? colored->getThemeAgent()->fillAt(index) : drawing::Fill();
+        drawing::FillArea area;
+        area.rect = whole;
         QPainterPath path;
         path.addRect(whole);
-        drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, { whole });
+        drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, area);
     }
     std::vector<ISlideBase *> below;
     for (ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr; shown; shown = shown->displayMasterShapes() ? shown->getFollowedSlide() : nullptr)
