@@ -1300,7 +1300,31 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
         return false;
     // What named the categories names the series now, whatever it looks like: dates are numbers.
     const LabelCounts labels = labelsOf(root, inColumns);
-    setSource(root, workbook, range, !inColumns, hasTwoValues(kindOf(typeOf(root))) ? LabelCounts() : LabelCounts { labels.categories, labels.names });
+    if (hasTwoValues(kindOf(typeOf(root)))) {
+        setSource(root, workbook, range, !inColumns);
+        return true;
+    }
+    // What was hidden stays so: the total is a series now.
+    const std::set<int> categories = hiddenCategories(root);
+    std::set<int> series;
+    const std::vector<Node *> before = allSeriesOf(root);
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (!isSeriesShown(root, int(before[i]->number("c:idx"))))
+            series.insert(int(i));
+    }
+    for (const int place : series)
+        setSeriesFiltered(root, int(allSeriesOf(root)[size_t(place)]->number("c:idx")), false);
+    setSource(root, workbook, range, !inColumns, { labels.categories, labels.names });
+    if (!series.empty())
+        setHiddenCategories(root, workbook, series);
+    std::vector<int> hidden;
+    const std::vector<Node *> after = allSeriesOf(root);
+    for (const int place : categories) {
+        if (size_t(place) < after.size())
+            hidden.push_back(int(after[size_t(place)]->number("c:idx")));
+    }
+    for (const int index : hidden)
+        setSeriesFiltered(root, index, true);
     return true;
 }
 

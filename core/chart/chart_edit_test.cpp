@@ -317,6 +317,19 @@ TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
     EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$A$4"), cellsOf(*seriesOf(*root)[0], "c:cat").toFormula());
 }
 
+TEST(ChartEdit, whatIsHiddenStaysSoWithRowsAndColumnsSwitched)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 3 }));
+    ASSERT_TRUE(setSeriesFiltered(*root, 1, true));
+    for (const auto &[shown, hidden] : { std::pair(size_t(3), 1), std::pair(size_t(2), 3) }) {
+        ASSERT_TRUE(switchRowsAndColumns(*root, book));
+        EXPECT_EQ(shown, seriesOf(*root).size());
+        EXPECT_EQ(std::set<int>({ hidden }), hiddenCategories(*root));
+    }
+}
+
 TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
 {
     const struct {

@@ -104,7 +104,7 @@ void joinHeadings(QVector<QStringList> &lines, QVector<QStringList> &exact)
 {
     const auto isFilled = [](const QString &text) { return !text.trimmed().isEmpty(); };
     const auto isHeading = [&](const QStringList &line) {
-        static const QRegularExpression word(QStringLiteral("\\w"), QRegularExpression::UseUnicodePropertiesOption);
+        static const QRegularExpression word(QStringLiteral("[\\w%\\p{Sc}]"), QRegularExpression::UseUnicodePropertiesOption);
         const auto isOther = [&](const QString &text) { return isFilled(text) && (!text.contains(word) || amountNoYear(text)); };
         return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), isFilled) && std::none_of(line.begin() + 1, line.end(), isOther);
     };
@@ -117,7 +117,7 @@ void joinHeadings(QVector<QStringList> &lines, QVector<QStringList> &exact)
     while (lines.size() > 2 && isHeading(lines[0]) && isHeading(lines[1])) {
         QStringList names = lines[1];
         QString group;
-        bool isGrouped = false;
+        bool isGrouped = !isFilled(names[0]); // units stand there
         for (int k = 1; k < names.size(); ++k) {
             const QString above = lines[0].value(k).trimmed();
             isGrouped |= above.isEmpty() && !group.isEmpty() && isFilled(names[k]);
