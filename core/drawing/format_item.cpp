@@ -8,6 +8,7 @@
 #include "core/drawing/gradients.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/ink.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
 #include "core/layer/change_hints.h"
 
@@ -201,7 +202,7 @@ public:
         return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
     }
     AbstractShape *shape() override { return m_shape; }
-    QSizeF room() override { return m_shape->extents(); }
+    QSizeF room() override { return seenPlace(*m_shape).size(); }
     AbstractShape *host() override { return m_shape; }
 
 private:

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_effect.h"
@@ -130,6 +131,21 @@ void drawing::cropToCover(Fill &picture, const QSizeF &room)
     const QSizeF all = natural.scaled(room, Qt::KeepAspectRatioByExpanding);
     const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
     picture.setSourceRectangle({ x, y, x, y });
+}
+
+void drawing::fitInto(FormatItem &item, Fill &picture)
+{
+    constexpr double Unmissed = 0.1; // at each side
+    cropToCover(picture, item.room());
+    const AbstractShape *host = item.host();
+    if (item.shape() || !host || !host->hasGraphicData())
+        return;
+    picture.setStretchRectangle({});
+    const RelativeRectangle cut = picture.sourceRectangle();
+    if (std::max(cut.left, cut.top) <= Unmissed)
+        return;
+    picture.setSourceRectangle({});
+    picture.setStretchRectangle({ cut.top, cut.left, cut.top, cut.left });
 }
 
 /// Points; empty for drawings, whose size programs don't agree on.

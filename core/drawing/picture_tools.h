@@ -8,6 +8,8 @@
 
 #include <QRectF>
 
+class FormatItem;
+
 namespace drawing {
 
 class AbstractShape;
@@ -22,6 +24,9 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 QSizeF naturalSizeOf(const Fill &picture);
 /// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
 void cropToCover(Fill &picture, const QSizeF &room);
+/// The usual cut of a picture that shall fill the item. Cells are wide: what would lose much there, such as a sign, stays whole in the
+/// middle.
+void fitInto(FormatItem &item, Fill &picture);
 /// A photo that covers a room and loses the same at opposite sides, as one tile in the middle, and back: some programs know no
 /// other cuts of backgrounds. Other fills stay.
 Fill asMiddleTile(Fill picture, const QSizeF &room);

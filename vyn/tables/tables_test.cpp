@@ -1,5 +1,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/picture_store.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/text/text_format.h"
@@ -10,6 +12,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_paste.h"
@@ -131,6 +134,27 @@ protected:
     TableGraphic *table;
 };
 
+}
+
+TEST_F(Tables, SignsStayWholeInWideCells)
+{
+    make(2, 2);
+    setColsWidth(table, 1, 2, 4 * Size);
+    QImage square(100, 100, QImage::Format_RGB32);
+    square.fill(Qt::red);
+    drawing::BlipAtomPtr atom;
+    ASSERT_EQ(S_OK, drawing::pictureStoreOf(frame)->createFromImage(BlipPng, square, atom.put()));
+    for (const int column : { 0, 1 }) {
+        cellFormats(table, { 0, 1, column, column + 1 })->change(FormatReach::AsSelected, [&](FormatItem &cell) {
+            drawing::Fill sign(drawing::FillPicture);
+            sign.setStretched(true);
+            sign.setBlip(drawing::Blip(atom.get()));
+            drawing::fitInto(cell, sign);
+            EXPECT_NEAR(0, sign.sourceRectangle().top, 0.01);
+            EXPECT_NEAR(column ? 0.375 : 0, sign.stretchRectangle().left, 0.01);
+            return S_OK;
+        });
+    }
 }
 
 TEST_F(Tables, growAndShrinkAroundMergedCells)

@@ -560,14 +560,14 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
 
 void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &)> &change, FormatReach reach)
 {
-    changeFill([&](Fill &fill, const QSizeF &) { change(fill); }, reach);
+    changeFill([&](Fill &fill, FormatItem &) { change(fill); }, reach);
 }
 
-void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &, const QSizeF &)> &change, FormatReach reach)
+void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &, FormatItem &)> &change, FormatReach reach)
 {
     KxFormatGroupContent::change(KxFormattingTp::tr("Fill Effects"), reach, [&](FormatItem &item) {
         Fill fill = item.fill();
-        change(fill, item.room());
+        change(fill, item);
         item.setFill(fill);
     });
     onUpdateDataRequest();
@@ -713,7 +713,7 @@ void KxFormatGroupContent_Fill::sbPicOffsetBottomValueChanged(int value)
 
 void KxFormatGroupContent_Fill::cbTilePicAsTureOrFillCurrentIndexChanged(int index)
 {
-    changeFill([=](Fill &fill, const QSizeF &room) { setTiled(fill, index != 0, room); });
+    changeFill([=](Fill &fill, FormatItem &item) { setTiled(fill, index != 0, item.room()); });
 }
 
 void KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged(double value)
@@ -765,7 +765,7 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
         KxApplication::messageBox(tr("\u201C%1\u201D is no picture that can be shown.").arg(QFileInfo(path).fileName()), 0x30);
         return;
     }
-    changeFill([&](Fill &fill, const QSizeF &room) {
+    changeFill([&](Fill &fill, FormatItem &item) {
         if (fill.type() != FillPicture) {
             fill = Fill(FillPicture);
             fill.setStretched(true);
@@ -773,7 +773,7 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
         fill.setBlip(Blip(atom.get()));
         fill.setSourceRectangle({});
         if (fill.isStretched())
-            cropToCover(fill, room);
+            fitInto(item, fill);
     }, FormatReach::AsSelected);
 }
 

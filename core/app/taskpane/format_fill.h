@@ -29,8 +29,7 @@ public:
     drawing::Fill shownFill() const;
     /// One undo step. Owners: a part of the fill changes, AsSelected: another one takes its place.
     void changeFill(const std::function<void(drawing::Fill &)> &change, FormatReach reach = FormatReach::Owners);
-    /// room: the size of the shape; empty for what has none.
-    void changeFill(const std::function<void(drawing::Fill &, const QSizeF &room)> &change, FormatReach reach = FormatReach::Owners);
+    void changeFill(const std::function<void(drawing::Fill &, FormatItem &)> &change, FormatReach reach = FormatReach::Owners);
 
     virtual void updateFillType();
     virtual void updateSolidColor();

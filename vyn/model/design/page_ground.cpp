@@ -21,7 +21,7 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
     area.rect = { QPointF(), size / EmuPerTwip };
     const drawing::FillFetcher fill = shape->picID() ? drawing::FillFetcher(shape->colorScheme(), shape->picture()) : shape->fillFetcher();
     painter->save();
-    painter->setTransform(QTransform::fromScale(EmuPerTwip, EmuPerTwip) * drawing::ownToParent(*shape) * drawing::parentToPage(*shape)
+    painter->setTransform(QTransform::fromScale(EmuPerTwip, EmuPerTwip) * drawing::ownToPage(*shape)
             * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip),
         true);
     for (const drawing::PainterPathItem &item : shape->geometryFetcher().paths(size, {}, 1 / EmuPerTwip)) {

@@ -194,8 +194,7 @@ void followDesign(ISlideBase *slide, const ThemeLook &before)
     followTheme(slide, before);
 }
 
-static QTransform ownToPage(const drawing::AbstractShape *shape) { return drawing::ownToParent(*shape) * drawing::parentToPage(*shape); }
-static QRectF boxOf(const drawing::AbstractShape *shape) { return ownToPage(shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size())); }
+static QRectF boxOf(const drawing::AbstractShape *shape) { return drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size())); }
 
 /// EMU on the page.
 static double heightOfWords(drawing::AbstractShape *shape)
@@ -209,8 +208,9 @@ static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::Abst
     std::vector<const drawing::AbstractShape *> touched;
     if (!QRectF(QPointF(), slideSize(slide->getPresentation()) * EmuPerTwip).contains(boxOf(shape)))
         touched.push_back(nullptr);
-    visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
-        if (other != shape && !other->isGroupShape() && boxOf(other).intersects(boxOf(shape)))
+    visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *other) {
+        const bool isSeen = !other->isGroupShape() && (!other->isPlaceholder() || hasContent(other));
+        if (other != shape && isSeen && boxOf(other).intersects(boxOf(shape)))
             touched.push_back(other);
     });
     return touched;
@@ -252,7 +252,7 @@ void TextRooms::keep() const
             text->setAutoFit(drawing::TextAutoFit::ShrinkText);
             room.shape->setTransform2D(room.place);
         } else {
-            const QTransform way = ownToPage(room.shape);
+            const QTransform way = drawing::ownToPage(*room.shape);
             const double box = QLineF(way.map(QPointF()), way.map(QPointF(0, drawing::placeOf(*room.shape).height()))).length();
             if (heightOfWords(room.shape) <= Hair * std::max(box, room.height))
                 continue;

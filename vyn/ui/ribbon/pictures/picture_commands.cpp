@@ -137,7 +137,7 @@ public:
             if (!takesPicture(item))
                 return S_OK;
             Fill fill = picture;
-            cropToCover(fill, item.room());
+            fitInto(item, fill);
             return item.setFill(fill);
         });
     }
