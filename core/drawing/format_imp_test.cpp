@@ -73,6 +73,9 @@ TEST_F(FormatTest, hiddenFillsComeBack)
     }
     const Fill page = converted(Fill(Color(Color::Background1)), FillPattern);
     EXPECT_FALSE(page.color() == page.backgroundColor()) << "a pattern that can be seen";
+    Color glass = Color::fromRgb(0x0000FF);
+    glass.setOpacity(0.4);
+    EXPECT_DOUBLE_EQ(0.4, converted(Fill(glass), FillPattern).backgroundColor().opacity());
 }
 
 TEST(Gradients, readyOnesAreKnownAgain)

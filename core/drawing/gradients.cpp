@@ -266,7 +266,10 @@ Fill converted(const Fill &before, FillType type)
         return readyGradient(Horizontal, 1, oneColorStops(shown, Light));
     Fill made(type);
     if (type == FillSolid || type == FillPattern) {
-        const Color fore = foreColor(shown), back = backColor(shown).isEmpty() ? Color(Color::Background1) : backColor(shown);
+        const Color fore = foreColor(shown);
+        Color back = backColor(shown).isEmpty() ? Color(Color::Background1) : backColor(shown);
+        if (type == FillPattern)
+            back.setOpacity(fore.opacity()); // hatched glass stays glass
         const bool isUnseen = type == FillPattern && fore == back; // white on the white of most pages
         made.setColor(fore.isEmpty() || isUnseen ? Color(Color::Accent1) : fore);
         // Also of a solid fill: a pattern made from it next takes it up.

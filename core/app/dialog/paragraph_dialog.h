@@ -36,9 +36,14 @@ private:
     Fields fields() const;
     void showRule(int rule);
 
-    KComboBox *m_alignment, *m_special, *m_rule;
-    KUnitCtrl *m_left, *m_by;
-    KDoubleSpinBoxBase *m_before, *m_after, *m_at;
+    // The keys go through them in the order in which they are made.
+    KComboBox *m_alignment;
+    KUnitCtrl *m_left;
+    KComboBox *m_special;
+    KUnitCtrl *m_by;
+    KDoubleSpinBoxBase *m_before, *m_after;
+    KComboBox *m_rule;
+    KDoubleSpinBoxBase *m_at;
     QVBoxLayout *m_column;
     QWidget *m_buttons;
     Fields m_shown {};

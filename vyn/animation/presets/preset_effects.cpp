@@ -560,7 +560,7 @@ static bool isMadeWith(const KEzuEffect &own, const KEzuEffect &effect)
 static std::vector<int> setLevel(KEzuOperation *timing, std::vector<KEzuEffect> *effects, const KEzuEffect &own,
     const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
 {
-    const bool isOther = textBuild(*timing, own) != build;
+    const bool isOther = !timing->build(own) || textBuild(*timing, own) != build; // marked lines come together, and say nothing of it
     std::vector<int> ids;
     for (KEzuEffect &effect : *effects) {
         if (!isMadeWith(own, effect))

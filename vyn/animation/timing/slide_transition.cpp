@@ -261,8 +261,8 @@ QByteArray write(const KEzuSlideTransition &transition, const Markup *effect, co
     QByteArray out = "<p:transition spd=\"";
     out += speeds[qBound(1, transition.speed, 3) - 1];
     out += '"';
-    if (extended && transition.duration >= 0)
-        out += " p14:dur=\"" + QByteArray::number(transition.duration) + '"';
+    if (extended && transition.tellsLength())
+        out += " p14:dur=\"" + QByteArray::number(transition.length()) + '"';
     if (!transition.advanceOnClick)
         out += " advClick=\"0\"";
     if (transition.advanceTime >= 0)
@@ -303,6 +303,14 @@ HRESULT setKeptParts(ISlideBase *slide, zav::RawParts parts)
     return hr;
 }
 
+/// Files tell the length of a slide without an effect, too.
+static KEzuSlideTransition withUsualLength(KEzuSlideTransition transition)
+{
+    if (!transition.effect && transition.duration == KEzuSlideTransition { 0, transition.speed }.length())
+        transition.duration = -1;
+    return transition;
+}
+
 KEzuSlideTransition slideTransition(ISlideBase *slide)
 {
     KEzuSlideTransition transition;
@@ -330,7 +338,7 @@ KEzuSlideTransition slideTransition(ISlideBase *slide)
         }
     });
     readMorph(markup, &transition);
-    return transition;
+    return withUsualLength(transition);
 }
 
 bool hasSlideEffects(ISlideBase *slide)
@@ -370,8 +378,9 @@ static zav::RawParts withoutTransition(const zav::RawParts &parts)
     return rest;
 }
 
-HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transition)
+HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &wanted)
 {
+    const KEzuSlideTransition transition = withUsualLength(wanted);
     zav::KDTDAtom *record = slide->getRecord();
     if (!record)
         return E_FAIL;
@@ -408,7 +417,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transit
     parts = withoutTransition(record->rawParts());
     const QByteArray sound = writeSound(transition.sound, &parts);
 
-    const bool isExtended = (effect && qstrcmp(effect->extension, "p")) || transition.duration >= 0;
+    const bool isExtended = (effect && qstrcmp(effect->extension, "p")) || transition.tellsLength();
     QByteArray markup;
     if (isExtended) {
         const QByteArray needed = effect && qstrcmp(effect->extension, "p") ? effect->extension : "p14";
@@ -417,7 +426,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transit
         for (const auto &extension : kExtensions)
             markup += QByteArray(" xmlns:") + extension.prefix + "=\"" + extension.address + '"';
         // The duration needs its own extension beside that of the effect.
-        markup += "><mc:Choice Requires=\"" + needed + (needed != "p14" && transition.duration >= 0 ? " p14" : "") + "\">"
+        markup += "><mc:Choice Requires=\"" + needed + (needed != "p14" && transition.tellsLength() ? " p14" : "") + "\">"
             + write(transition, effect, sound, true) + "</mc:Choice><mc:Fallback>";
         static constexpr Markup fade { TransitionEffect::FadeSmoothly, "fade" };
         markup += write(transition, effect && qstrcmp(effect->extension, "p") ? &fade : effect, sound, false)

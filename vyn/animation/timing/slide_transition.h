@@ -30,6 +30,8 @@ struct KEzuSlideTransition {
     }
     /// Milliseconds.
     int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
+    /// In files. LibreOffice takes the time of a slide without an effect only beside a length.
+    bool tellsLength() const { return duration >= 0 || (!effect && advanceTime >= 0); }
     friend bool operator==(const KEzuSlideTransition &a, const KEzuSlideTransition &b)
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration

@@ -33,7 +33,7 @@ QByteArray attributesOf(const KEzuSlideTransition &transition, bool tellsDuratio
     if (tellsDuration && !kept.contains(QLatin1String("xmlns:p14")))
         out += QByteArray(" xmlns:p14=\"") + Presentation2010 + '"';
     if (tellsDuration)
-        out += " p14:dur=\"" + QByteArray::number(transition.duration) + '"';
+        out += " p14:dur=\"" + QByteArray::number(transition.length()) + '"';
     if (!transition.advanceOnClick)
         out += " advClick=\"0\"";
     if (transition.advanceTime >= 0)
@@ -46,7 +46,7 @@ QByteArray attributesOf(const KEzuSlideTransition &transition, bool tellsDuratio
 QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &transition, const QByteArray &sound)
 {
     const bool hasForms = markup.contains("Choice");
-    if (transition.duration >= 0 && !hasForms)
+    if (transition.tellsLength() && !hasForms)
         return {};
     static const QRegularExpression begin(QStringLiteral("<((?:[\\w.-]+:)?)transition(?=[\\s/>])"));
     static const QRegularExpression times(
@@ -77,7 +77,7 @@ QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &t
             const int extensions = inner.indexOf("<" + prefix + "extLst");
             inner.insert(extensions < 0 ? inner.size() : extensions, sound);
         }
-        out += markup.mid(done, attributes - done) + attributesOf(transition, isNewForm && transition.duration >= 0, kept)
+        out += markup.mid(done, attributes - done) + attributesOf(transition, isNewForm && transition.tellsLength(), kept)
             + kept.toLatin1() + '>' + inner;
         if (isEmpty)
             out += "</" + prefix + "transition>";

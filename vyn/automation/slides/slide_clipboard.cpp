@@ -68,7 +68,7 @@ static void fitDesigns(IPresentation *presentation, const KSlideScale &scale, co
 {
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         if (!known.count(master)) {
-            scale.updateMasterAndLayoutShapeState(master, MasterShapes::AsDesigned);
+            scale.updateMasterAndLayoutShapeState(master);
             continue;
         }
         for (int k = 0; k < master->followLayoutCount(); ++k) {

@@ -194,7 +194,7 @@ bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
         const auto isContent = [](drawing::AbstractShape *shape) {
             const auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             return !placeholder || !placeholder->isPlaceholder()
-                || (!isOutlineBodyPlaceholder(placeholder) && !isHeaderFooterType(placeholder->placeholderType()) && hasContent(shape));
+                || (!isHeaderFooterType(placeholder->placeholderType()) && (isOutlineBodyPlaceholder(placeholder) ? holdsObject(shape) : hasContent(shape)));
         };
         const auto *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
         if (!collectSlideShapes(slide, isContent).empty() || (notes && notes->textFrame() && notes->textFrame()->hasText()))

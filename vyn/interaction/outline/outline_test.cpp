@@ -8,8 +8,10 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
 
@@ -123,6 +125,16 @@ TEST_F(OutlineTest, deletingJoinsWhatIsLeft)
             presentation->undo().Undo(0, 1);
         ASSERT_EQ(start, shown()) << c.result;
     }
+}
+
+TEST_F(OutlineTest, peopleAreAskedAboutWhatTheyDontSee)
+{
+    EXPECT_FALSE(outline.wouldLoseContent(1, 1)) << "words that go to another slide";
+    ISlide *slide = presentation->coreDocument()->slides()->item(1);
+    KTransToolGuard step(&presentation->undo(), u"fill");
+    VynIndividualShape *place = GetPlaceholderShape(slide, PlaceholderObject);
+    place->setPicture(bluePicture(place));
+    EXPECT_TRUE(outline.wouldLoseContent(1, 1));
 }
 
 // The first letter was lost, the next one stood in the title of the slide behind.

@@ -187,6 +187,27 @@ static void joinLists(KTextStreamBase *text, const TxBeanGCPRange &added)
     }
 }
 
+/// Lines without a list and an indent of their own get those of the line into which they come, as if they were typed there.
+static void followLine(KTextStreamBase *text, const TxBeanGCPRange &added, const zav::KPropertyBagRef &line)
+{
+    constexpr uint32_t Arranged[] = { Pap::ListId, Pap::LeftIndent, Pap::FirstIndent };
+    zav::KPropertyBagRef own(getDefaultParaPropTable());
+    for (const uint32_t id : Arranged) {
+        if (line.has(id))
+            own.set(id, line.value(id));
+    }
+    const auto level = [](const zav::KPropertyBagRef &para) { return int(getPropBagValue(para.get(), Pap::Level)); };
+    for (int at = added.start; at < added.end();) {
+        const TxData &data = text->data();
+        int start = 0;
+        const int i = data.paraAt(at, &start);
+        const zav::KPropertyBagRef &para = data.paras[i].pap;
+        at = start + data.paras[i].length;
+        if (level(para) == level(line) && std::none_of(std::begin(Arranged), std::end(Arranged), [&para](uint32_t id) { return para.has(id); }))
+            text->SetParaProp({ start, 0 }, own.get(), TxMerge, 0, 0);
+    }
+}
+
 /// The copied text itself, with what it leads to.
 static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KTextStreamBase *text, int position, int *count)
 {
@@ -312,14 +333,17 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             text->SetParaProp({ old.start, 0 }, first.get(), TxReplace, 0, 0);
         txFollowLetters(text, { old.start, 0 }, gone);
     }
+    const zav::KPropertyBagRef line = text->data().paras.at(text->data().paraAt(old.start)).pap;
     int count = 0;
     HRESULT hr = asPlain ? E_FAIL : insertPiece(data, piece, text, old.start, &count);
     // Another program may mean other bytes by the same name.
     if (FAILED(hr) && (hr != E_FAIL || (html.isEmpty() && !data->hasText())))
         return hr;
     if (SUCCEEDED(hr)) {
-        if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count }))
+        if (mode == PasteMode::Usual && count && !areLinesOfThisText(text, { old.start, count })) {
             takeLook(text, { old.start, count }, lookOf(format), vynMimeData::usualColor(data));
+            followLine(text, { old.start, count }, line);
+        }
         if (mode == PasteMode::Usual && count)
             joinLists(text, { old.start, count });
         if (!text->data().text.midRef(old.start, count).contains(QChar(TxParagraphMark))) // whole lines bring their direction

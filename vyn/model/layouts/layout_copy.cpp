@@ -161,7 +161,7 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
-        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy, MasterShapes::AsDesigned);
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy);
     if (slides == LinkedSlides::Stay)
         links.adopt(source->getPresentation());
     return hr;

@@ -58,12 +58,6 @@ void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out)
 
 // ------------------------------------------------------------------------------------------------------------ matching
 
-static bool holdsObject(VynIndividualShape *shape)
-{
-    return shape->isPicture() || shape->hasTable() || shape->hasGraphicData() || shape->hasMedia()
-        || shape->isOleObjectShape();
-}
-
 bool isSamePlaceholder(const VynIndividualShape *a, const VynIndividualShape *b, bool compareIndex)
 {
     const Placeholder &first = a->placeholderValue(), &second = b->placeholderValue();

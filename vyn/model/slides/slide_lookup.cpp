@@ -177,12 +177,16 @@ QString shapeText(AbstractShape *shape)
     return stream ? omath::withoutMarks(stream->text(0, stream->GetLength() - 1)) : QString();
 }
 
+bool holdsObject(AbstractShape *shape)
+{
+    return shape->isPicture() || shape->hasTable() || shape->hasGraphicData() || shape->isOleObjectShape() || shape->hasMedia();
+}
+
 bool hasContent(AbstractShape *shape)
 {
     // The shape's own text frame: asking a placeholder would make one for its prompt.
     const drawing::AbstractTextFrame *text = shape->AbstractShape::textFrame();
-    return (text && text->hasText()) || shape->isPicture() || shape->hasPictureProp() || shape->hasTable()
-        || shape->hasGraphicData() || shape->isOleObjectShape() || shape->hasMedia();
+    return (text && text->hasText()) || shape->hasPictureProp() || holdsObject(shape);
 }
 
 bool isFakeTextFrameSp(const AbstractShape *shape)

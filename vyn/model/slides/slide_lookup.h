@@ -51,7 +51,9 @@ QString getSlideTitleText(ISlideBase *slide);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
 
-/// The shape holds text, a picture, a table, an object or a medium of its own.
+/// The shape holds a picture, a table, an object or a medium.
+bool holdsObject(drawing::AbstractShape *shape);
+/// Or text of its own.
 bool hasContent(drawing::AbstractShape *shape);
 /// An empty placeholder of a slide that waits for a chart, picture or the like: its text frame only shows the prompt.
 bool isFakeTextFrameSp(const drawing::AbstractShape *shape);

@@ -12,19 +12,22 @@
 
 using zbase::tv_stdptr;
 
-TEST(SlideResize, drawingsOnMastersAreStretchedUnlessToldOtherwise)
+TEST(SlideResize, onlyLogosOnMastersKeepTheirForm)
 {
     for (const MasterShapes masters : { MasterShapes::Stretched, MasterShapes::Proportional }) {
         TestPresentation p;
         IMaster *master = p.addMaster();
         TestStep step(p);
-        VynIndividualShape *circle = LayoutCreator::CreateShape(master);
-        circle->setOffset({ 0, 0 });
-        circle->setExtents({ 1000000, 1000000 });
+        VynIndividualShape *bar = LayoutCreator::CreateShape(master), *logo = LayoutCreator::CreateShape(master);
+        logo->setLock(drawing::LockAspect, true);
+        for (VynIndividualShape *shape : { bar, logo }) {
+            shape->setOffset({ 0, 0 });
+            shape->setExtents({ 1000000, 500000 });
+        }
         const QSizeF before = slideSize(p.document.get());
         EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit, masters));
-        const double proportion = circle->extents().width() / circle->extents().height();
-        EXPECT_NEAR(proportion, masters == MasterShapes::Stretched ? 0.5 : 1, 0.01);
+        EXPECT_NEAR(masters == MasterShapes::Stretched ? 1 : 2, bar->extents().width() / bar->extents().height(), 0.01);
+        EXPECT_NEAR(2, logo->extents().width() / logo->extents().height(), 0.01);
     }
 }
 

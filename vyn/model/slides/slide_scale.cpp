@@ -117,13 +117,6 @@ void KSlideScale::coverBackground(ISlideBase *page) const
 void KSlideScale::updateMasterShapeState(ISlideBase *page) const
 {
     coverBackground(page);
-    for (AbstractShape *shape : shapesOf(page))
-        updateMasterShapeState(shape, true);
-}
-
-void KSlideScale::updateDesignedShapeState(ISlideBase *page) const
-{
-    coverBackground(page);
     const QSizeF slide = m_old * EmuPerTwip;
     const auto keepsForm = [&slide](const AbstractShape *shape) {
         constexpr double Across = 0.9, Square = 0.02;
@@ -152,7 +145,6 @@ void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes 
         switch (shapes) {
         case MasterShapes::Stretched: return updateMasterShapeState(page);
         case MasterShapes::Proportional: return updateMasterShapeStateByAspectRatio(page);
-        case MasterShapes::AsDesigned: return updateDesignedShapeState(page);
         }
     };
     update(master);

@@ -19,9 +19,8 @@ enum class ScaleSlideMode {
     Fit = 2,
 };
 
-/// Whether pictures on masters and layouts keep their proportions, or fill the same part of the page. Like a design that was
-/// made for the page: what reaches from edge to edge is stretched, logos and other round things stay round.
-enum class MasterShapes { Stretched, Proportional, AsDesigned };
+/// Whether what lies on masters and layouts fills the same part of the page, or keeps its proportions.
+enum class MasterShapes { Stretched, Proportional };
 
 /// Of the layout of a slide that came in: designs that came with it get the size of the others after it.
 enum class LayoutSize { Old, New };
@@ -46,7 +45,8 @@ public:
     /// Where all goes that lies on a slide; EMU.
     QTransform wayOfSlideShapes() const;
 
-    /// Stretches the shapes of a master, layout or handout with the page.
+    /// Stretches the shapes of a master, layout or handout with the page. Logos and other pictures that don't reach from edge to
+    /// edge keep their form, and round things stay round.
     void updateMasterShapeState(ISlideBase *page) const;
     void updateMasterShapeState(drawing::AbstractShape *shape, bool withText) const;
     /// The same without a change of their proportions.
@@ -70,7 +70,6 @@ public:
     void changeNotespageImageSlidePh(ISlideBase *notes) const;
 
 private:
-    void updateDesignedShapeState(ISlideBase *page) const;
     void coverBackground(ISlideBase *page) const;
     double getShapeScalingRatio() const;
     double getPlaceholderScalingRatio() const;

@@ -57,7 +57,7 @@ public:
         auto *control = static_cast<VynObjTableControl *>(m_cmds->control());
         if (control->selectedCells().isEmpty())
             return NotHandled;
-        control->selectCells(control->table()->wholeRange());
+        control->selectAllCells();
         return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -135,7 +135,15 @@ void VynObjTableControl::selectCells(const KObjTableCellRange &cells)
     if (table()->expanded(cells) == tableSelection()->cells())
         return;
     endCellTextEditing();
+    m_left = {};
     tableSelection()->selectCells(cells);
+}
+
+void VynObjTableControl::selectAllCells()
+{
+    const KObjTableCellRange left = selectedCells();
+    selectCells(table()->wholeRange());
+    m_left = left;
 }
 
 drawing::TextSelection *VynObjTableControl::editedText()

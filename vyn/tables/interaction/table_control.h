@@ -28,6 +28,8 @@ public:
     /// Selected, or edited; else empty.
     KObjTableCellRange selectedCells();
     void selectCells(const KObjTableCellRange &cells);
+    /// What is typed next still goes where people were.
+    void selectAllCells();
     /// The edited text, else those of all selected cells.
     TextTarget selectedTexts(bool forChange) override;
     /// Selects the text in it, so that typing replaces it.
@@ -86,6 +88,7 @@ private:
     struct Place {
         int row = 0, column = 0;
     } m_anchor, m_far; ///< between which the selected cells lie
+    KObjTableCellRange m_left; ///< for all cells
     Line m_line { this };
 };
 

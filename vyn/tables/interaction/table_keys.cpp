@@ -246,8 +246,10 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
 HRESULT VynObjTableControl::onWideChar(ULONG character)
 {
     const KObjTableCellRange cells = tableSelection()->cells();
+    const bool wereLeft = cells == table()->wholeRange() && cells.contains(m_left.firstRow, m_left.firstCol) && !m_left.isEmpty();
+    const KObjTableCellRange &typed = wereLeft ? m_left : cells;
     if (!cells.isEmpty() && character >= ' ' && canEdit())
-        editCell(cells.firstRow, cells.firstCol);
+        editCell(typed.firstRow, typed.firstCol);
     return DefaultLayerControl::onWideChar(character);
 }
 

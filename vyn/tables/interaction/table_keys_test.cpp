@@ -57,6 +57,15 @@ TEST_F(TableKeys, EscapeLeadsFromATextToTheWholeTable)
     EXPECT_EQ(table->textsIn(table->wholeRange()).size(), control->selectedTexts(false).pieces().size()) << "formats are for all cells now";
 }
 
+TEST_F(TableKeys, LettersGoIntoTheCellWherePeopleWere)
+{
+    control->editCell(1, 0);
+    control->selectAllCells();
+    EXPECT_EQ(table->wholeRange(), control->selectedCells());
+    control->onWideChar('x');
+    EXPECT_EQ((KObjTableCellRange { 1, 2, 0, 1 }), control->selectedCells());
+}
+
 TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
 {
     for (int i = 0; i < 4; ++i)
