@@ -310,22 +310,39 @@ bool drawing::keepsCropped(const AbstractShape *shape)
     return (crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0) && moves(picture->image(), picture->type());
 }
 
+/// The whole pixels that are seen, if only in part.
+static QRect pixelsOf(const RelativeRectangle &cut, const QSize &size)
+{
+    return cut.of(QRectF(QPointF(), size)).toAlignedRect() & QRect(QPoint(), size);
+}
+
+static RelativeRectangle cutTo(const QRect &kept, const QSize &size)
+{
+    const double w = size.width(), h = size.height();
+    return { kept.x() / w, kept.y() / h, (w - kept.x() - kept.width()) / w, (h - kept.y() - kept.height()) / h };
+}
+
 void SmallerPicture::make()
 {
     const zpt::VariantImage image = m_picture ? m_picture->image() : zpt::VariantImage();
+    if (image.isNull() || moves(image, m_type))
+        return;
     const double part = enough(image, m_pixels);
+    const QSize all = image.isRaster() ? QSize(image.orgWidth(), image.orgHeight()) : drawnSize(image, m_drawn);
+    if (const QRect kept = pixelsOf(m_cut, all); !kept.isEmpty())
+        m_cut = cutTo(kept, all);
     const bool hasMore = part < 1 || !m_cut.isNull();
     // A drawing can't be cut, but its pixels can.
-    if (image.isNull() || moves(image, m_type) || !(image.isRaster() ? hasMore || (m_diet.packs && m_picture->source()) : !m_cut.isNull()))
+    if (!(image.isRaster() ? hasMore || (m_diet.packs && m_picture->source()) : !m_cut.isNull()))
         return;
-    const QSize all = image.isRaster() ? QSize(image.orgWidth(), image.orgHeight()) : drawnSize(image, m_drawn);
     // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
     const bool hasClearColor = image.isRaster() && m_effects.find<ColorChangeEffect>();
     const double decoded = hasClearColor ? std::min(1.0, 2 * part) : part;
     QImage pixels = image.toImage(decoded < 1 || !image.isRaster() ? partOf(all, decoded) : QSize()); // fewer are decoded faster
-    const QRect kept = m_cut.of(QRectF(pixels.rect())).toAlignedRect() & pixels.rect();
+    const QRect kept = pixelsOf(m_cut, pixels.size());
     if (kept.isEmpty())
         return;
+    m_cut = cutTo(kept, pixels.size());
     if (kept != pixels.rect())
         pixels = pixels.copy(kept);
     const bool isCutOut = hasClearColor && clearPixels(pixels, m_effects, m_colors);
@@ -361,8 +378,9 @@ HRESULT SmallerPicture::use() const
         picture.mutableBlip().setBlipSvg(Svg());
     mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
     const double w = 1 - m_cut.left - m_cut.right, h = 1 - m_cut.top - m_cut.bottom;
+    // Part of a pixel may be left to crop: magnified, it is plain to see.
     if (!m_cut.isNull())
-        picture.setSourceRectangle({ qMin(0.0, m_crop.left) / w, qMin(0.0, m_crop.top) / h, qMin(0.0, m_crop.right) / w, qMin(0.0, m_crop.bottom) / h });
+        picture.setSourceRectangle({ (m_crop.left - m_cut.left) / w, (m_crop.top - m_cut.top) / h, (m_crop.right - m_cut.right) / w, (m_crop.bottom - m_cut.bottom) / h });
     setPictureOf(m_shape, picture);
     return S_OK;
 }

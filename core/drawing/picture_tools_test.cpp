@@ -67,6 +67,23 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_EQ(S_FALSE, compress({ 96 }));
 }
 
+TEST_F(PictureTools, magnifiedPiecesStayWhereTheyWere)
+{
+    const RelativeRectangle before(99.6 / 800, 30.25 / 400, 680.3 / 800, 340 / 400.0);
+    Fill cropped = shape->picture();
+    cropped.setSourceRectangle(before);
+    shape->setPicture(cropped);
+    SmallerPicture picture(shape, { 0, true });
+    picture.make();
+    ASSERT_EQ(S_OK, picture.use());
+    EXPECT_EQ(QSize(21, 30), image().toImage().size());
+    const QRectF seen = shape->picture().sourceRectangle().of(QRectF(99, 30, 21, 30));
+    EXPECT_NEAR(99.6, seen.left(), 1e-6);
+    EXPECT_NEAR(30.25, seen.top(), 1e-6);
+    EXPECT_NEAR(800 - 680.3, seen.right(), 1e-6);
+    EXPECT_NEAR(60, seen.bottom(), 1e-6);
+}
+
 TEST_F(PictureTools, onlyPhotosLoseSharpness)
 {
     const QImage plan = image().toImage();

@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QPainter>
+
 using zbase::tv_stdptr;
 
 TEST(SlideResize, onlyLogosOnMastersKeepTheirForm)
@@ -111,4 +113,25 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
     EXPECT_NEAR(0.25, cut.left, 0.01);
     EXPECT_NEAR(0.25, cut.right, 0.01);
     EXPECT_NEAR(0, cut.top, 0.01);
+
+    const struct {
+        QRect logo; ///< of 400 by 300
+        double top, bottom;
+    } cases[] = { { { 300, 20, 60, 40 }, 0, 0.25 }, { { 20, 240, 60, 40 }, 0.25, 0 }, { { 100, 100, 60, 40 }, 0.125, 0.125 } };
+    resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
+    for (const auto &c : cases) {
+        QImage page(400, 300, QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter(&page).fillRect(c.logo, Qt::darkBlue);
+        drawing::BlipAtomPtr atom;
+        drawing::pictureStoreOf(background)->createFromImage(BlipPng, page, atom.put());
+        drawing::Fill fill = background->fill();
+        fill.setBlip(drawing::Blip(atom.get()));
+        fill.setSourceRectangle({});
+        background->setFill(fill);
+        resizeSlides(p.document.get(), { 8000, 4500 }, ScaleSlideMode::EnsureFit);
+        EXPECT_NEAR(c.top, background->fill().sourceRectangle().top, 0.01) << "its logo stays whole";
+        EXPECT_NEAR(c.bottom, background->fill().sourceRectangle().bottom, 0.01);
+        resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
+    }
 }

@@ -6,6 +6,7 @@
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/picture_tools.h"
 #include "core/layer/layer_types.h"
+#include "core/paint/variant_image.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -97,6 +98,40 @@ void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) co
         changeShapeTextFont(shape, true);
 }
 
+/// How much there is to see: edges, not the slow changes of skies.
+static int edgesIn(const QImage &grey, const QRect &part)
+{
+    constexpr int Plain = 16;
+    int edges = 0;
+    for (int y = qMax(1, part.top()); y <= part.bottom(); ++y) {
+        const uchar *line = grey.constScanLine(y), *above = grey.constScanLine(y - 1);
+        for (int x = qMax(1, part.left()); x <= part.right(); ++x)
+            edges += qAbs(line[x] - line[x - 1]) > Plain || qAbs(line[x] - above[x]) > Plain;
+    }
+    return edges;
+}
+
+/// Cuts at one side alone what was cut at two, where that spares a logo.
+static void spareEdges(drawing::Fill &picture)
+{
+    constexpr int Fine = 200;
+    const drawing::RelativeRectangle even = picture.sourceRectangle();
+    IKBlipAtom *atom = even.isNull() ? nullptr : picture.blip().blipAtom();
+    const QImage pixels = atom ? atom->image().toImage({ Fine, Fine }) : QImage();
+    if (pixels.isNull())
+        return;
+    const QImage grey = pixels.scaled(Fine, Fine, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_Grayscale8);
+    const int all = edgesIn(grey, grey.rect());
+    const auto lost = [&](const drawing::RelativeRectangle &cut) { return all - edgesIn(grey, cut.of(QRectF(grey.rect())).toRect()); };
+    int least = lost(even);
+    for (const drawing::RelativeRectangle &cut : { drawing::RelativeRectangle(0, 0, 2 * even.right, 2 * even.bottom), drawing::RelativeRectangle(2 * even.left, 2 * even.top, 0, 0) }) {
+        if (const int edges = lost(cut); 2 * edges < least) {
+            picture.setSourceRectangle(cut);
+            least = edges;
+        }
+    }
+}
+
 /// A picture behind the page that had its own proportions keeps them: faces would become broad.
 void KSlideScale::coverBackground(ISlideBase *page) const
 {
@@ -111,6 +146,7 @@ void KSlideScale::coverBackground(ISlideBase *page) const
     if (seen.isEmpty() || std::abs(seen.width() / seen.height() * m_old.height() / m_old.width() - 1) > Same)
         return;
     drawing::cropToCover(fill, m_new);
+    spareEdges(fill);
     background->setFill(fill);
 }
 

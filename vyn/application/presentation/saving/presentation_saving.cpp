@@ -16,6 +16,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/permission.h"
@@ -469,8 +470,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->setSaved(true);
     else
         p->tellSaved(p->undo().isAtSavedMark() && !p->undo().GetTransDepth());
-    if (request.addToRecentFiles)
+    if (request.addToRecentFiles) {
         p->addToRecentFiles();
+        keepFirstSlidePicture(p); // the next save may give it another name
+    }
     zavSaveNotify after(NotifyAfterSave, p, &request, nullptr);
     p->FireCoreNotify(&after);
     if (p->coreDocument())
