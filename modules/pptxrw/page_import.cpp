@@ -28,6 +28,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -339,8 +340,11 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     const KSlideScale scale = KSlideScale::toPagesOf(m_target, QSizeF(m_contents.slideSize) / EmuPerTwip);
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
-        if (INotesPage *notes = slide->getNotesPage())
+        if (INotesPage *notes = slide->getNotesPage()) {
             fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
+            if (m_sourceIds.isEmpty())
+                joinNotes(notes);
+        }
         explainCharts(slide->getShapeTree(), 0);
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());

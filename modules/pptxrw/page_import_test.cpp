@@ -18,6 +18,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -27,6 +28,13 @@ using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
 namespace {
+
+void write(VynIndividualShape *shape, const char *text)
+{
+    const QString words = QString::fromUtf8(text);
+    static_cast<AbstractTextStream *>(shape->makeTextFrame()->ensureTextStream())
+        ->InsertTextEx(0, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+}
 
 /// The default design with a title and a text on each slide.
 struct Deck : TestPresentation {
@@ -44,10 +52,7 @@ struct Deck : TestPresentation {
     }
     void setTitle(int index, const char *text)
     {
-        VynIndividualShape *title = GetPlaceholderShape(document->slides()->item(index), PlaceholderCenterTitle);
-        const QString words = QString::fromUtf8(text);
-        static_cast<AbstractTextStream *>(title->makeTextFrame()->ensureTextStream())
-            ->InsertTextEx(0, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+        write(GetPlaceholderShape(document->slides()->item(index), PlaceholderCenterTitle), text);
     }
     int slideCount()
     {
@@ -209,6 +214,23 @@ TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)
         EXPECT_EQ(2, target.masterCount()) << "it is the same design wherever its button leads";
         EXPECT_EQ(numberOf(target.slide(time ? 6 : 4)), button(1).section(',', 0, 0));
     }
+}
+
+TEST(PageImport, notesPagesAreNumberedLikeThoseAroundThem)
+{
+    Deck source({ "a" }), target({ "x" });
+    const auto hasNumber = [](Deck &deck, int slide) { return bool(GetPlaceholderShape(deck.slide(slide)->getNotesPage(), PlaceholderSlideNumber)); };
+    {
+        const TestStep step(source);
+        INotesPage *notes = source.slide(0)->getNotesPage();
+        ASSERT_EQ(S_OK, notes->ensureNotesBody());
+        write(GetPlaceholderShape(notes, PlaceholderBody), "said");
+    }
+    const TestStep step(target), again(source);
+    ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 1, false));
+    EXPECT_TRUE(hasNumber(target, 1));
+    ASSERT_EQ(S_OK, copySlides(source, { 0 }, source, 1, false));
+    EXPECT_FALSE(hasNumber(source, 1)) << "a copy is like its original";
 }
 
 TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)

@@ -65,6 +65,25 @@ HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INote
     return SUCCEEDED(hr) ? handOut(page.get(), out) : hr;
 }
 
+static void addShownHeadersFooters(INotesPage *page, INotesMaster *master)
+{
+    const auto settings = zbase::adoptPtr(createHeaderFooter(master));
+    std::vector<VynIndividualShape *> shown;
+    for (drawing::AbstractShape *shape : collectSlideShapes(master, isHeaderFooterPlaceholder)) {
+        auto *placeholder = static_cast<VynIndividualShape *>(shape);
+        if (isShown(settings.get(), placeholder->placeholderType()))
+            shown.push_back(placeholder);
+    }
+    AddHeadersFooters(page, shown);
+}
+
+void joinNotes(INotesPage *page)
+{
+    tv_stdptr<INotesMaster> master;
+    if (page->getShapeTree()->childCount() && SUCCEEDED(page->getNotesMaster(master.put())))
+        addShownHeadersFooters(page, master.get());
+}
+
 /// Nobody moved or formatted the placeholder.
 static bool isAsNew(const drawing::AbstractShape *shape)
 {
@@ -150,14 +169,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
         return E_FAIL;
     copyFirst(master.get(), PlaceholderSlideImage);
     copyFirst(master.get(), PlaceholderBody);
-    auto settings = zbase::adoptPtr(createHeaderFooter(master.get()));
-    std::vector<VynIndividualShape *> shown;
-    for (drawing::AbstractShape *shape : collectSlideShapes(master.get(), isHeaderFooterPlaceholder)) {
-        auto *placeholder = static_cast<VynIndividualShape *>(shape);
-        if (isShown(settings.get(), placeholder->placeholderType()))
-            shown.push_back(placeholder);
-    }
-    AddHeadersFooters(this, shown);
+    addShownHeadersFooters(this, master.get());
     m_begunWith = placeholders();
     return S_OK;
 }

@@ -24,3 +24,6 @@ HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INote
 
 /// Every slide has a page for notes; files have only those that say something or aren't as new ones are.
 bool isWorthKeeping(INotesPage *page);
+
+/// A page from another presentation shows number, date, header and footer like those that it comes among.
+void joinNotes(INotesPage *page);

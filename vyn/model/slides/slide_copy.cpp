@@ -257,6 +257,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
+        if (target != source->getPresentation())
+            joinNotes(copiedNotes);
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty()) {
