@@ -1,6 +1,8 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include "core/base/units.h"
+#include "core/drawing/shape_place.h"
+#include "core/edit/grouping.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -30,6 +32,45 @@ TEST(SlideResize, onlyLogosOnMastersKeepTheirForm)
         EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit, masters));
         EXPECT_NEAR(masters == MasterShapes::Stretched ? 1 : 2, bar->extents().width() / bar->extents().height(), 0.01);
         EXPECT_NEAR(2, logo->extents().width() / logo->extents().height(), 0.01);
+    }
+}
+
+TEST(SlideResize, logosKeepTheirMarginsAndComeBackAsTheyWere)
+{
+    for (const bool isInBand : { false, true }) {
+        TestPresentation p;
+        IMaster *master = p.addMaster();
+        const QSizeF before = slideSize(p.document.get()), page = before * EmuPerTwip;
+        QList<drawing::AbstractShape *> shapes;
+        TestStep step(p);
+        for (const QRectF &part : { QRectF(0, 0, 1, 0.1), QRectF(0.05, 0, 0.1, 0.1), QRectF(0.45, 0, 0.1, 0.1), QRectF(0.85, 0, 0.1, 0.1) }) {
+            shapes.append(LayoutCreator::CreateShape(master));
+            shapes.last()->setLock(drawing::LockAspect, true);
+            shapes.last()->setOffset({ part.x() * page.width(), part.y() * page.height() });
+            shapes.last()->setExtents({ part.width() * page.width(), part.height() * page.height() });
+        }
+        if (isInBand)
+            drawing::groupShapes(master->getShapeTree(), shapes);
+        const auto places = [&shapes] {
+            std::vector<QRectF> all;
+            for (const drawing::AbstractShape *shape : shapes)
+                all.push_back(drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), shape->extents())));
+            return all;
+        };
+        const std::vector<QRectF> old = places();
+        EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() * 0.75, before.height() }, ScaleSlideMode::EnsureFit));
+        const std::vector<QRectF> narrow = places();
+        for (size_t i = 1; i < old.size(); ++i)
+            EXPECT_NEAR(old[i].width(), narrow[i].width(), 10) << i;
+        EXPECT_NEAR(0.75 * old[1].left(), narrow[1].left(), 10);
+        EXPECT_NEAR(0.75 * old[2].center().x(), narrow[2].center().x(), 10);
+        EXPECT_NEAR(0.75 * old[3].right(), narrow[3].right(), 10);
+        EXPECT_EQ(S_OK, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
+        const std::vector<QRectF> back = places();
+        for (size_t i = 0; i < old.size(); ++i) {
+            EXPECT_NEAR(old[i].left(), back[i].left(), 10) << i;
+            EXPECT_NEAR(old[i].width(), back[i].width(), 10) << i;
+        }
     }
 }
 

@@ -70,25 +70,32 @@ static std::vector<AbstractShape *> shapesOf(ISlideBase *page)
 
 // -------------------------------------------------------------------------------------------------- masters, layouts
 
-/// Stretches the box that the shape takes on the page. One that lies on its side is as wide there as it is high.
-static void stretch(AbstractShape *shape, double x, double y)
+/// One that lies on its side is as wide on the page as it is high.
+static bool isOnSide(const AbstractShape *shape)
 {
     const double angle = std::fmod(std::fmod(shape->rotation().degree(), 180) + 180, 180);
-    const bool isOnSide = angle >= 45 && angle < 135;
-    if (!shape->hasExtents() || !isOnSide) {
-        if (shape->hasOffset())
-            shape->setOffset({ shape->offset().x() * x, shape->offset().y() * y });
-        if (shape->hasExtents())
-            shape->setExtents({ shape->extents().width() * x, shape->extents().height() * y });
-        return;
+    return angle >= 45 && angle < 135;
+}
+
+static QSizeF seenSize(const AbstractShape *shape, const QSizeF &size) { return isOnSide(shape) ? size.transposed() : size; }
+
+static void place(AbstractShape *shape, const QPointF &center, const QSizeF &size)
+{
+    shape->setOffset(center - QPointF(size.width(), size.height()) / 2);
+    shape->setExtents(size);
+}
+
+/// Stretches the box that the shape takes on the page.
+static void stretch(AbstractShape *shape, double x, double y)
+{
+    if (shape->hasExtents() && isOnSide(shape)) {
+        const QPointF center = QRectF(shape->offset(), shape->extents()).center();
+        return place(shape, { center.x() * x, center.y() * y }, { shape->extents().width() * y, shape->extents().height() * x });
     }
-    QRectF place(shape->offset(), shape->extents());
-    const QPointF center(place.center().x() * x, place.center().y() * y);
-    place.setSize({ place.width() * y, place.height() * x });
-    place.moveCenter(center);
     if (shape->hasOffset())
-        shape->setOffset(place.topLeft());
-    shape->setExtents(place.size());
+        shape->setOffset({ shape->offset().x() * x, shape->offset().y() * y });
+    if (shape->hasExtents())
+        shape->setExtents({ shape->extents().width() * x, shape->extents().height() * y });
 }
 
 void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) const
@@ -150,28 +157,92 @@ void KSlideScale::coverBackground(ISlideBase *page) const
     background->setFill(fill);
 }
 
+constexpr double Across = 0.9; // of the page
+
+/// Logos, and groups with one, unless they reach across the page.
+static bool keepsForm(const AbstractShape *shape, const QSizeF &page)
+{
+    constexpr double Square = 0.02;
+    const QSizeF size = shape->extents();
+    if (!shape->hasExtents() || size.width() >= Across * page.width() || size.height() >= Across * page.height())
+        return false;
+    const bool isRound = std::abs(size.width() - size.height()) < Square * size.width();
+    if (shape->isPicture() || shape->testLock(drawing::LockAspect) || isRound)
+        return true;
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        if (keepsForm(group->childAt(i), page))
+            return true;
+    }
+    return false;
+}
+
+/// Where a length lies that became another than its stretched one: at the edge to which it is nearer, in line with what else
+/// begins or ends there.
+static double centerOf(double center, double length, double area, double ratio, double newLength)
+{
+    const double before = center - length / 2, free = area - length;
+    const double moved = ratio * length - newLength;
+    return center * ratio + (before < free / 3 ? -moved : before > free * 2 / 3 ? moved : 0) / 2;
+}
+
+static void keepForm(AbstractShape *shape, const QRectF &old, const QRectF &area, const QSizeF &stretched, const QSizeF &size)
+{
+    const QSizeF was = seenSize(shape, old.size()), is = seenSize(shape, size);
+    const QPointF center = old.center() - area.topLeft();
+    place(shape, area.topLeft() + QPointF(centerOf(center.x(), was.width(), area.width(), stretched.width(), is.width()), centerOf(center.y(), was.height(), area.height(), stretched.height(), is.height())), size);
+}
+
+/// Also in a band from edge to edge, which was stretched with all that lies in it.
+static void keepFormsInside(const drawing::GroupShape *group, const QSizeF &page, const QSizeF &ratio, double growth)
+{
+    const QRectF area(group->childOffset(), group->childExtents());
+    for (int i = 0; i < group->childCount(); ++i) {
+        AbstractShape *shape = group->childAt(i);
+        const QRectF old(shape->offset(), shape->extents());
+        const QSizeF seen = seenSize(shape, ratio);
+        if (keepsForm(shape, page))
+            keepForm(shape, old, area, { 1, 1 }, { old.width() * growth / seen.width(), old.height() * growth / seen.height() });
+        else if (const auto *inner = dynamic_cast<const drawing::GroupShape *>(shape))
+            keepFormsInside(inner, page, ratio, growth);
+    }
+}
+
 void KSlideScale::updateMasterShapeState(ISlideBase *page) const
 {
     coverBackground(page);
-    const QSizeF slide = m_old * EmuPerTwip;
-    const auto keepsForm = [&slide](const AbstractShape *shape) {
-        constexpr double Across = 0.9, Square = 0.02;
-        const QSizeF size = shape->extents();
-        const bool isRound = std::abs(size.width() - size.height()) < Square * size.width();
-        return shape->hasExtents() && size.width() < Across * slide.width() && size.height() < Across * slide.height()
-            && (shape->isPicture() || shape->testLock(drawing::LockAspect) || isRound);
-    };
-    for (AbstractShape *shape : shapesOf(page)) {
-        const QSizeF size = keepsForm(shape) ? shape->extents() : QSizeF();
+    const QRectF area(QPointF(), m_old * EmuPerTwip);
+    const QSizeF ratio(getWidthRatio(), getHeightRatio());
+    const std::vector<AbstractShape *> shapes = shapesOf(page);
+    std::vector<std::pair<AbstractShape *, QRectF>> logos;
+    for (AbstractShape *shape : shapes) {
+        const bool isLogo = keepsForm(shape, area.size());
+        if (isLogo)
+            logos.emplace_back(shape, QRectF(shape->offset(), shape->extents()));
+        // Photos from top to bottom lose something at their sides. Bands often end in words or a logo.
+        const bool isPhoto = !isLogo && drawing::hasPicture(shape) && drawing::pictureOf(shape).isStretched() && shape->extents().height() >= Across * area.height();
+        drawing::PictureCrop crop(shape);
         updateMasterShapeState(shape, true);
-        if (size.isEmpty())
-            continue;
-        QRectF place(shape->offset(), shape->extents());
-        const QPointF center = place.center();
-        place.setSize(size * qMin(getWidthRatio(), getHeightRatio()));
-        place.moveCenter(center);
-        shape->setOffset(place.topLeft());
-        shape->setExtents(place.size());
+        if (isPhoto) {
+            crop.takeFrame({ shape->offset(), shape->extents() });
+            crop.store(shape);
+        }
+        const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+        if (group && !isLogo)
+            keepFormsInside(group, area.size(), ratio, getPlaceholderScalingRatio());
+    }
+    const auto touchesWords = [&shapes](const AbstractShape *logo) {
+        return std::any_of(shapes.begin(), shapes.end(), [logo](const AbstractShape *shape) {
+            return shape->isPlaceholder() && shape->hasExtents()
+                && QRectF(shape->offset(), shape->extents()).intersects(QRectF(logo->offset(), logo->extents()));
+        });
+    };
+    // They grow and shrink like words, so that they are as before when the old size comes back.
+    for (const auto &[logo, old] : logos) {
+        const bool touched = touchesWords(logo);
+        keepForm(logo, old, area, ratio, old.size() * getPlaceholderScalingRatio());
+        if (!touched && !logo->isGroupShape() && touchesWords(logo))
+            keepForm(logo, old, area, ratio, old.size() * qMin(ratio.width(), ratio.height()));
     }
 }
 

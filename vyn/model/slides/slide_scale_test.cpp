@@ -122,8 +122,8 @@ TEST(SlideScale, TextKeepsItsProportions)
     levels->ensureLevel(0, true)->setProperty(Pap::LeftIndent, 400);
     levels->ensureLevel(0, true)->setProperty(Pap::SpaceBefore, TxParaSpace::lines(20));
 
-    const auto add = [slide](const Ph &ph, int size) {
-        VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
+    const auto add = [slide](const Ph &ph, int size, ISlideBase *page = nullptr) {
+        VynIndividualShape *shape = LayoutCreator::CreateShape(page ? page : slide);
         if (ph.type >= 0)
             LayoutCreator::BuildPlaceholder(shape, ph);
         auto *text = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
@@ -167,7 +167,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(480, sizeOf(own));
 
     // Turned on its side, the master's words grow, but frames that people placed shrink.
-    VynIndividualShape *placed = add({ PlaceholderBody }, 0);
+    VynIndividualShape *placed = add({ PlaceholderBody }, 0), *caption = add({}, 240, master);
     placed->setExtents({ 2000000, 1000000 });
     {
         TestStep step(p);
@@ -178,6 +178,7 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_EQ(853, sizeOf(inherits));
     EXPECT_EQ(640, sizeOf(own)) << "as much smaller as before";
     EXPECT_EQ(320, sizeOf(placed));
+    EXPECT_EQ(320, sizeOf(caption)) << "on the master, like all words there";
 
     // They keep their size on a poster, and so do the words in them.
     {

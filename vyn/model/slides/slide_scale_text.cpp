@@ -226,7 +226,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
     const drawing::AbstractShape *host = frame->hostShape();
     // What was made larger than the words around it, which take their size from the master, stays so.
-    const bool followsMaster = (text && text->isMasterText()) || (frame->isPlaceHolder() && host && !host->hasExtents());
+    const bool followsMaster = isStretched || (text && text->isMasterText()) || (frame->isPlaceHolder() && host && !host->hasExtents());
     const double factor = followsMaster ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     // Cells take their sizes from masters, too, which may change more than the table.
     const bool isLeftBehind = dynamic_cast<VynObjTableTextFrame *>(frame) && !changesNothing(getPlaceholderScalingRatio());
