@@ -45,6 +45,9 @@ int64_t lengthOut(double emu);
 constexpr QChar kInvisibleBullet(0x200B);
 constexpr int kInvisibleRoom = 360; // EMU
 
+/// Marks shapes with several columns that grow with their text here, though their file says they don't.
+constexpr char kGrowsInColumns[] = "{5E2C7A14-93BD-4F68-A1C0-2D7E46F8B935}";
+
 /// "datetime1" to "datetime13"; what follows them is the short date of the reader's language.
 constexpr int kDateFormats = 13, kShortDate = 16;
 

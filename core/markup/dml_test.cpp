@@ -171,6 +171,8 @@ TEST(Dml, textFormatsComeBackAsTheyWere)
              "lnSpcReduction=\"10000\"/></a:bodyPr>",
              "<a:bodyPr><a:prstTxWarp prst=\"textArchUp\"><a:avLst><a:gd name=\"adj\" fmla=\"val "
              "10800000\"/></a:avLst></a:prstTxWarp><a:spAutoFit/></a:bodyPr>",
+             "<a:bodyPr numCol=\"2\"><a:noAutofit/><a:extLst><a:ext uri=\"{5E2C7A14-93BD-4F68-A1C0-2D7E46F8B935}\">"
+             "<grows/></a:ext></a:extLst></a:bodyPr>",
          }) {
         EXPECT_EQ(body, turned(body, [](ReadContext &in, WriteContext &out) {
             TextFrameProperty frame;

@@ -570,6 +570,13 @@ void readBodyProperties(ReadContext &c, AbstractTextFrameProperty &frame)
             frame.setFlatText(true);
             frame.setFlatTextZPos(inset("z"_x));
             break;
+        case "extLst"_x:
+            // Another program may have chosen otherwise since.
+            for (xml::Children extension(c.xml); extension.next();) {
+                if (xml.string("uri"_x) == QLatin1String(kGrowsInColumns) && frame.testAutoFit() && frame.autoFit() == TextAutoFit::None)
+                    frame.setAutoFit(TextAutoFit::ShapeToText);
+            }
+            break;
         }
     }
 }

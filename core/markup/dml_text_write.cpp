@@ -515,8 +515,10 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     const bool isSmaller = has(TextFrameData::FontScale) && data.fontScale < 1;
     const bool isTighter = has(TextFrameData::LineReduction) && data.lineReduction > 0;
     const TextAutoFit fit = has(TextFrameData::AutoFit) ? data.autoFit : frame.autoFit();
+    // LibreOffice fills the first column of shapes that grow with their text and leaves the others empty.
+    const bool growsInColumns = has(TextFrameData::AutoFit) && fit == TextAutoFit::ShapeToText && frame.column() > 1;
     if (has(TextFrameData::AutoFit) || (fit == TextAutoFit::ShrinkText && (isSmaller || isTighter))) {
-        out.empty(fit == TextAutoFit::None ? "a:noAutofit" : fit == TextAutoFit::ShapeToText ? "a:spAutoFit" : "a:normAutofit");
+        out.empty(fit == TextAutoFit::None || growsInColumns ? "a:noAutofit" : fit == TextAutoFit::ShapeToText ? "a:spAutoFit" : "a:normAutofit");
         if (fit == TextAutoFit::ShrinkText && isSmaller)
             out.attribute("fontScale", fractionOut(data.fontScale));
         if (fit == TextAutoFit::ShrinkText && isTighter)
@@ -528,6 +530,12 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
         writeShape3D(c, data.shape);
     else if (has(TextFrameData::FlatText) && data.flatText)
         out.empty("a:flatTx").attribute("z", data.flatTextZ);
+    if (growsInColumns) {
+        out.start("a:extLst").start("a:ext").attribute("uri", kGrowsInColumns);
+        out.empty("grows");
+        out.end();
+        out.end();
+    }
     out.end();
 }
 
