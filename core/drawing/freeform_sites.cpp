@@ -10,8 +10,58 @@ void addConnectionSite(CustomGeometry2D &geometry, const AdjArgument &x, const A
     geometry.addConnectionSite(0.0, across, down);
 }
 
-void addFreeformConnectionSites(CustomGeometry2D &geometry)
+/// The largest rectangle that lies within the closed outlines. Light letters couldn't be seen beside them.
+static void placeWords(CustomGeometry2D &geometry)
 {
+    constexpr int Steps = 24;
+    constexpr double Side = 2400, Edge = 10;
+    QPainterPath ground;
+    for (const PainterPathItem &item : geometry.buildPaths({ Side, Side })) {
+        for (const QPolygonF &outline : item.path.toSubpathPolygons()) {
+            if (outline.isClosed())
+                ground.addPolygon(outline);
+        }
+    }
+    const auto isGround = [&](int column, int row) {
+        const auto at = [&](int step) { return qBound(Edge, step * Side / Steps, Side - Edge); };
+        return ground.contains(QPointF(at(column), at(row)));
+    };
+    bool corners[Steps + 1][Steps + 1];
+    for (int row = 0; row <= Steps; ++row) {
+        for (int column = 0; column <= Steps; ++column)
+            corners[row][column] = isGround(column, row);
+    }
+    QRect best;
+    for (int top = 0; top < Steps; ++top) {
+        bool free[Steps + 1];
+        std::copy(std::begin(corners[top]), std::end(corners[top]), free);
+        for (int bottom = top + 1; bottom <= Steps; ++bottom) {
+            for (int column = 0, first = 0; column <= Steps; ++column) {
+                free[column] = free[column] && corners[bottom][column];
+                first = free[column] ? first : column + 1;
+                const QRect place(first, top, column - first, bottom - top);
+                if (place.width() * place.height() > best.width() * best.height())
+                    best = place;
+            }
+        }
+    }
+    if (best.isEmpty() || best == QRect(0, 0, Steps, Steps))
+        return;
+    const auto guide = [&geometry](const QByteArray &name, int step, const char *whole) {
+        geometry.addGuide(name, GuideMulDiv, step, whole, Steps);
+        return AdjArgument(name);
+    };
+    TextBoxRect place;
+    place.setLeft(guide("textLeft", best.x(), "w"));
+    place.setTop(guide("textTop", best.y(), "h"));
+    place.setRight(guide("textRight", best.x() + best.width(), "w"));
+    place.setBottom(guide("textBottom", best.y() + best.height(), "h"));
+    geometry.setTextBox(place);
+}
+
+void finishFreeform(CustomGeometry2D &geometry)
+{
+    placeWords(geometry);
     constexpr int Most = 100; // scribbles have thousands of points
     struct Place {
         AdjArgument x, y;

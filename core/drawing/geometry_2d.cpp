@@ -193,6 +193,12 @@ void CustomGeometry2D::addConnectionSite(const AdjArgument &angle, const AdjArgu
     m_program.reset();
 }
 
+void CustomGeometry2D::setTextBox(const TextBoxRect &place)
+{
+    m_definition.textBox = place;
+    m_program.reset();
+}
+
 Geometry2D::Geometry2D(PresetShapeType type)
 {
     if (type == ShapeCustom)
@@ -217,7 +223,7 @@ void Geometry2D::setPath(const QPainterPath &path)
     outline.addPainterPath(path, box.topLeft(), EmuPerTwip);
     auto custom = std::make_shared<CustomGeometry2D>();
     custom->addPath(std::move(outline));
-    addFreeformConnectionSites(*custom);
+    finishFreeform(*custom);
     m_data = std::move(custom);
 }
 

@@ -324,6 +324,7 @@ public:
         const AdjArgument &c = 0.0);
     /// Places by the names of two guides, or by numbers.
     void addConnectionSite(const AdjArgument &angle, const AdjArgument &x, const AdjArgument &y);
+    void setTextBox(const TextBoxRect &place);
 
 private:
     GeometryDefinition m_definition;

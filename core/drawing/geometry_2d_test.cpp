@@ -146,6 +146,27 @@ TEST(CustomGeometry, ownOutlineIsStretchedToTheShape)
     EXPECT_EQ(VertexInfo::Line | VertexInfo::Closed, info.types.last());
 }
 
+TEST(CustomGeometry, wordsStandWhereADrawnFormHasGround)
+{
+    const struct {
+        QPolygonF outline;
+        QRectF words;
+    } cases[] = {
+        { { { { 0, 0 }, { 24, 0 }, { 24, 24 }, { 0, 24 }, { 0, 0 } } }, { 0, 0, 24, 24 } },
+        { { { { 0, 0 }, { 2, 0 }, { 2, 18 }, { 22, 18 }, { 22, 0 }, { 24, 0 }, { 24, 24 }, { 0, 24 }, { 0, 0 } } }, { 0, 18, 24, 6 } },
+        { { { { 0, 0 }, { 12, 24 }, { 24, 0 } } }, { 0, 0, 24, 24 } }, // a line has none
+    };
+    for (const auto &c : cases) {
+        QPainterPath path;
+        path.addPolygon(c.outline);
+        Geometry2D geometry;
+        geometry.setPath(path);
+        const QRectF words = geometry.textRect({ 24, 24 });
+        EXPECT_TRUE(c.words.adjusted(-1.1, -1.1, 1.1, 1.1).contains(words) && words.adjusted(-1.1, -1.1, 1.1, 1.1).contains(c.words))
+            << words.x() << ' ' << words.y() << ' ' << words.width() << ' ' << words.height();
+    }
+}
+
 TEST(VmlGeometry, commandsTakeTheirVertices)
 {
     const QPoint square[] = { { 10, 10 }, { 110, 10 }, { 110, 60 }, { 10, 60 } };

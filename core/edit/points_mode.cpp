@@ -131,7 +131,7 @@ protected:
             part.addPainterPath(outlines[path], box.topLeft(), EmuPerTwip);
             geometry->addPath(std::move(part));
         }
-        addFreeformConnectionSites(*geometry);
+        finishFreeform(*geometry);
         AbstractShape *s = shape();
         const KConnectionSiteKeeper keeper(s);
         s->notifyModelChanging(ChangeHint::Geometry);

@@ -287,6 +287,32 @@ TEST_F(EditCommandsTest, replacedFormulasHaveOnlyTheirDigitsLow)
     }
 }
 
+TEST_F(EditCommandsTest, replacedWordsLookLikeTheirForerunners)
+{
+    const struct {
+        const char16_t *old, *next, *bold;
+    } cases[] = { { u"the \"river\" is", u"the \u201Eriver\u201C is", u"river" }, { u"\"river\"", u"\u00AB\u00A0river\u00A0\u00BB", u"river" },
+        { u"the river is", u"a water was", u"water" }, { u"the river", u"(the river)", u"river)" } };
+    for (const auto &c : cases) {
+        const QString old = QString::fromUtf16(c.old), next = QString::fromUtf16(c.next);
+        write(0, 0, old);
+        const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+        selection::change("Bold", [&] {
+            return TextTarget({ words.part({ old.indexOf("river"), 5 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Bold, ZVALUE(1), 0); });
+        });
+        KFindTextMatcher what;
+        what.text = old;
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, next));
+        EXPECT_EQ(next, read(0, 0));
+        QString bold;
+        for (int i = 0; i < next.size(); ++i)
+            bold += words.part({ i, 1 }).font()->GetPropA(Chp::Bold, nullptr) ? next.mid(i, 1) : QString();
+        EXPECT_EQ(QString::fromUtf16(c.bold).toStdString(), bold.toStdString()) << next.toStdString();
+        what.text = next;
+        KVFindReplaceIterator::replaceAll(what, "");
+    }
+}
+
 TEST_F(EditCommandsTest, replacedDosesStayBesideTheirUnits)
 {
     const struct {

@@ -1,9 +1,11 @@
+#include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -70,6 +72,9 @@ class KCommand_SelectAll final : public CommandHandler {
             return E_FAIL;
         if (isList(view->GetKind()))
             return selectPages(view->GetKind());
+        // A chart's title or label: all of its words.
+        if (charts::element().part != chart::Part::None && charts::canChange() && charts::active()->editText(charts::element()))
+            return S_OK;
         drawing::ShapeTreeControl *drawing = view->GetShownShapeTreeControl();
         return drawing ? selectShapes(drawing) : S_FALSE;
     }

@@ -11,6 +11,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -304,9 +305,15 @@ VynIndividualShape *Outline::ensureBody(int slide)
     const std::vector<VynIndividualShape *> filled = slidePlaceholderShapes(slideAt(slide), false);
     if (!filled.empty() && !isOutlineTitle(filled.back()))
         return filled.back();
-    const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(slide), true);
-    const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
-    return body != all.end() ? *body : addPlaceholder(slideAt(slide), PlaceholderBody);
+    const auto findBody = [this, slide]() -> VynIndividualShape * {
+        const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(slide), true);
+        const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
+        return body != all.end() ? *body : nullptr;
+    };
+    VynIndividualShape *body = findBody();
+    if (!body && takeLayoutForText(slideAt(slide)) == S_OK)
+        body = findBody();
+    return body ? body : addPlaceholder(slideAt(slide), PlaceholderBody);
 }
 
 int Outline::splitSlideAt(int position)
@@ -357,7 +364,12 @@ int Outline::gotoNextPlaceholder(int position)
     const std::vector<VynIndividualShape *> all = slidePlaceholderShapes(slideAt(unit.slide), true);
     auto next = std::find(all.begin(), all.end(), unit.shape);
     next = next == all.end() ? all.begin() : next + 1;
-    VynIndividualShape *shape = next != all.end() ? *next : unit.isTitle ? ensureBody(unit.slide) : nullptr;
+    const auto isTaken = [](drawing::AbstractShape *each) {
+        const auto *place = dynamic_cast<VynIndividualShape *>(each);
+        return place && place->isPlaceholder() && isOutlineBodyPlaceholder(place) && holdsObject(each);
+    };
+    const bool lacksBody = unit.isTitle && collectSlideShapes(slideAt(unit.slide), isTaken).empty();
+    VynIndividualShape *shape = next != all.end() ? *next : lacksBody ? ensureBody(unit.slide) : nullptr;
     if (shape) {
         m_text->showPlaceholder(shape);
         return m_text->positionOf(shape->textFrame(), 0);

@@ -1,14 +1,18 @@
 #include "vyn/interaction/outline/outline.h"
 
 #include "core/api/enums.h"
+#include "core/drawing/shape_place.h"
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -135,6 +139,32 @@ TEST_F(OutlineTest, peopleAreAskedAboutWhatTheyDontSee)
     VynIndividualShape *place = GetPlaceholderShape(slide, PlaceholderObject);
     place->setPicture(bluePicture(place));
     EXPECT_TRUE(outline.wouldLoseContent(1, 1));
+}
+
+TEST_F(OutlineTest, wordsStandBesideWhatHasTakenTheirPlace)
+{
+    KTransToolGuard step(&presentation->undo(), u"fill");
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> slide;
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    presentation->get_Slides(slides.put());
+    slides->Item(KVariant(int32_t(3)), slide.put());
+    slide->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 300, 100, added.put()));
+    auto *table = dynamic_cast<VynIndividualShape *>(getCoreShapeOfApiShape(added.get()));
+    ASSERT_EQ(S_OK, takeLayoutFor(table));
+    text->sync();
+    int at = outline.gotoNextPlaceholder(place("h"));
+    for (const auto letters : { u"Four", u"e" }) {
+        text->InsertText(at, 0, letters, int(QStringView(letters).size()), nullptr, 0);
+        at = outline.gotoNextPlaceholder(at);
+    }
+    EXPECT_EQ("One|-a|--b|-c/Two|-d/Three/Four|-e/", shown());
+    outline.deleteRange(place("F") - 1, place("F"));
+    EXPECT_EQ("One|-a|--b|-c/Two|-d/ThreeFour|-e/", shown());
+    const auto *words = slidePlaceholderShapes(presentation->coreDocument()->slides()->item(2), false).back();
+    EXPECT_FALSE(drawing::placeOf(*table).intersects(drawing::placeOf(*words)));
 }
 
 // The first letter was lost, the next one stood in the title of the slide behind.

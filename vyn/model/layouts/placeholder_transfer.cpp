@@ -455,32 +455,46 @@ static std::pair<int, int> countPlaces(const PlaceholderShapes &shapes)
     return { titles, int(shapes.size()) - titles };
 }
 
-HRESULT takeLayoutFor(VynIndividualShape *object)
+/// The first layout with room for all that the slide shows and one content more. Null without one.
+static ISlideLayout *layoutWithOneMore(ISlide *slide)
 {
-    auto *slide = dynamic_cast<ISlide *>(getSlideBase(object));
-    auto *now = slide ? dynamic_cast<ISlideLayout *>(slide->getFollowedSlide()) : nullptr;
+    auto *now = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     auto *master = now ? dynamic_cast<IMaster *>(now->getFollowedSlide()) : nullptr;
-    if (!master || object->isPlaceholder())
-        return S_FALSE;
     PlaceholderShapes shown;
     collectContentPlaceholders(slide, shown);
     const int titles = countPlaces(shown).first;
     shown.erase(std::remove_if(shown.begin(), shown.end(), [](VynIndividualShape *shape) { return !hasContent(shape); }), shown.end());
     const std::pair wanted(titles, countPlaces(shown).second + 1);
-    for (int i = 0; i < master->followLayoutCount(); ++i) {
+    for (int i = 0; master && i < master->followLayoutCount(); ++i) {
         ISlideLayout *layout = master->followLayout(i);
         PlaceholderShapes offered;
         collectContentPlaceholders(layout, offered);
         const bool takesObject = std::any_of(offered.begin(), offered.end(),
             [](const VynIndividualShape *place) { return place->placeholderType() == PlaceholderObject; });
-        if (!takesObject || countPlaces(offered) != wanted)
-            continue;
-        Placeholder place;
-        place.setType(PlaceholderObject);
-        object->setPlaceholderValue(place);
-        return changeSlideLayout(slide, layout);
+        if (takesObject && countPlaces(offered) == wanted)
+            return layout;
     }
-    return S_FALSE;
+    return nullptr;
+}
+
+HRESULT takeLayoutFor(VynIndividualShape *object)
+{
+    auto *slide = dynamic_cast<ISlide *>(getSlideBase(object));
+    ISlideLayout *layout = slide && !object->isPlaceholder() ? layoutWithOneMore(slide) : nullptr;
+    if (!layout)
+        return S_FALSE;
+    Placeholder place;
+    place.setType(PlaceholderObject);
+    object->setPlaceholderValue(place);
+    return changeSlideLayout(slide, layout);
+}
+
+HRESULT takeLayoutForText(ISlide *slide)
+{
+    PlaceholderShapes shown;
+    collectContentPlaceholders(slide, shown);
+    ISlideLayout *layout = std::any_of(shown.begin(), shown.end(), holdsObject) ? layoutWithOneMore(slide) : nullptr;
+    return layout ? changeSlideLayout(slide, layout) : S_FALSE;
 }
 
 static std::pair<int, int> placesOf(ISlideLayout *layout)

@@ -29,6 +29,8 @@ void findPlaces(ISlideBase *slide);
 /// A new object that has no placeholder gets one: the slide takes a layout with room for all that it shows and the object.
 /// S_FALSE when there is no such layout.
 HRESULT takeLayoutFor(VynIndividualShape *object);
+/// The same for a text that is to come where a table, chart or picture has taken the place.
+HRESULT takeLayoutForText(ISlide *slide);
 
 /// The master's layout of a type (VySlideLayout) or the one that does its job; made where there is none.
 ISlideLayout *layoutOfType(IMaster *master, int type);

@@ -376,6 +376,22 @@ static QString withBlanksOf(const QString &old, QString text)
     return text;
 }
 
+/// What stands around words, then a word, and so on: it begins and ends with what may be empty.
+static QStringList wordsAndSigns(const QString &text)
+{
+    const auto isBetween = [](QChar sign) {
+        constexpr QChar::Category Brackets[] = { QChar::Punctuation_Open, QChar::Punctuation_Close, QChar::Punctuation_InitialQuote, QChar::Punctuation_FinalQuote };
+        return typedSign(sign) == QLatin1Char(' ') || isQuote(typedSign(sign)) || std::count(std::begin(Brackets), std::end(Brackets), sign.category());
+    };
+    QStringList pieces { QString() };
+    for (const QChar sign : text) {
+        if (isBetween(sign) == (pieces.size() % 2 == 0))
+            pieces << QString();
+        pieces.last() += sign;
+    }
+    return pieces.size() % 2 ? pieces : pieces << QString();
+}
+
 static HRESULT replaceWords(const KFoundText &found, QString wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
@@ -392,6 +408,23 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     // So do blanks, quotes and hyphens, unless such signs are all that changes.
     const bool isExact = withTypedSigns(old) == withTypedSigns(wanted);
     wanted = isExact ? wanted : withBlanksOf(old, wanted);
+    const bool isOfOneLook = stream->LocateSpanGCP(whole.start()) == stream->LocateSpanGCP(whole.start() + whole.length() - 1);
+    const QStringList before = wordsAndSigns(old);
+    QStringList after = wordsAndSigns(wanted);
+    if (shorter && !isOfOneLook && before.size() == after.size() && before.size() > 1 && before[1] != old) {
+        // Each word looks like the one that it replaces: the bold one stays bold when its quotes change.
+        if (before.first().isEmpty())
+            after[1].prepend(std::exchange(after.first(), QString()));
+        if (before.last().isEmpty())
+            after[after.size() - 2] += std::exchange(after.last(), QString());
+        HRESULT done = S_OK;
+        for (int i = before.size() - 1, at = found.range.end(); i >= 0 && SUCCEEDED(done); --i) {
+            at -= before[i].size();
+            if (before[i] != after[i] && (isExact || withTypedSigns(before[i]) != after[i]))
+                done = replaceWords({ found.frame, { at, before[i].size() } }, after[i]);
+        }
+        return done;
+    }
     const auto isSame = [&](int a, int b) { return (old[a] == wanted[b] || (!isExact && typedSign(old[a]) == wanted[b])) && !old[a].isSurrogate(); };
     int first = 0, last = 0;
     while (first < shorter - 1 && isSame(first, first))
@@ -402,7 +435,6 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     const TextPiece changed = whole.part({ found.range.start + first, found.range.length - first - last });
     if (text.isEmpty())
         return changed.range()->DeleteText(0);
-    const bool isOfOneLook = stream->LocateSpanGCP(whole.start()) == stream->LocateSpanGCP(whole.start() + whole.length() - 1);
     if (isOfOneLook || !shorter)
         return changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get());
     const QString both = changed.text() + text;
