@@ -214,11 +214,14 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     QImageReader reader(&source);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     const QImageIOHandler::Transformations turned = turnOf(bytes);
-    if (!format || !(format->can(zpt::PictureFormat::Converted) || turned))
+    const bool hasInks = zpt::readImageHeader(bytes).hasInks;
+    if (!format || !(format->can(zpt::PictureFormat::Converted) || turned || hasInks))
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
-    QImage image = !size.isEmpty() && qint64(size.width()) * size.height() <= MostPixels ? reader.read() : QImage();
+    if (size.isEmpty() || qint64(size.width()) * size.height() > MostPixels)
+        return {};
+    QImage image = hasInks ? zpt::VariantImage::fromRawData(bytes).toImage() : reader.read();
     // Packed anew, they lose what their colours count with; the reader forgets it when it turns them.
     zpt::toScreenColors(&image, image.colorSpace());
     image = std::move(image).mirrored(turned & QImageIOHandler::TransformationMirror, turned & QImageIOHandler::TransformationFlip);
@@ -264,7 +267,8 @@ PictureFile readPictureFile(const QString &path)
         bytes = smaller.isEmpty() ? bytes : smaller;
         image = zpt::VariantImage::fromRawData(bytes);
     }
-    if (image.isNull() || (image.isRaster() && turnOf(bytes))) {
+    // Every program takes printing inks for other colours.
+    if (image.isNull() || (image.isRaster() && (turnOf(bytes) || zpt::readImageHeader(bytes).hasInks))) {
         constexpr int Good = 92;
         bool isPhoto = false;
         const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto);

@@ -1,6 +1,7 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/svg.h"
+#include "core/paint/image_header.h"
 #include "core/paint/variant_image.h"
 
 #include <gtest/gtest.h>
@@ -204,6 +205,7 @@ TEST(PictureStore, convertsPicturesThatOtherProgramsWouldNotKnow)
         { "colors.jp2", "AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAAAtanAyaAAAABZpaGRyAAAABAAAAAYAAw8HAAAAAAAPY29scgEAAAAAABAAAACtanAyY/9P/1EALwAAAAAABgAAAAQAAAAAAAAAAAAAAAYAAAAEAAAAAAAAAAAAAw8BAQ8BAQ8BAf9SAAwAAAABAQIEBAAB/1wACkCAiIiQiIiQ/2QAJQABQ3JlYXRlZCBieSBPcGVuSlBFRyB2ZXJzaW9uIDIuNS4w/5AACgAAAAAALwAB/5PH/gwKCHPzz3/D/wACAAhXakDf+JAoAkVaVj+AgICAgID/2Q==", qRgb(200, 40, 10), BlipJpeg },
         { "greys.jp2", "AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAAAtanAyaAAAABZpaGRyAAAABAAAAAYAAQ8HAAAAAAAPY29scgEAAAAAABEAAACRanAyY/9P/1EAKQAAAAAABgAAAAQAAAAAAAAAAAAAAAYAAAAEAAAAAAAAAAAAAQ8BAf9SAAwAAAABAAIEBAAB/1wACkCAiIiQiIiQ/2QAJQABQ3JlYXRlZCBieSBPcGVuSlBFRyB2ZXJzaW9uIDIuNS4w/5AACgAAAAAAGQAB/5PD/wACAAh/U0+AgP/Z", qRgb(102, 102, 102), BlipJpeg },
         { "clear.jp2", "AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAABPanAyaAAAABZpaGRyAAAABAAAAAYABA8HAAAAAAAPY29scgEAAAAAABAAAAAiY2RlZgAEAAAAAAABAAEAAAACAAIAAAADAAMAAQAAAAAAtGpwMmP/T/9RADIAAAAAAAYAAAAEAAAAAAAAAAAAAAAGAAAABAAAAAAAAAAAAAQPAQEPAQEPAQEPAQH/UgAMAAAAAQACBAQAAf9cAApAgIiIkIiIkP9kACUAAUNyZWF0ZWQgYnkgT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAADMAAf+T3/iQEAk/w/8AAoAIc/PPf8/8MBQBn4D1P8AAIQiAgICAgICAgP/Z", qRgba(0, 100, 250, 128), BlipPng },
+        { "inks.jpg", "/9j/7gAOQWRvYmUAZAAAAAAC/9sAQwAGBAUGBQQGBgUGBwcGCAoQCgoJCQoUDg8MEBcUGBgXFBYWGh0lHxobIxwWFiAsICMmJykqKRkfLTAtKDAlKCko/9sAQwEHBwcKCAoTCgoTKBoWGigoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgo/8AAFAgABAAGBAEiAAIRAQMRAQQiAP/EABYAAQEBAAAAAAAAAAAAAAAAAAAHCP/EABQQAQAAAAAAAAAAAAAAAAAAAAD/xAAVAQEBAAAAAAAAAAAAAAAAAAAGCP/EABQRAQAAAAAAAAAAAAAAAAAAAAD/2gAOBAEAAhEDEQQAAD8AnQAcpFqkB//Z", 0xFF00AEEF, BlipJpeg },
         { "bare.j2k", "/0//UQAvAAAAAAAGAAAABAAAAAAAAAAAAAAABgAAAAQAAAAAAAAAAAADDwEBDwEBDwEB/1IADAAAAAEBAgQEAAH/XAAKQICIiJCIiJD/ZAAlAAFDcmVhdGVkIGJ5IE9wZW5KUEVHIHZlcnNpb24gMi41LjD/kAAKAAAAAAAvAAH/k8f+DAoIc/PPf8P/AAIACFdqQN/4kCgCRVpWP4CAgICAgP/Z", qRgb(200, 40, 10), BlipJpeg },
     };
     QTemporaryDir folder;
@@ -217,6 +219,7 @@ TEST(PictureStore, convertsPicturesThatOtherProgramsWouldNotKnow)
         ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(0, file.fileName(), picture.put(), 0)) << c.name;
         EXPECT_EQ(c.type, picture->type()) << c.name;
         const QImage shown = picture->image().toImage();
+        EXPECT_FALSE(zpt::readImageHeader(picture->source()->read()).hasInks) << c.name;
         EXPECT_EQ(QSize(6, 4), shown.size()) << c.name;
         const QColor found = shown.pixelColor(3, 2), wanted = QColor::fromRgba(c.color);
         const int differs = std::abs(found.red() - wanted.red()) + std::abs(found.green() - wanted.green())

@@ -216,13 +216,6 @@ ShapeTreeControl *drawingOf(AbstractLayerControl *control)
     return nullptr;
 }
 
-QRectF pageOf(ShapeTreeControl *drawing)
-{
-    const AbstractVisual *visual = drawing->getVisual();
-    const AbstractVisual *page = visual ? visual->findStableCoordinateVisual() : nullptr;
-    return page ? page->rect() : QRectF();
-}
-
 class KCmdShapeInsertWordArt : public KCommandPresentation {
 public:
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -356,15 +349,6 @@ Fill pictureFrom(ShapeTreeControl *drawing, const QString &path, bool isLinked =
     if (!store || FAILED(isLinked ? store->createLink(path, atom.put()) : store->createFromFile(1, path, atom.put())))
         return {};
     return pictureFill(data.get(), atom.get());
-}
-
-QSizeF naturalSize(const Fill &picture, const QSizeF &most)
-{
-    const zpt::VariantImage image = picture.blip().blipAtom()->image();
-    QSizeF size(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
-    if (!most.isEmpty() && (size.width() > most.width() || size.height() > most.height()))
-        size.scale(most, Qt::KeepAspectRatio);
-    return size;
 }
 
 AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, const QString &path, int index)

@@ -48,6 +48,22 @@ bool takesText(AbstractShape *shape)
         && !shape->isPicture();
 }
 
+QRectF drawing::pageOf(ShapeTreeControl *control)
+{
+    const AbstractVisual *drawing = control->getVisual();
+    const AbstractVisual *page = drawing ? drawing->findStableCoordinateVisual() : nullptr;
+    return page ? page->rect() : QRectF();
+}
+
+QSizeF drawing::naturalSize(const Fill &picture, const QSizeF &most)
+{
+    const zpt::VariantImage image = picture.blip().blipAtom()->image();
+    QSizeF size(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
+    if (!most.isEmpty() && (size.width() > most.width() || size.height() > most.height()))
+        size.scale(most, Qt::KeepAspectRatio);
+    return size;
+}
+
 static bool (*s_mayDelete)() = nullptr;
 
 void setDeleteQuestion(bool (*mayDelete)())
@@ -101,13 +117,6 @@ struct Target {
     IKShapeSelection *selection = nullptr;
     bool editable = false;
 };
-
-QRectF pageOf(ShapeTreeControl *control)
-{
-    const AbstractVisual *drawing = control->getVisual();
-    const AbstractVisual *page = drawing ? drawing->findStableCoordinateVisual() : nullptr;
-    return page ? page->rect() : QRectF();
-}
 
 /// The number that the button, gallery or field behind the command holds.
 int32_t argumentOf(IDataPump *arguments, const GUID *group, ULONG id)
@@ -385,8 +394,7 @@ HRESULT resetPicture(const Target &target, bool look, bool size)
         ShapeVisual *visual = target.control->visualOf(shape);
         if (!size || !visual || !fresh.blip().blipAtom())
             continue;
-        const zpt::VariantImage image = fresh.blip().blipAtom()->image();
-        const QSizeF natural(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
+        const QSizeF natural = naturalSize(fresh, pageOf(target.control).size());
         if (!natural.isEmpty())
             visual->setAnchorRect({ visual->getAnchorRect().topLeft(), natural });
     }

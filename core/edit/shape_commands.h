@@ -2,11 +2,19 @@
 // The drawing commands of ribbon, menus and keys. One static handler for each family; programs register them.
 #include "core/layer/command.h"
 
+#include <QRectF>
+
 #include <vector>
 
 namespace drawing {
 class AbstractShape;
+class Fill;
 class ShapeTreeControl;
+
+/// Where things can lie, in twips.
+QRectF pageOf(ShapeTreeControl *control);
+/// Of the picture, in twips: photos of many pixels would be as large as houses, and get no larger than most.
+QSizeF naturalSize(const Fill &picture, const QSizeF &most);
 }
 struct IKShapeRange;
 

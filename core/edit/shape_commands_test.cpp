@@ -285,12 +285,17 @@ TEST_F(ShapeCommands, picturesKeepTheirSizeAndFitThePage)
     EXPECT_NEAR(1440, place(selected()[0]).width(), 1);
     EXPECT_NEAR(14400, place(selected()[1]).width(), 1);
     EXPECT_TRUE(selected()[0]->isPicture());
+    AbstractShape *huge = selected()[1];
 
     select({ selected()[0] });
     run(shapes, 41227, 5000);
     EXPECT_NEAR(2500, place(selected()[0]).height(), 1) << "pictures keep their proportions";
     run(shapes, 41232);
     EXPECT_NEAR(1440, place(selected()[0]).width(), 1);
+    select({ huge });
+    run(shapes, 41227, 5000);
+    run(shapes, 41232);
+    EXPECT_NEAR(14400, place(huge).width(), 1) << "as it came";
 
     constexpr int Many = 60;
     files.names = QStringList(QVector<QString>(Many, small).toList()).join(';');
