@@ -42,11 +42,23 @@ Geometry2D formOf(const AbstractShape &shape)
     return shape.hasGeometry2D() ? shape.geometry2D() : Geometry2D(shape.geometryType());
 }
 
+/// In the shape's own box. A stretched group leaves corners their form, so that they lie elsewhere in it.
+QVector<ConnectionSite> sitesOf(const AbstractShape &shape)
+{
+    const QSizeF own = placeOf(shape).size(), seen = seenPlace(shape).size();
+    QVector<ConnectionSite> sites = formOf(shape).connectionSites(seen);
+    if (own != seen && !seen.isEmpty()) {
+        for (ConnectionSite &site : sites)
+            site.point = { site.point.x() * own.width() / seen.width(), site.point.y() * own.height() / seen.height() };
+    }
+    return sites;
+}
+
 ConnectionSite siteOf(const AbstractShape &shape, int index)
 {
     const QSizeF size = placeOf(shape).size();
     const Geometry2D geometry = formOf(shape);
-    const QVector<ConnectionSite> sites = geometry.connectionSites(size);
+    const QVector<ConnectionSite> sites = sitesOf(shape);
     if (index >= 0 && index < sites.size()) {
         ConnectionSite site = sites[index];
         // Those of freeforms tell no direction.
@@ -395,16 +407,16 @@ KConnectionSiteKeeper::~KConnectionSiteKeeper()
     KConnectHelper2::UpdateAllConnections(m_shape);
 }
 
-/// On the page: a new form may have another box.
-static QVector<QPointF> sitesOnPage(const AbstractShape &shape)
+QVector<QPointF> sitesOnPage(const AbstractShape &shape)
 {
     const QTransform toPage = ownToPage(shape);
     QVector<QPointF> points;
-    for (const ConnectionSite &site : formOf(shape).connectionSites(placeOf(shape).size()))
+    for (const ConnectionSite &site : sitesOf(shape))
         points.append(toPage.map(site.point));
     return points;
 }
 
+// On the page: a new form may have another box.
 QVector<QPointF> KConnectionSiteKeeper::sites() const { return sitesOnPage(*m_shape); }
 
 /// The index of the nearest place, and how far that is.

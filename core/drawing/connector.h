@@ -15,6 +15,8 @@ enum KOPLConnectorType : int { ConnectorStraight = 1, ConnectorElbow = 2, Connec
 bool isDockedConnector(const drawing::AbstractShape *shape);
 /// Both its ends follow shapes, so that it has no size of its own.
 bool hangsBetweenShapes(const drawing::AbstractShape *shape);
+/// Where connectors can hold on to the shape, as it is seen.
+QVector<QPointF> sitesOnPage(const drawing::AbstractShape &shape);
 
 /// Programs number the sites of many forms differently, and not all say where these are: the one at which the line ends, if it ends at
 /// the shape. Freeforms may get a new one. told: its number in the file.

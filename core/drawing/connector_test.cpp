@@ -115,6 +115,23 @@ TEST(Connector, followsItsShapesIntoGroups)
     EXPECT_LT(distance(site(*b, 1), drawn(*line).back()), 10) << "one end is enough";
 }
 
+TEST(Connector, staysAtCornersInStretchedGroups)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    AbstractShape *a = document->add(ShapeRect, { 0, 6 * Cm, 2 * Cm, 2 * Cm });
+    AbstractShape *b = document->add(ShapeHexagon, { 6 * Cm, 0, 2 * Cm, 2 * Cm });
+    AbstractShape *line = document->add(ShapeStraightConnector1, { 0, 0, Cm, Cm });
+    line->setConnector(true);
+    constexpr int TopLeftCorner = 4;
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 0, b, TopLeftCorner));
+    GroupShape *group = document->tree->_createGroupShape(-1);
+    group->AddShape(b);
+    group->fitToChildren();
+    group->setExtents({ 8 * Cm, 2 * Cm });
+    KConnectHelper2::UpdateAllConnections(group);
+    EXPECT_LT(distance({ 6.5 * Cm, 0 }, drawn(*line).back()), 10);
+}
+
 TEST(Connector, endsStayWhenPointsAreEdited)
 {
     const QRectF box(6 * Cm, 2 * Cm, 2 * Cm, 2 * Cm), grown(5 * Cm, 2 * Cm, 3 * Cm, 3 * Cm);

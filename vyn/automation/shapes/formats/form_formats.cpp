@@ -175,12 +175,7 @@ static HRESULT reroute(AbstractShape *connector)
     AbstractShape *ends[] = { shapeAt(connector, true), shapeAt(connector, false) };
     if (!ends[0] || !ends[1])
         return S_FALSE;
-    QVector<QPointF> points[2];
-    for (int end = 0; end < 2; ++end) {
-        const QTransform toPage = ownToPage(*ends[end]);
-        for (const ConnectionSite &site : formOf(ends[end]).connectionSites(placeOf(*ends[end]).size()))
-            points[end].append(toPage.map(site.point));
-    }
+    const QVector<QPointF> points[] = { sitesOnPage(*ends[0]), sitesOnPage(*ends[1]) };
     int sites[] = { dockOf(connector, true).site, dockOf(connector, false).site };
     double shortest = -1;
     for (int i = 0; i < points[0].size(); ++i) {
