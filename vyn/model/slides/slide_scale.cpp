@@ -247,18 +247,22 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide, const std::vector<Vyn
     const QTransform way = wayOfSlideShapes();
     const double ratio = way.m11();
     const QPointF shift(way.dx(), way.dy());
+    // What lies in a place of the layout is written as large as the words there.
+    const KSlideScale inPlaces(m_old, m_old * getPlaceholderScalingRatio(), ScaleSlideMode::Fit);
     for (AbstractShape *shape : shapesOf(slide)) {
+        const bool isPlaced = std::find(placed.begin(), placed.end(), shape) != placed.end();
+        const KSlideScale &scale = isPlaced ? inPlaces : *this;
+        const double growth = scale.getShapeScalingRatio();
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);
         // Letters that are too large for their columns would break for a moment, and rows that grew stay high.
-        const bool areLettersFirst = shape->hasTable() && ratio < 1;
-        const bool keepsWidth = shape->hasTable() && std::find(placed.begin(), placed.end(), shape) != placed.end();
+        const bool areLettersFirst = shape->hasTable() && growth < 1;
         if (areLettersFirst)
-            changeShapeTextFont(shape, false);
-        if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
-            shape->setExtents({ shape->extents().width() * (keepsWidth ? 1 : ratio), shape->extents().height() * ratio });
+            scale.changeShapeTextFont(shape, false);
+        if (shape->hasExtents() && std::abs(growth - 1) > 1e-12)
+            shape->setExtents({ shape->extents().width() * (isPlaced && shape->hasTable() ? 1 : growth), shape->extents().height() * growth });
         if (!areLettersFirst)
-            changeShapeTextFont(shape, false);
+            scale.changeShapeTextFont(shape, false);
     }
     tv_stdptr<IComments> comments;
     if (auto *own = dynamic_cast<ISlide *>(slide))
