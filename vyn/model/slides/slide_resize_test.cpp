@@ -49,8 +49,15 @@ TEST(SlideResize, logosKeepTheirMarginsAndComeBackAsTheyWere)
             shapes.last()->setOffset({ part.x() * page.width(), part.y() * page.height() });
             shapes.last()->setExtents({ part.width() * page.width(), part.height() * page.height() });
         }
-        if (isInBand)
+        if (isInBand) {
             drawing::groupShapes(master->getShapeTree(), shapes);
+        } else {
+            VynIndividualShape *words = LayoutCreator::CreateShape(master);
+            LayoutCreator::BuildPlaceholder(words, { PlaceholderBody });
+            words->setOffset({ 0.56 * page.width(), 0 });
+            words->setExtents({ 0.28 * page.width(), 0.1 * page.height() });
+            shapes.append(words);
+        }
         const auto places = [&shapes] {
             std::vector<QRectF> all;
             for (const drawing::AbstractShape *shape : shapes)
@@ -60,11 +67,15 @@ TEST(SlideResize, logosKeepTheirMarginsAndComeBackAsTheyWere)
         const std::vector<QRectF> old = places();
         EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() * 0.75, before.height() }, ScaleSlideMode::EnsureFit));
         const std::vector<QRectF> narrow = places();
-        for (size_t i = 1; i < old.size(); ++i)
+        for (size_t i = 1; i < 4; ++i)
             EXPECT_NEAR(old[i].width(), narrow[i].width(), 10) << i;
         EXPECT_NEAR(0.75 * old[1].left(), narrow[1].left(), 10);
         EXPECT_NEAR(0.75 * old[2].center().x(), narrow[2].center().x(), 10);
         EXPECT_NEAR(0.75 * old[3].right(), narrow[3].right(), 10);
+        if (!isInBand) {
+            EXPECT_NEAR(0.0075 * page.width(), narrow[4].left() - narrow[2].right(), 10) << "words keep their distance";
+            EXPECT_NEAR(0.0075 * page.width(), narrow[3].left() - narrow[4].right(), 10);
+        }
         EXPECT_EQ(S_OK, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
         const std::vector<QRectF> back = places();
         for (size_t i = 0; i < old.size(); ++i) {

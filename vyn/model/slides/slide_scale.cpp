@@ -177,13 +177,13 @@ static bool keepsForm(const AbstractShape *shape, const QSizeF &page)
     return false;
 }
 
-/// Where a length lies that became another than its stretched one: at the edge to which it is nearer, in line with what else
-/// begins or ends there.
+/// Where a length lies that became another than its stretched one: in the margin it stays in line with what else begins or ends
+/// there, elsewhere above the middle of its column.
 static double centerOf(double center, double length, double area, double ratio, double newLength)
 {
-    const double before = center - length / 2, free = area - length;
-    const double moved = ratio * length - newLength;
-    return center * ratio + (before < free / 3 ? -moved : before > free * 2 / 3 ? moved : 0) / 2;
+    constexpr double Margin = 0.125;
+    const double before = center - length / 2, free = area - length, moved = (ratio * length - newLength) / 2;
+    return center * ratio + (before < free * Margin ? -moved : before > free * (1 - Margin) ? moved : 0);
 }
 
 static void keepForm(AbstractShape *shape, const QRectF &old, const QRectF &area, const QSizeF &stretched, const QSizeF &size)
@@ -208,56 +208,80 @@ static void keepFormsInside(const drawing::GroupShape *group, const QSizeF &page
     }
 }
 
-void KSlideScale::updateMasterShapeState(ISlideBase *page) const
+static QRectF seenBox(const AbstractShape *shape)
 {
+    const QSizeF size = seenSize(shape, shape->extents());
+    return { QRectF(shape->offset(), shape->extents()).center() - QPointF(size.width(), size.height()) / 2, size };
+}
+
+/// Words that end or begin just beside a logo go on doing so.
+static void keepDistance(AbstractShape *words, const QRectF &old, const KSlideScale::MovedBoxes &logos, double nearby, double ratio)
+{
+    QRectF place(words->offset(), words->extents());
+    for (const auto &[before, after] : logos) {
+        const double left = old.left() - before.right(), right = before.left() - old.right();
+        if (before.center().y() < old.top() || before.center().y() > old.bottom())
+            continue;
+        if (right >= 0 && right < nearby)
+            place.setRight(after.left() - right * ratio);
+        else if (left >= 0 && left < nearby)
+            place.setLeft(after.right() + left * ratio);
+    }
+    if (place.width() < old.width() * ratio / 2)
+        return;
+    words->setOffset(place.topLeft());
+    words->setExtents(place.size());
+}
+
+KSlideScale::MovedBoxes KSlideScale::updateMasterShapeState(ISlideBase *page, MovedBoxes logos) const
+{
+    constexpr double Nearby = 0.1;
     coverBackground(page);
     const QRectF area(QPointF(), m_old * EmuPerTwip);
     const QSizeF ratio(getWidthRatio(), getHeightRatio());
-    const std::vector<AbstractShape *> shapes = shapesOf(page);
-    std::vector<std::pair<AbstractShape *, QRectF>> logos;
-    for (AbstractShape *shape : shapes) {
+    // Like words, so that they are as before when the old size comes back.
+    const double growth = getPlaceholderScalingRatio();
+    std::vector<std::pair<AbstractShape *, QRectF>> words;
+    for (AbstractShape *shape : shapesOf(page)) {
+        const QRectF old(shape->offset(), shape->extents()), seen = seenBox(shape);
         const bool isLogo = keepsForm(shape, area.size());
-        if (isLogo)
-            logos.emplace_back(shape, QRectF(shape->offset(), shape->extents()));
         // Photos from top to bottom lose something at their sides. Bands often end in words or a logo.
-        const bool isPhoto = !isLogo && drawing::hasPicture(shape) && drawing::pictureOf(shape).isStretched() && shape->extents().height() >= Across * area.height();
+        const bool isPhoto = !isLogo && drawing::hasPicture(shape) && drawing::pictureOf(shape).isStretched() && old.height() >= Across * area.height();
         drawing::PictureCrop crop(shape);
         updateMasterShapeState(shape, true);
         if (isPhoto) {
             crop.takeFrame({ shape->offset(), shape->extents() });
             crop.store(shape);
         }
-        const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
-        if (group && !isLogo)
-            keepFormsInside(group, area.size(), ratio, getPlaceholderScalingRatio());
+        if (isLogo) {
+            keepForm(shape, old, area, ratio, old.size() * growth);
+            if (!shape->isPlaceholder())
+                logos.emplace_back(seen, seenBox(shape));
+        } else if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
+            keepFormsInside(group, area.size(), ratio, growth);
+        } else if (shape->isPlaceholder() && shape->hasExtents() && !isOnSide(shape)) {
+            words.emplace_back(shape, old);
+        }
     }
-    const auto touchesWords = [&shapes](const AbstractShape *logo) {
-        return std::any_of(shapes.begin(), shapes.end(), [logo](const AbstractShape *shape) {
-            return shape->isPlaceholder() && shape->hasExtents()
-                && QRectF(shape->offset(), shape->extents()).intersects(QRectF(logo->offset(), logo->extents()));
-        });
-    };
-    // They grow and shrink like words, so that they are as before when the old size comes back.
-    for (const auto &[logo, old] : logos) {
-        const bool touched = touchesWords(logo);
-        keepForm(logo, old, area, ratio, old.size() * getPlaceholderScalingRatio());
-        if (!touched && !logo->isGroupShape() && touchesWords(logo))
-            keepForm(logo, old, area, ratio, old.size() * qMin(ratio.width(), ratio.height()));
-    }
+    for (const auto &[shape, old] : words)
+        keepDistance(shape, old, logos, Nearby * area.width(), ratio.width());
+    return logos;
 }
 
 void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master, MasterShapes shapes) const
 {
-    const auto update = [this, shapes](ISlideBase *page) {
-        switch (shapes) {
-        case MasterShapes::Stretched: return updateMasterShapeState(page);
-        case MasterShapes::Proportional: return updateMasterShapeStateByAspectRatio(page);
-        }
-    };
-    update(master);
+    MovedBoxes logos;
+    if (shapes == MasterShapes::Stretched)
+        logos = updateMasterShapeState(master);
+    else
+        updateMasterShapeStateByAspectRatio(master);
     changeMasterStyleTextFont(master);
-    for (ISlideBase *layout : followingSlides(master))
-        update(layout);
+    for (ISlideBase *layout : followingSlides(master)) {
+        if (shapes == MasterShapes::Stretched)
+            updateMasterShapeState(layout, layout->displayMasterShapes() ? logos : MovedBoxes());
+        else
+            updateMasterShapeStateByAspectRatio(layout);
+    }
 }
 
 // ------------------------------------------------------------------------------------------------------------- slides
@@ -283,18 +307,22 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide, const std::vector<Vyn
     const QTransform way = wayOfSlideShapes();
     const double ratio = way.m11();
     const QPointF shift(way.dx(), way.dy());
+    // What lies in a place of the layout is written as large as the words there.
+    const KSlideScale inPlaces(m_old, m_old * getPlaceholderScalingRatio(), ScaleSlideMode::Fit);
     for (AbstractShape *shape : shapesOf(slide)) {
+        const bool isPlaced = std::find(placed.begin(), placed.end(), shape) != placed.end();
+        const KSlideScale &scale = isPlaced ? inPlaces : *this;
+        const double growth = scale.getShapeScalingRatio();
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);
         // Letters that are too large for their columns would break for a moment, and rows that grew stay high.
-        const bool areLettersFirst = shape->hasTable() && ratio < 1;
-        const bool keepsWidth = shape->hasTable() && std::find(placed.begin(), placed.end(), shape) != placed.end();
+        const bool areLettersFirst = shape->hasTable() && growth < 1;
         if (areLettersFirst)
-            changeShapeTextFont(shape, false);
-        if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
-            shape->setExtents({ shape->extents().width() * (keepsWidth ? 1 : ratio), shape->extents().height() * ratio });
+            scale.changeShapeTextFont(shape, false);
+        if (shape->hasExtents() && std::abs(growth - 1) > 1e-12)
+            shape->setExtents({ shape->extents().width() * (isPlaced && shape->hasTable() ? 1 : growth), shape->extents().height() * growth });
         if (!areLettersFirst)
-            changeShapeTextFont(shape, false);
+            scale.changeShapeTextFont(shape, false);
     }
     tv_stdptr<IComments> comments;
     if (auto *own = dynamic_cast<ISlide *>(slide))

@@ -28,6 +28,9 @@ enum class LayoutSize { Old, New };
 /// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
 class KSlideScale {
 public:
+    /// Where something was and is.
+    using MovedBoxes = std::vector<std::pair<QRectF, QRectF>>;
+
     KSlideScale() = default;
     KSlideScale(const QSizeF &from, const QSizeF &to, ScaleSlideMode mode)
         : m_old(from)
@@ -47,7 +50,8 @@ public:
 
     /// Stretches the shapes of a master, layout or handout with the page. Logos and other pictures that don't reach from edge to
     /// edge keep their form, and round things stay round.
-    void updateMasterShapeState(ISlideBase *page) const;
+    /// logos: those of the master of a layout. Answers them with those of the page.
+    MovedBoxes updateMasterShapeState(ISlideBase *page, MovedBoxes logos = {}) const;
     void updateMasterShapeState(drawing::AbstractShape *shape, bool withText) const;
     /// The same without a change of their proportions.
     void updateMasterShapeStateByAspectRatio(ISlideBase *page) const { updateSlideShapeState(page); }

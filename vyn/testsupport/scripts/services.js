@@ -175,6 +175,21 @@ bare.SlideMaster.Shapes.AddShape(9, 0, 0, 100, 100);
 const circle = () => bare.SlideMaster.Shapes(bare.SlideMaster.Shapes.Count), wide = bare.PageSetup.SlideWidth;
 bare.PageSetup.SetSlideSizeByAspectRatio(wide / 2, bare.PageSetup.SlideHeight);
 same(Math.round(circle().Width / circle().Height * 10), 10, "a circle on a master stays one");
+{
+    const report = Application.Presentations.Add(0), width = report.PageSetup.SlideWidth, height = report.PageSetup.SlideHeight;
+    const [chart, table] = [1, 2].map(i => report.Slides.Add(i, vyLayoutObject).Shapes);
+    chart.AddChart2(-1, 51);
+    table.AddTable(3, 3);
+    const letters = () => [[...chart].find(shape => shape.HasChart).Chart.ChartArea.Format.TextFrame2.TextRange.Font.Size,
+        Math.round([...table].find(shape => shape.HasTable).Height)].join();
+    const before = letters();
+    for (const mode of [0, 1]) {
+        for (const part of [0.75, 1]) {
+            report.PageSetup.SetSlideSize(width * part, height, mode);
+            same(letters(), before, "letters of charts and tables in places, like the words there");
+        }
+    }
+}
 
 // Files, for scripts that people start
 writeFile(arguments[0] + "/list.csv", "Ärger;1\nFreude;2\n");
