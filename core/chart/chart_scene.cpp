@@ -370,7 +370,11 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
             parts.append(part(what));
     }
     const QByteArray paragraphs = withFields(label.paragraphs, part);
-    const TextLook look = label.text.over(m_layout.text());
+    TextLook look = label.text.over(m_layout.text());
+    const double value = size_t(point) < series.values.size() ? series.values[size_t(point)] : Missing;
+    const std::optional<uint32_t> told = label.value && !std::isnan(value) ? NumberFormat(format).color(value) : std::nullopt;
+    if (told)
+        look.fill = solid("<a:srgbClr val=\"" + QByteArray::number(*told | 0x1000000, 16).mid(1).toUpper() + "\"/>");
     constexpr double Widest = 0.22; // of the chart
     const QString usual = group.kind == Group::Pie && parts.size() == 2 ? QStringLiteral("\n") : QStringLiteral("; ");
     const QString whole = parts.join(label.separator.isEmpty() ? usual : label.separator);
@@ -445,7 +449,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
     if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
         m_scene.texts.back().whole = whole;
-    if (under && moved.isNull() && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before) {
+    if (under && moved.isNull() && !told && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before) {
         m_scene.texts.back().under = formOf(under->look, under->style).fill;
         const QRectF ink = QTransform().rotate(turn / 60000.0).mapRect(QRectF(-upright.width() / 2 + 3, -upright.height() / 4, upright.width() - 6, upright.height() / 2)).translated(upright.center());
         const QPointF middle = ink.center(), ends[] = { { ink.left(), middle.y() }, { ink.right(), middle.y() }, { middle.x(), ink.top() }, { middle.x(), ink.bottom() } };

@@ -271,6 +271,12 @@ QString NumberFormat::format(double value, const QLocale &given) const
     return sign && !isZero ? QLatin1Char('-') + text : text;
 }
 
+std::optional<uint32_t> NumberFormat::color(double value) const
+{
+    bool sign = false;
+    return partFor(value, &sign).color;
+}
+
 /// Exchanges the signs between the places of numbers. Elsewhere they belong to dates, or stand for themselves.
 static QString withSigns(const QString &pattern, QChar point, QChar group, QChar newPoint, QChar newGroup)
 {

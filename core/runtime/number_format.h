@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 /// A pattern read once and used often. Up to four parts, parted by ";": positive, negative, zero, text.
@@ -17,6 +18,9 @@ public:
 
     /// Patterns for dates take the number as days since 1899-12-30. The language is the pattern's, else this one.
     QString format(double value, const QLocale &locale) const;
+
+    /// 0xRRGGBB, where the pattern paints such values: "[Red]-0".
+    std::optional<uint32_t> color(double value) const;
 
     struct Token {
         enum Kind {
@@ -31,6 +35,7 @@ public:
         int numerals = -1;
         QChar comparison; ///< '<', '=', '>', or 'l' and 'g' with equality, '!' for all others; null: none
         double limit = 0;
+        std::optional<uint32_t> color;
         int percents = 0;
         bool hasTime = false, hasNumber = false, twelveHours = false;
     };

@@ -26,6 +26,16 @@ TEST(NumberFormat, numbers)
         EXPECT_STREQ(c.text, qPrintable(NumberFormat(QString::fromUtf8(c.pattern)).format(c.value, QLocale("en_US")))) << c.pattern << ' ' << c.value;
 }
 
+TEST(NumberFormat, colors)
+{
+    const struct { const char *pattern; double value; std::optional<uint32_t> color; } cases[] = {
+        { "#,##0;[Red]-#,##0", -5, 0xFF0000 }, { "#,##0;[Red]-#,##0", 5, {} }, { "[<0][ROT](0);[GR\xC3\x9CN]0", 0, 0xFF00 },
+        { "[Blue][>=100]0;0", 100, 0xFF }, { "0.0", 1, {} },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.color, NumberFormat(QString::fromUtf8(c.pattern)).color(c.value)) << c.pattern << ' ' << c.value;
+}
+
 TEST(NumberFormat, datesAndTimes)
 {
     const double moment = timeToDate(QDateTime(QDate(2026, 3, 5), QTime(14, 7, 9, 600)));

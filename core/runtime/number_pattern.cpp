@@ -175,10 +175,20 @@ private:
             part.numerals = lower.midRef(5).toInt();
         } else if (!lower.isEmpty() && lower.count(lower[0]) == lower.size() && QStringLiteral("hms").contains(lower[0])) {
             add(part, lower[0] == QLatin1Char('h') ? Token::AllHours : lower[0] == QLatin1Char('m') ? Token::AllMinutes : Token::AllSeconds, lower);
+        } else if (const auto color = colorNames().find(lower); color != colorNames().end()) {
+            part.color = color->second;
         } else {
             readCondition(part, inside);
         }
-        // Whatever is left are colours, which a text can't show.
+    }
+
+    static const std::map<QString, uint32_t> &colorNames()
+    {
+        // German spreadsheets copy their own words.
+        static const std::map<QString, uint32_t> names { { "black", 0 }, { "schwarz", 0 }, { "blue", 0xFF }, { "blau", 0xFF }, { "green", 0xFF00 },
+            { QStringLiteral("gr\u00FCn"), 0xFF00 }, { "cyan", 0xFFFF }, { "red", 0xFF0000 }, { "rot", 0xFF0000 }, { "magenta", 0xFF00FF },
+            { "yellow", 0xFFFF00 }, { "gelb", 0xFFFF00 }, { "white", 0xFFFFFF }, { "weiss", 0xFFFFFF } };
+        return names;
     }
 
     static void readCondition(Part &part, const QString &inside)

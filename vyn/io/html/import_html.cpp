@@ -1,6 +1,7 @@
 #include "vyn/io/html/import_html.h"
 
 #include "core/paint/variant_image.h"
+#include "core/runtime/number_format.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 #include "vyn/model/document/document_queries.h"
@@ -459,6 +460,19 @@ private:
         return m_onlyText || name != QLatin1String("table") || !buildTableGrid(node);
     }
 
+    /// Some spreadsheets leave it to the cell's format to paint losses red.
+    static QColor colorOfNumber(const xmlNode *node, const QColor &otherwise)
+    {
+        while (node && node->type == XML_ELEMENT_NODE && nameOf(node) != QLatin1String("td"))
+            node = node->parent;
+        const bool isCell = node && node->type == XML_ELEMENT_NODE;
+        const QString format = isCell ? attributeOf(node, "sdnum").section(';', 2) : QString(); // after two languages
+        bool isNumber = false;
+        const double value = format.contains('[') ? attributeOf(node, "sdval").toDouble(&isNumber) : 0;
+        const std::optional<uint32_t> color = isNumber ? NumberFormat(format).color(value) : std::nullopt;
+        return color ? QColor(QRgb(*color)) : otherwise;
+    }
+
     HtmlStyle styleOf(const xmlNode *node, const HtmlStyle &around) const
     {
         HtmlStyle style = around.inherited();
@@ -496,6 +510,8 @@ private:
             const int size = attributeOf(node, "size").toInt();
             style.font.size = size > 0 && size < 8 ? sizes[size] : style.font.size;
         }
+        if (name == QLatin1String("font") || name == QLatin1String("td"))
+            style.font.color = colorOfNumber(node, style.font.color);
         KImportProperty::applyDeclarations(&style, attributeOf(node, "style"));
         style.isBlock = style.isBlock || around.holdsBlocks;
         style.font.strike = std::max(style.font.strike, around.font.strike); // a line through a whole text goes through all its parts
