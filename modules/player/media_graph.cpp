@@ -13,8 +13,19 @@ void KMediaGraph::init(const MediaRequest &request)
     m_medium = request.medium;
     m_folder = request.folder;
     m_frames.emplace([this] { tell(); });
+    makePlayer();
+    SetSettings(m_settings);
+    // Whoever only moves the mouse over a long film waits for nothing.
+    constexpr int64_t Large = 8 * 1024 * 1024;
+    const auto data = m_medium->data();
+    if (!data || data->size() < Large)
+        open();
+}
+
+void KMediaGraph::makePlayer()
+{
     m_player = std::make_unique<OfflinePlayer>();
-    if (request.medium->mediaKind() == MediaVideo)
+    if (m_medium->mediaKind() == MediaVideo)
         m_player->setVideoOutput(&*m_frames);
     constexpr int Often = 40;
     m_player->setNotifyInterval(Often);
@@ -29,13 +40,11 @@ void KMediaGraph::init(const MediaRequest &request)
     QObject::connect(m_player.get(), &QMediaPlayer::positionChanged, m_player.get(), [this] { follow(); });
     QObject::connect(m_player.get(), &QMediaPlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
     QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] { tell(); });
-    SetSettings(m_settings);
-    // Whoever only moves the mouse over a long film waits for nothing.
-    constexpr int64_t Large = 8 * 1024 * 1024;
-    const auto data = m_medium->data();
-    if (!data || data->size() < Large)
-        open();
+    QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] {
+        if (m_sinceMove.isValid())
+            m_sinceMove.start();
+        tell();
+    });
 }
 
 void KMediaGraph::open()
@@ -158,8 +167,34 @@ void KMediaGraph::end()
     tell();
 }
 
+/// Sound servers lose streams now and then that seek or begin again: those stand still for good, and only a new one is heard.
+bool KMediaGraph::wakeUp()
+{
+    constexpr int Patience = 1500;
+    const qint64 position = m_player->position(), last = std::exchange(m_lastPosition, position);
+    if (last != position && last >= 0) // whatever is being opened takes the time it needs
+        m_sinceMove.start();
+    if (last != position || m_player->state() != QMediaPlayer::PlayingState || !m_sinceMove.isValid() || m_sinceMove.elapsed() < Patience)
+        return false;
+    m_player->disconnect();
+    m_player->setVideoOutput(static_cast<QAbstractVideoSurface *>(nullptr));
+    m_player.release()->deleteLater(); // it is telling this
+    m_sinceMove.invalidate();
+    m_lastPosition = -1;
+    makePlayer();
+    SetSettings(m_settings);
+    m_player->open(m_file->path());
+    constexpr int Unheard = 1000; // most happens right after a jump, and another one may end the same way
+    const auto start = qint64(m_settings.cut.start), from = position > start + Unheard ? position : start;
+    m_sought = from > 0 ? from : -1;
+    m_player->play();
+    return true;
+}
+
 void KMediaGraph::follow()
 {
+    if (wakeUp())
+        return;
     const MediaCut &cut = m_settings.cut;
     const double position = double(m_player->position()), last = double(m_player->duration()) - cut.end;
     if (m_player->state() == QMediaPlayer::PlayingState && last > 0) {

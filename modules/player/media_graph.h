@@ -5,6 +5,8 @@
 #include "modules/player/video_frames.h"
 #include "vyn/api/interfaces/media.h"
 
+#include <QElapsedTimer>
+
 #include <optional>
 
 /// What plays in shows and on slides: the only place that knows of cuts, fades and loops.
@@ -32,11 +34,14 @@ protected:
     virtual ~KMediaGraph();
 
 private:
+    void makePlayer();
     /// Once: an embedded medium is copied out of its file then.
     void open();
     void end();
     /// Keeps to the part that is to be heard, which grows loud and fades.
     void follow();
+    /// True if what stood still begins again.
+    bool wakeUp();
     void tell();
     void goToSought();
 
@@ -48,6 +53,8 @@ private:
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
     Error m_error = NoError;
+    QElapsedTimer m_sinceMove; ///< while it plays
+    qint64 m_lastPosition = -1;
     qint64 m_sought = -1; ///< where it goes as soon as it can; -1: it is there
     bool m_isAtEnd = false; ///< its last picture stays
 };

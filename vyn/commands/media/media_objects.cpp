@@ -57,6 +57,9 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
         const double length = double(lengthOfMedium(medium.atom.get(), {})); // events run while it is asked
         return selection::change(name, [&] {
             shape->setMedia(medium.atom.get());
+            if (shape->nameValue() == shape->description()) // else somebody named it
+                shape->setNameValue(medium.name);
+            shape->setDescription(medium.name);
             KEzuOperation timing(getSlideBase(shape));
             setMediaLength(timing, shape->id(), length);
             const HRESULT result = timing.store();
