@@ -15,21 +15,27 @@ static void placeWords(CustomGeometry2D &geometry)
 {
     constexpr int Steps = 24;
     constexpr double Side = 2400, Edge = 10;
-    QPainterPath ground;
+    std::vector<QPolygonF> outlines;
     for (const PainterPathItem &item : geometry.buildPaths({ Side, Side })) {
         for (const QPolygonF &outline : item.path.toSubpathPolygons()) {
             if (outline.isClosed())
-                ground.addPolygon(outline);
+                outlines.push_back(outline);
         }
     }
-    const auto isGround = [&](int column, int row) {
-        const auto at = [&](int step) { return qBound(Edge, step * Side / Steps, Side - Edge); };
-        return ground.contains(QPointF(at(column), at(row)));
-    };
+    const auto at = [&](int step) { return qBound(Edge, step * Side / Steps, Side - Edge); };
     bool corners[Steps + 1][Steps + 1];
     for (int row = 0; row <= Steps; ++row) {
+        const double y = at(row);
+        std::vector<double> crossed; // coasts on maps have thousands of points
+        for (const QPolygonF &outline : outlines) {
+            for (int i = 1; i < outline.size(); ++i) {
+                const QPointF from = outline[i - 1], way = outline[i] - from;
+                if ((from.y() > y) != (outline[i].y() > y))
+                    crossed.push_back(from.x() + (y - from.y()) * way.x() / way.y());
+            }
+        }
         for (int column = 0; column <= Steps; ++column)
-            corners[row][column] = isGround(column, row);
+            corners[row][column] = std::count_if(crossed.begin(), crossed.end(), [x = at(column)](double each) { return each < x; }) % 2;
     }
     QRect best;
     for (int top = 0; top < Steps; ++top) {

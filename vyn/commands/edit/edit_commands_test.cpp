@@ -418,6 +418,9 @@ TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
         EXPECT_EQ(letters, title());
     }
     second->undo().Undo(0, 3);
+    charts::active()->selectElement({ chart::Part::Title });
+    EXPECT_EQ(S_OK, run(CmdSelectAll));
+    EXPECT_EQ("Old sales", KVFindReplaceIterator::selectedText()) << "not the slide's shapes";
     KVFindReplaceIterator search;
     KFindTextMatcher what;
     what.text = "sales";

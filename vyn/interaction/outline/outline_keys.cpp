@@ -100,6 +100,7 @@ bool KOutlineTxFilterHelper::removeDragged(IKTextRange *range)
         placeSelection(moved.start, qMin(moved.end(), outline()->GetLength() - 1));
         return true;
     }
+    outline()->sync(); // it may have been dropped into the same text on the slide
     int to = 0;
     const int from = range->GetPos(&to);
     TxBeanGCPRange gone { std::min(from, to), std::abs(to - from) };

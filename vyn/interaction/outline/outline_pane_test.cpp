@@ -6,13 +6,16 @@
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/outline/outline.h"
+#include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -284,6 +287,28 @@ TEST_F(OutlinePaneTest, paragraphsMoveFromSlideToSlide)
         undo.Undo(0, undo.GetUndoCount() - one->first);
         ASSERT_EQ(text(), one->second);
     }
+}
+
+TEST_F(OutlinePaneTest, wordsLeaveTheirPlaceForAnotherInTheSameText)
+{
+    ASSERT_TRUE(view);
+    type("One");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Tab, "\t");
+    type("first");
+    key(Qt::Key_Return, "\r");
+    type("second");
+    drawing::TextFrameControl *edited = selection::editedText();
+    auto *editor = edited ? dynamic_cast<KOutlineTxFilterHelper *>(edited->getFilterHelper()) : nullptr;
+    ASSERT_TRUE(editor);
+    zbase::tv_stdptr<IKTextRange> dragged;
+    edited->getTextSelection(true)->GetRange(text().indexOf("second"), 6, dragged.put());
+    KTransToolGuard step(&second->undo(), u"drag");
+    AbstractTextStream *onSlide = outline()->textFrame()->outline()->locateUnit(text().indexOf("first"))->text;
+    onSlide->InsertText(0, 0, u"second", 6, nullptr, 0);
+    EXPECT_TRUE(editor->removeDragged(dragged.get()));
+    step.done = 1;
+    EXPECT_EQ(text(), "One|secondfirst||");
 }
 
 TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
