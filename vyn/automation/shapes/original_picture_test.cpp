@@ -86,4 +86,14 @@ TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)
     ASSERT_EQ(1u, all.count(KPresentationNotices::LargePictures));
     EXPECT_EQ(QLocale().formattedDataSize(size), all.at(KPresentationNotices::LargePictures));
     EXPECT_EQ(2u, presentation->notices().largePictures().size()) << "only these are made smaller";
+
+    presentation->notices().remove(KPresentationNotices::LargePictures);
+    for (int i = 0; i < 2; ++i) {
+        zbase::tv_stdptr<vynoldapi::Shape> again;
+        const QString file = folder.filePath(QStringLiteral("%1.png").arg(i));
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 70, 60, again.put()));
+        requestShapeCompression({ getCoreShapeOfApiShape(again.get()) });
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(0u, presentation->notices().all().count(KPresentationNotices::LargePictures)) << "they share what was there";
 }

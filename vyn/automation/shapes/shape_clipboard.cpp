@@ -66,7 +66,6 @@
 #include <QMimeData>
 #include <QPointer>
 #include <QRegularExpression>
-#include <QSet>
 #include <QTimer>
 #include <QUrl>
 
@@ -622,7 +621,7 @@ public:
             latest = new NewPictures(presentation);
         return latest;
     }
-    void add(const IKBlipAtom *picture) { m_pictures.insert(picture); }
+    void add(const IKBlipAtom *picture) { ++m_pictures[picture]; }
 
 private:
     void tell()
@@ -631,22 +630,28 @@ private:
         constexpr qint64 Large = 2 << 20;
         qint64 size = 0;
         std::vector<drawing::BlipAtomPtr> large;
+        const auto pictureOf = [](const AbstractShape *shape) { return shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr; };
+        QHash<const IKBlipAtom *, int> shown;
         const auto count = [&](AbstractShape *shape) {
-            IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
-            if (!m_pictures.contains(picture) || !_CanPicDecreResolution(shape, GoodDpi))
+            IKBlipAtom *picture = pictureOf(shape);
+            const int added = m_pictures.value(picture);
+            // Copies of those that were there take no room.
+            if (!added || shown.value(picture) > added || !_CanPicDecreResolution(shape, GoodDpi))
                 return;
             m_pictures.remove(picture);
             large.emplace_back(picture);
             size += picture->source()->size();
         };
-        if (m_presentation->coreDocument())
+        if (m_presentation->coreDocument()) {
+            visitAllShapes(m_presentation->coreDocument(), [&](AbstractShape *shape) { ++shown[pictureOf(shape)]; });
             visitAllShapes(m_presentation->coreDocument(), count);
+        }
         if (size >= Large)
             m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
     }
 
     KVPresentation *const m_presentation;
-    QSet<const IKBlipAtom *> m_pictures; ///< only to be compared: they may be gone
+    QHash<const IKBlipAtom *, int> m_pictures; ///< how often each was added; only to be compared: they may be gone
 };
 
 }

@@ -169,7 +169,7 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
     const struct {
         QRect logo; ///< of 400 by 300
         double top, bottom;
-    } cases[] = { { { 300, 20, 60, 40 }, 0, 0.25 }, { { 20, 240, 60, 40 }, 0.25, 0 }, { { 100, 100, 60, 40 }, 0.125, 0.125 } };
+    } cases[] = { { { 300, 20, 60, 40 }, 0.042, 0.208 }, { { 20, 240, 60, 40 }, 0.208, 0.042 }, { { 100, 100, 60, 40 }, 0.125, 0.125 } };
     resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
     for (const auto &c : cases) {
         QImage page(400, 300, QImage::Format_RGB32);

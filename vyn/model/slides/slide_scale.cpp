@@ -118,10 +118,10 @@ static int edgesIn(const QImage &grey, const QRect &part)
     return edges;
 }
 
-/// Cuts at one side alone what was cut at two, where that spares a logo.
+/// Cuts less at one side and more at the other where that spares a logo, but no more than it takes: words lie on the picture.
 static void spareEdges(drawing::Fill &picture)
 {
-    constexpr int Fine = 200;
+    constexpr int Fine = 200, Steps = 3;
     const drawing::RelativeRectangle even = picture.sourceRectangle();
     IKBlipAtom *atom = even.isNull() ? nullptr : picture.blip().blipAtom();
     const QImage pixels = atom ? atom->image().toImage({ Fine, Fine }) : QImage();
@@ -130,11 +130,12 @@ static void spareEdges(drawing::Fill &picture)
     const QImage grey = pixels.scaled(Fine, Fine, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_Grayscale8);
     const int all = edgesIn(grey, grey.rect());
     const auto lost = [&](const drawing::RelativeRectangle &cut) { return all - edgesIn(grey, cut.of(QRectF(grey.rect())).toRect()); };
-    int least = lost(even);
-    for (const drawing::RelativeRectangle &cut : { drawing::RelativeRectangle(0, 0, 2 * even.right, 2 * even.bottom), drawing::RelativeRectangle(2 * even.left, 2 * even.top, 0, 0) }) {
-        if (const int edges = lost(cut); 2 * edges < least) {
-            picture.setSourceRectangle(cut);
-            least = edges;
+    const int most = lost(even) / 2;
+    for (int step = 1; step <= Steps; ++step) {
+        for (const double by : { -double(step) / Steps, double(step) / Steps }) {
+            const drawing::RelativeRectangle cut(even.left * (1 + by), even.top * (1 + by), even.right * (1 - by), even.bottom * (1 - by));
+            if (lost(cut) < most)
+                return picture.setSourceRectangle(cut);
         }
     }
 }
