@@ -22,6 +22,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 using namespace pptxrw_test;
 using drawing::AbstractShape;
@@ -301,6 +302,7 @@ TEST(PageImport, columnsLieSideBySideWherePlacesHaveNoNumbers)
 
 TEST(PageImport, titlesStayBesideWhatPeoplePlacedInAnotherDesign)
 {
+    registerOffScreenDocuments(); // words are measured
     Deck from({ "Savings" }), to({ "x" });
     ISlide *slide = from.slide(0);
     ASSERT_EQ(S_OK, changeSlideLayout(slide, layoutOfType(from->designs()->masterItem(0), vyLayoutTitleOnly)));
