@@ -9,6 +9,8 @@
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
@@ -102,12 +104,20 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     }
     const KSlideScale scale = KSlideScale::toPagesOf(how.target, QSizeF(how.sourceWidth, how.sourceHeight) / EmuPerTwip);
     if (SUCCEEDED(hr) && scale.changesSize()) {
-        std::vector<WordPlaces> words; // of slides with their own design, which gets another size with them
-        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && how.keepsDesign && i < added; ++i)
-            words.emplace_back(how.target->slides()->item(how.position + i));
+        // Of slides with their own design, which gets another size with them
+        std::vector<WordPlaces> words;
+        PlaceholderShapes placed;
+        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && how.keepsDesign && i < added; ++i) {
+            ISlide *slide = how.target->slides()->item(how.position + i);
+            words.emplace_back(slide);
+            const PlaceholderShapes objects = objectsInPlaces(slide);
+            placed.insert(placed.end(), objects.begin(), objects.end());
+        }
         fit(scale, added);
         if (how.kind != SlidesImportEnvParam::Layouts) // those fit themselves
             fitDesigns(how.target, scale, known);
+        for (VynIndividualShape *object : placed)
+            applyPlaceholderToShape(object, object->follow());
         if (how.kind == SlidesImportEnvParam::Slides)
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)

@@ -666,11 +666,15 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     return hr;
 }
 
+bool isObjectInPlace(VynIndividualShape *shape)
+{
+    return holdsObject(shape) && shape->hasTransform2D() && shape->follow() && !staysWhereItIs(shape);
+}
+
 PlaceholderShapes objectsInPlaces(ISlideBase *slide)
 {
     PlaceholderShapes found = slidePlaceholders(slide);
-    const auto isElsewhere = [](VynIndividualShape *shape) { return !holdsObject(shape) || !shape->hasTransform2D() || !shape->follow() || staysWhereItIs(shape); };
-    found.erase(std::remove_if(found.begin(), found.end(), isElsewhere), found.end());
+    found.erase(std::remove_if(found.begin(), found.end(), [](VynIndividualShape *shape) { return !isObjectInPlace(shape); }), found.end());
     return found;
 }
 

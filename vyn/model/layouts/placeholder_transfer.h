@@ -56,6 +56,7 @@ std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
 /// people placed them.
 void followPlaces(ISlideBase *source, ISlideBase *copy);
 /// Pictures, charts, tables and the like that lie where the layout has them.
+bool isObjectInPlace(VynIndividualShape *shape);
 PlaceholderShapes objectsInPlaces(ISlideBase *slide);
 
 // Of the shapes that lie directly on the page.

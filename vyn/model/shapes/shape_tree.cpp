@@ -14,6 +14,7 @@
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/chart_shapes.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/fit_text.h"
@@ -26,6 +27,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <map>
 #include <set>
 
 using drawing::AbstractShape;
@@ -192,14 +194,39 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
+/// Charts and the like on slides, which go where their places go. Only while a transaction moves places of a layout or master.
+using ObjectsInPlaces = std::vector<ObjectRef<VynIndividualShape>>;
+static thread_local std::map<const VynShapeTree *, ObjectsInPlaces> s_inPlaces;
+
+static void rememberObjects(const VynShapeTree *tree, const VynIndividualShape *place)
+{
+    ObjectsInPlaces &objects = s_inPlaces[tree];
+    for (VynIndividualShape *follower : placeholderFollowers(place)) {
+        const auto isSame = [follower](const auto &known) { return known.get() == follower; };
+        if (!follower->getSlideBase()->isMasterKind() && std::none_of(objects.begin(), objects.end(), isSame) && isObjectInPlace(follower))
+            objects.emplace_back(follower);
+    }
+}
+
+static void moveObjects(const ObjectsInPlaces &objects)
+{
+    for (const auto &object : objects) {
+        if (object && object->getParent() && object->follow())
+            applyPlaceholderToShape(object.get(), object->follow());
+    }
+}
+
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
+    const auto moved = s_inPlaces.extract(this);
     if (type != TransactionCommitting) {
         m_handedOnTexts = {};
         return;
     }
     m_handedOnTexts.handOn();
+    if (moved)
+        moveObjects(moved.mapped());
     std::vector<AbstractModel *> texts;
     if (const AbstractLayerTransaction *changes = getTrans())
         collectTexts(*changes, texts);
@@ -286,6 +313,9 @@ void VynShapeTree::onLayerBeforeModelChange(AbstractModel *model, unsigned hints
     VynIndividualShape *placeholder = hints & ChangeHint::Text && m_slide && m_slide->isMasterKind() ? asPlaceholder(model) : nullptr;
     if (placeholder && isHeaderFooterPlaceholder(placeholder) && model->recorder() && !isTransactionExecuting())
         m_handedOnTexts.remember(placeholder);
+    VynIndividualShape *place = hints & ChangeHint::Anchor && m_slide && m_slide->isMasterKind() ? asPlaceholder(model) : nullptr;
+    if (place && model->recorder() && !isTransactionExecuting())
+        rememberObjects(this, place);
     ShapeTree::onLayerBeforeModelChange(model, hints);
 }
 

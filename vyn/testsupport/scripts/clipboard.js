@@ -317,3 +317,20 @@ charted.Shapes.AddChart2(-1, 51);
 charted.Shapes(2).Copy();
 compared.Shapes.Paste();
 same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(shape.Top)), "29,133,133,191,chart", "a chart beside another");
+
+// With their own design they lie where that has their places, also on slides of another size
+{
+    const wide = Application.Presentations.Add(), own = wide.Slides.Add(1, vyLayoutObject);
+    own.Shapes.AddTable(3, 3);
+    own.Copy();
+    const narrow = Application.Presentations.Add();
+    narrow.PageSetup.SetSlideSize(wide.PageSetup.SlideWidth * 0.75, wide.PageSetup.SlideHeight, 0);
+    narrow.Slides.Add(1, vyLayoutBlank).Select();
+    runCommand("RbPasteSourceFormat");
+    const slide = narrow.Slides(2), edges = shape => [shape.Left, shape.Top, shape.Width].map(Math.round).join();
+    same([narrow.Designs.Count, edges([...slide.Shapes].find(shape => shape.HasTable))], [2, edges(slide.CustomLayout.Shapes(2))], "a table in its own design");
+    for (const deck of [wide, narrow]) {
+        deck.Saved = true;
+        deck.Close();
+    }
+}

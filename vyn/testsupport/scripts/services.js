@@ -189,6 +189,17 @@ same(Math.round(circle().Width / circle().Height * 10), 10, "a circle on a maste
             same(letters(), before, "letters of charts and tables in places, like the words there");
         }
     }
+
+    // Where the layout has the place, until people move them
+    const place = chart(1).Parent.CustomLayout.Shapes(2), frames = [chart, table].map(shapes => [...shapes].find(shape => shape.HasChart || shape.HasTable));
+    const lefts = () => frames.map(frame => Math.round(frame.Left - place.Left)).join();
+    place.Left += 30;
+    same(lefts(), "0,0", "charts and tables whose place moved");
+    report.Undo();
+    same(lefts(), "0,0", "and went back");
+    frames[0].Left += 10;
+    place.Left += 30;
+    same(lefts(), "-20,0", "a chart that people moved");
 }
 
 // Files, for scripts that people start
