@@ -1,4 +1,5 @@
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/model/target_names.h"
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
@@ -466,10 +467,11 @@ TEST_F(EffectKeeperTest, partsOfAChartComeAndGoWithTheirEffects)
     // Series and point of each effect: "-" for all, the first one is all that lies behind.
     const struct {
         std::string parts, withSeries, withoutSeries, withPoint, withoutPoints;
+        const char *lastName;
     } ways[] = {
-        { "-- 0- 1- 2-", "-- 0- 1- 2- 3-", "-- 0- 2- 3-", "-- 0- 1- 2-", "-- 0- 1- 2-" },
-        { "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3 -4", "-- -0 -1" },
-        { "03 13 23 02 22", "03 13 23 33 02 22 32", "03 23 33 02 22 32", "03 13 23 04 14 24 02 22", "" },
+        { "-- 0- 1- 2-", "-- 0- 1- 2- 3-", "-- 0- 2- 3-", "-- 0- 1- 2-", "-- 0- 1- 2-", "Series “Series 3”" },
+        { "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3 -4", "-- -0 -1", "Category 4" },
+        { "03 13 23 02 22", "03 13 23 33 02 22 32", "03 23 33 02 22 32", "03 13 23 04 14 24 02 22", "", "Series “Series 3” Point \"Category 3\"" },
     };
     for (const auto &way : ways) {
         step([&] {
@@ -494,6 +496,8 @@ TEST_F(EffectKeeperTest, partsOfAChartComeAndGoWithTheirEffects)
             }
             return parts.join(QLatin1Char(' ')).toStdString();
         };
+        EXPECT_EQ(chart->frame()->getName() + QLatin1String(": ") + QString::fromUtf8(way.lastName),
+            getEffectTargetDisplayName(chart->frame(), timingOf(slide())->sequences[0].effects.back().target()));
         edit([](chart::Node &root) { chart::addSeries(root); });
         EXPECT_EQ(way.withSeries, moved());
         edit([](chart::Node &root) { chart::removeSeries(root, 1); });
