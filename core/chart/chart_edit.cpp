@@ -303,7 +303,7 @@ static void colorPoint(Node &series, int point, const QByteArray &color, const Q
     replaceFill(*own->make("c:spPr"), color);
 }
 
-static int pointCount(const Node &series)
+int pointCount(const Node &series)
 {
     int count = 0;
     for (const char *data : { "c:val", "c:yVal", "c:cat" }) {

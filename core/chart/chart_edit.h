@@ -81,6 +81,8 @@ bool takesEachLine(const Node &root, const Workbook &workbook, const Range &rang
 void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
+/// As many values or categories as it has, whichever is more.
+int pointCount(const Node &series);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.
 void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme = {});
 /// What people wrote at points whose cells they deleted: nobody sees it, but files would tell it.

@@ -7,7 +7,7 @@
 #include "core/chart/extensions.h"
 #include "core/chart/label_colors.h"
 #include "core/chart/palette.h"
-#include "core/chart/series_listener.h"
+#include "core/chart/parts_listener.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
@@ -255,19 +255,21 @@ const Node &KCTChartLayer::shown() const
     return *m_tree;
 }
 
-static SeriesListener s_seriesListener = nullptr;
+static PartsListener s_partsListener = nullptr;
 
-void setSeriesListener(SeriesListener listener)
+void setPartsListener(PartsListener listener)
 {
-    s_seriesListener = listener;
+    s_partsListener = listener;
 }
 
-static std::vector<int> numbersOfSeries(const Node &root)
+static ShownParts shownParts(const Node &root)
 {
-    std::vector<int> numbers;
-    for (const Node *series : seriesOf(root))
-        numbers.push_back(int(series->number("c:idx")));
-    return numbers;
+    ShownParts parts;
+    for (const Node *series : seriesOf(root)) {
+        parts.series.push_back(int(series->number("c:idx")));
+        parts.points = std::max(parts.points, pointCount(*series));
+    }
+    return parts;
 }
 
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
@@ -283,12 +285,13 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     followLegend(shown(), *root);
     dropLostLabels(shown(), *root);
     sayWhatIsOff(*root);
-    const std::vector<int> before = numbersOfSeries(shown()), after = numbersOfSeries(*root);
+    const ShownParts before = shownParts(shown()), after = shownParts(*root);
     setMarkup(root->toMarkup());
     refresh();
     m_tree = std::move(root); // spares reading what was just written
-    if (s_seriesListener && frame() && !std::is_permutation(before.begin(), before.end(), after.begin(), after.end()))
-        s_seriesListener(frame(), before, after);
+    const bool hasSameSeries = std::is_permutation(before.series.begin(), before.series.end(), after.series.begin(), after.series.end());
+    if (s_partsListener && frame() && !(hasSameSeries && before.points == after.points))
+        s_partsListener(frame(), before, after);
     return hr;
 }
 

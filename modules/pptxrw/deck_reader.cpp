@@ -531,6 +531,21 @@ void DeckReader::readNotes(const QString &part, ISlide *slide)
     setOrigin(notes, part, 0);
 }
 
+/// LibreOffice forgets the number of diagrams: their effects move -1. Only where there are several they can't be told apart.
+static QByteArray withDiagram(QByteArray timing, const VynShapeTree *tree)
+{
+    const QByteArray unknown = "spid=\"-1\"";
+    const drawing::AbstractShape *diagram = nullptr;
+    for (int i = 0; tree && timing.contains(unknown) && i < tree->childCount(); ++i) {
+        if (!tree->childAt(i)->hasSmartArt())
+            continue;
+        if (diagram)
+            return timing;
+        diagram = tree->childAt(i);
+    }
+    return diagram ? timing.replace(unknown, "spid=\"" + QByteArray::number(diagram->id()) + '"') : timing;
+}
+
 HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISlideBase *page)
 {
     xml::Reader reader(markup);
@@ -559,7 +574,12 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
             case "notesStyle"_x: readTextStyles(c, page); break;
             case "hf"_x: readHeaderFooter(c, page); break;
             case "transition"_x: dml::keepElement(c, child, "transition"); break;
-            case "timing"_x: dml::keepElement(c, child, "timing"); break;
+            case "timing"_x:
+                if (m_isFromLibreOffice)
+                    dml::keepMarkup(c, "timing", withDiagram(reader.fragment(), page->getShapeTree()), QStringLiteral("timing"));
+                else
+                    dml::keepElement(c, child, "timing");
+                break;
             default: keepNamed(c, child, "page");
             }
         }

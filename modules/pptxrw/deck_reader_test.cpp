@@ -199,20 +199,44 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     EXPECT_NE(linkOf(1), linkOf(2));
 }
 
+static QString diagram(int id)
+{
+    const QString kind = "http://schemas.openxmlformats.org/drawingml/2006/diagram";
+    return "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"" + QString::number(id) + "\" name=\"Ways\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+           "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm><a:graphic><a:graphicData uri=\"" + kind + "\">"
+           "<dgm:relIds xmlns:dgm=\"" + kind + "\" r:dm=\"rId1\"/></a:graphicData></a:graphic></p:graphicFrame>";
+}
+
+TEST(DeckReader, diagramsMoveAfterLibreOfficeForgotTheirNumber)
+{
+    for (const bool isAlone : { true, false }) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" }, { "extended-properties", "app.xml" } });
+        file.add("app.xml", "extended-properties", "<Properties><Application>LibreOffice/7.4</Application></Properties>");
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+            { { "slideMaster", "master.xml" } });
+        file.add("master.xml", "slideMaster", page("sldMaster", box(4, {}) + diagram(5) + (isAlone ? QString() : diagram(6)), "<p:timing><p:spTgt spid=\"-1\"/></p:timing>"),
+            { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
+        file.add("data.xml", "data", "<x relId=\"rId2\"/>");
+        file.add("drawing.xml", "drawing", "<x xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:spPr/></dsp:sp></dsp:spTree></x>");
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const auto *timing = p->designs()->masterItem(0)->getRecord()->rawParts().find("timing", "timing");
+        ASSERT_TRUE(timing);
+        EXPECT_EQ(isAlone, timing->bytes->read().contains("spid=\"5\"")) << timing->bytes->read().toStdString();
+    }
+}
+
 TEST(DeckReader, drawingsOfDiagramsFindTheirLinksInTheData)
 {
     const auto run = [](const char *word, const char *way) {
         return QStringLiteral("<a:r><a:rPr><a:hlinkClick r:id=\"%1\"/></a:rPr><a:t>%2</a:t></a:r>").arg(QLatin1String(way), QLatin1String(word));
     };
-    const QString diagram = "http://schemas.openxmlformats.org/drawingml/2006/diagram";
-    const QString frame = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"5\" name=\"Ways\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
-                          "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm><a:graphic><a:graphicData uri=\"" + diagram + "\">"
-                          "<dgm:relIds xmlns:dgm=\"" + diagram + "\" r:dm=\"rId1\"/></a:graphicData></a:graphic></p:graphicFrame>";
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
     file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
         { { "slideMaster", "master.xml" } });
-    file.add("master.xml", "slideMaster", page("sldMaster", frame), { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", diagram(5)), { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
     file.add("data.xml", "data", "<x>" + run("one", "rId1") + run("two", "rId2") + "<y relId=\"rId2\"/></x>", { { "hyperlink", "one.html" }, { "hyperlink", "two.html" } });
     file.add("drawing.xml", "drawing", "<x xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:spPr/><dsp:txBody><a:bodyPr/><a:p>"
             + run("two", "") + run("one", "") + "</a:p></dsp:txBody></dsp:sp></dsp:spTree></x>");

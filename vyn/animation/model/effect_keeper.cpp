@@ -1,5 +1,5 @@
 // Effects follow the shapes and paragraphs that they move.
-#include "core/chart/series_listener.h"
+#include "core/chart/parts_listener.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/grouping.h"
@@ -621,50 +621,60 @@ void OnUngrouped(const drawing::GroupShape *group, const QList<drawing::Abstract
     timing.store();
 }
 
-bool isOfSeries(const KEzuEffect &effect, unsigned chart, int series)
+/// The "seriesIdx" or "categoryIdx" of what an effect moves: below 0 for all of them.
+int partOfChart(const KEzuEffect &effect, unsigned chart, const char *index)
 {
     const EffectTarget target = effect.target();
     const MarkupElement *part = target.shape == chart ? target.graphic.child("a:chart") : nullptr;
-    return part && int(part->number("seriesIdx")) == series && !part->value("bldStep").contains(QLatin1String("ategory"));
+    return part ? int(part->number(index, -1)) : -1;
 }
 
-/// A new series moves as the one beside it, if that moves at all.
-bool copySeriesEffects(KEzuOperation &timing, size_t sequence, unsigned chart, int neighbour, int added, bool isBehind)
+/// A new part moves as the one beside it, if that moves at all: each time behind or before it.
+bool copyPartEffects(KEzuOperation &timing, size_t sequence, unsigned chart, const char *index, int neighbour, int added, bool isBehind)
 {
-    std::vector<KEzuEffect> copies;
-    int place = -1;
+    bool isChanged = false;
     const auto &effects = timing.sequences[sequence].effects;
     for (int i = 0; i < int(effects.size()); ++i) {
-        if (!isOfSeries(effects[size_t(i)], chart, neighbour))
+        std::vector<KEzuEffect> copies;
+        for (int next = i; next < int(effects.size()) && partOfChart(effects[size_t(next)], chart, index) == neighbour; ++next) {
+            copies.push_back(effects[size_t(next)]);
+            EffectTarget target = std::as_const(copies.back()).target();
+            target.graphic.child("a:chart")->set(index, added);
+            copies.back().setTarget(target);
+        }
+        if (copies.empty())
             continue;
-        place = isBehind ? i + 1 : place < 0 ? i : place;
-        copies.push_back(effects[size_t(i)]);
-        EffectTarget target = std::as_const(copies.back()).target();
-        target.graphic.child("a:chart")->set("seriesIdx", added);
-        copies.back().setTarget(target);
+        const int count = int(copies.size());
+        int place = isBehind ? i + count : i;
+        for (KEzuEffect &copy : copies)
+            timing.insert(std::move(copy), int(sequence), place++);
+        i += 2 * count - 1;
+        isChanged = true;
     }
-    for (KEzuEffect &copy : copies)
-        timing.insert(std::move(copy), int(sequence), place++);
-    return !copies.empty();
+    return isChanged;
 }
 
-/// Other programs' effects that show a chart series by series.
-void onSeriesChanged(drawing::AbstractShape *chart, const std::vector<int> &before, const std::vector<int> &after)
+/// Other programs' effects that show a chart part by part.
+void onChartChanged(drawing::AbstractShape *frame, const chart::ShownParts &before, const chart::ShownParts &after)
 {
-    ISlideBase *slide = getSlideBase(chart);
+    ISlideBase *slide = getSlideBase(frame);
     if (!slide || !timingBytes(slide))
         return;
-    const unsigned id = chart->id();
+    const unsigned id = frame->id();
     const auto has = [](const std::vector<int> &all, int series) { return std::find(all.begin(), all.end(), series) != all.end(); };
+    const int points = qMax(1, after.points); // those of an emptied chart come back as the first one
     KEzuOperation timing(slide);
     bool isChanged = false;
     for (size_t s = 0; s < timing.sequences.size(); ++s) {
-        for (size_t i = 0; after.size() > 1 && i < after.size(); ++i) {
-            if (!has(before, after[i]))
-                isChanged |= copySeriesEffects(timing, s, id, after[i ? i - 1 : 1], after[i], i > 0);
+        for (size_t i = 0; after.series.size() > 1 && i < after.series.size(); ++i) {
+            if (!has(before.series, after.series[i]))
+                isChanged |= copyPartEffects(timing, s, id, "seriesIdx", after.series[i ? i - 1 : 1], after.series[i], i > 0);
         }
+        for (int point = qMax(1, before.points); point < points; ++point)
+            isChanged |= copyPartEffects(timing, s, id, "categoryIdx", point - 1, point, true);
         isChanged |= removeEffects(&timing.sequences[s], [&](const KEzuEffect &effect) {
-            return std::any_of(before.begin(), before.end(), [&](int series) { return !has(after, series) && isOfSeries(effect, id, series); });
+            const int series = partOfChart(effect, id, "seriesIdx");
+            return (has(before.series, series) && !has(after.series, series)) || partOfChart(effect, id, "categoryIdx") >= points;
         });
     }
     if (isChanged)
@@ -680,5 +690,5 @@ void registerEffectKeeper()
     setAnimationKeeper(&s_keeper);
     drawing::smartart::setDiagramListener(OnSmartArtChanged);
     drawing::setUngroupListener(OnUngrouped);
-    chart::setSeriesListener(onSeriesChanged);
+    chart::setPartsListener(onChartChanged);
 }

@@ -1,4 +1,5 @@
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/model/target_names.h"
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
@@ -446,35 +447,69 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
     EXPECT_TRUE(apart.markup().find("p:bldAsOne"));
 }
 
-TEST_F(EffectKeeperTest, seriesOfAChartComeAndGoWithTheirEffects)
+TEST_F(EffectKeeperTest, partsOfAChartComeAndGoWithTheirEffects)
 {
     zbase::tv_stdptr<vynoldapi::Shape> made;
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, made.put()));
     chart::KCTChartLayer *const chart = chart::chartOf(getCoreShapeOfApiShape(made.get()));
     ASSERT_TRUE(chart);
-    step([&] {
-        KEzuOperation timing(slide());
-        timing.sequences[0].effects.clear();
-        for (const int series : { -3, 0, 1, 2 }) { // the first one is all that lies behind
-            EffectTarget target { chart->frame()->id() };
-            target.graphic = { "p:graphicEl" };
-            target.graphic.add({ "a:chart" }).set("seriesIdx", series).set("categoryIdx", -3).set("bldStep", series < 0 ? "gridLegend" : "series");
-            timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), target));
-        }
-        timing.store();
-    });
-    const auto moved = [&] {
-        QString series;
-        for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects)
-            series += effect.target().graphic.child("a:chart")->value("seriesIdx") + QLatin1Char(' ');
-        return series.toStdString();
+    const auto edit = [&](const std::function<void(chart::Node &)> &change) {
+        step([&] { chart->edit([&](chart::Node &root) { return change(root), S_OK; }); });
     };
-    step([&] { chart->edit([](chart::Node &root) { return chart::addSeries(root), S_OK; }); });
-    EXPECT_EQ("-3 0 1 2 3 ", moved());
-    step([&] { chart->edit([](chart::Node &root) { return chart::removeSeries(root, 1), S_OK; }); });
-    EXPECT_EQ("-3 0 2 3 ", moved());
-    presentation->undo().Undo(0, 2);
-    EXPECT_EQ("-3 0 1 2 ", moved());
+    const auto setPoints = [](int count) {
+        return [count](chart::Node &root) {
+            for (const chart::Node *series : chart::seriesOf(root)) {
+                for (const char *cache : { "c:cat/c:strRef/c:strCache", "c:val/c:numRef/c:numCache" })
+                    const_cast<chart::Node *>(series)->make(cache)->set("c:ptCount", count);
+            }
+        };
+    };
+    // Series and point of each effect: "-" for all, the first one is all that lies behind.
+    const struct {
+        std::string parts, withSeries, withoutSeries, withPoint, withoutPoints;
+        const char *lastName;
+    } ways[] = {
+        { "-- 0- 1- 2-", "-- 0- 1- 2- 3-", "-- 0- 2- 3-", "-- 0- 1- 2-", "-- 0- 1- 2-", "Series “Series 3”" },
+        { "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3", "-- -0 -1 -2 -3 -4", "-- -0 -1", "Category 4" },
+        { "03 13 23 02 22", "03 13 23 33 02 22 32", "03 23 33 02 22 32", "03 13 23 04 14 24 02 22", "", "Series “Series 3” Point \"Category 3\"" },
+    };
+    for (const auto &way : ways) {
+        step([&] {
+            KEzuOperation timing(slide());
+            timing.sequences[0].effects.clear();
+            for (const QString &part : QString::fromStdString(way.parts).split(QLatin1Char(' '))) {
+                EffectTarget target { chart->frame()->id() };
+                target.graphic = { "p:graphicEl" };
+                const auto number = [&part](int i) { return part[i] == QLatin1Char('-') ? -3 : part[i].digitValue(); };
+                target.graphic.add({ "a:chart" }).set("seriesIdx", number(0)).set("categoryIdx", number(1));
+                timing.insert(buildEffectFromPreset(*findEffectCatalogueEntry(KEzuEffect::Entrance, 1), target));
+            }
+            timing.store();
+        });
+        const auto moved = [&] {
+            QStringList parts;
+            for (const KEzuEffect &effect : timingOf(slide())->sequences[0].effects) {
+                QString part;
+                for (const char *index : { "seriesIdx", "categoryIdx" })
+                    part += effect.target().graphic.child("a:chart")->value(index).replace(QLatin1String("-3"), QLatin1String("-"));
+                parts += part;
+            }
+            return parts.join(QLatin1Char(' ')).toStdString();
+        };
+        EXPECT_EQ(chart->frame()->getName() + QLatin1String(": ") + QString::fromUtf8(way.lastName),
+            getEffectTargetDisplayName(chart->frame(), timingOf(slide())->sequences[0].effects.back().target()));
+        edit([](chart::Node &root) { chart::addSeries(root); });
+        EXPECT_EQ(way.withSeries, moved());
+        edit([](chart::Node &root) { chart::removeSeries(root, 1); });
+        EXPECT_EQ(way.withoutSeries, moved());
+        presentation->undo().Undo(0, 2);
+        EXPECT_EQ(way.parts, moved());
+        edit(setPoints(5));
+        EXPECT_EQ(way.withPoint, moved());
+        edit(setPoints(2));
+        EXPECT_EQ(way.withoutPoints, moved());
+        presentation->undo().Undo(0, 2);
+    }
 }
 
 TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)

@@ -1,5 +1,8 @@
 #include "vyn/animation/model/target_names.h"
 
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_parts.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_types.h"
 #include "core/runtime/texts.h"
@@ -51,12 +54,28 @@ static QString smartArtTargetName(const drawing::AbstractShape *diagram, const Q
     return diagram->getName() + QLatin1String(": ") + (words.isEmpty() ? part->getName() : QLatin1Char(' ') + words);
 }
 
+/// Of what other programs' effects show of a chart: a series, a category, or one point. Empty for all that lies behind.
+static QString chartTargetName(const drawing::AbstractShape *frame, const MarkupElement &part)
+{
+    const chart::KCTChartLayer *const chart = chart::chartOf(frame);
+    const int series = int(part.number("seriesIdx", -1)), category = int(part.number("categoryIdx", -1));
+    if (!chart || (series < 0 && category < 0))
+        return {};
+    if (series < 0)
+        return chart::categoryNames(chart->shown(), chart->workbook().get()).value(category);
+    return chart::nameOf(chart->shown(), { chart::Part::Series, series, qMax(category, -1) });
+}
+
 QString getEffectTargetDisplayName(const drawing::AbstractShape *shape, const EffectTarget &target)
 {
     if (!shape)
         return {};
     if (!target.point().isNull())
         return smartArtTargetName(shape, target.point());
+    if (const MarkupElement *part = target.graphic.child("a:chart")) {
+        const QString words = chartTargetName(shape, *part);
+        return words.isEmpty() ? shape->getName() : shape->getName() + QLatin1String(": ") + words;
+    }
     LONG type = 0;
     const_cast<drawing::AbstractShape *>(shape)->GetShapeType(&type);
     if (type >= drawing::OldWordArtFirst && type <= drawing::OldWordArtLast)
