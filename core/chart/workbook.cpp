@@ -1064,10 +1064,10 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         return;
     }
     const std::optional<Amount> plain = readEither(text, signs), measure = plain || isName ? std::nullopt : readMeasure(text, signs), &amount = plain ? plain : measure;
-    if (!amount && exact && !isName) { // "12.4 M"
+    if (!amount && exact && !isName) { // "12.4 M", "▼ 2.9%"
         const QString date = datePattern({ *exact }, { text.trimmed() });
         set(sheet, row, column, *exact);
-        setFormat(place, date.isNull() ? QStringLiteral("General") : date);
+        setFormat(place, !date.isNull() ? date : text.contains(QLatin1Char('%')) ? QStringLiteral("0.0%") : QStringLiteral("General"));
         return;
     }
     if (!amount) {

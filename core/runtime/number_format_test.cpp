@@ -31,6 +31,7 @@ TEST(NumberFormat, colors)
     const struct { const char *pattern; double value; std::optional<uint32_t> color; } cases[] = {
         { "#,##0;[Red]-#,##0", -5, 0xFF0000 }, { "#,##0;[Red]-#,##0", 5, {} }, { "[<0][ROT](0);[GR\xC3\x9CN]0", 0, 0xFF00 },
         { "[Blue][>=100]0;0", 100, 0xFF }, { "0.0", 1, {} },
+        { "[<0][RED]\"- \"0.0%;[GREEN]\"+ \"0.0%", 5, 0xFF00 },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.color, NumberFormat(QString::fromUtf8(c.pattern)).color(c.value)) << c.pattern << ' ' << c.value;

@@ -904,11 +904,12 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "yyyy|ywww|ywwg", "....|....|...c" }, // headings before the rows, too
         { "yg----|ggy---", "cc....|ccc..." }, // shifts: the first of a row is no heading
         { "bb|kn|kk|tn", "..|.l|..|ll" },
-        { "bb|-f|--", "..|.l|.." },
+        { "bb|-f|-p|--", "..|.l|.l|.." },
     };
     const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" }, { 'o', "#ffa500" }, { 'l', "#e9ebf5" }, { 'm', "#cfd5ea" },
         { 'k', "none;color:#212529" }, { 'n', "none;color:#c00000" }, { 't', "none'><span style='background:green;color:white" },
-        { 'f', "none' sdval='-5' sdnum='1033;1031;0;[ROT]-0" } }; // f: red by its number format
+        // Red and green by their number formats.
+        { 'f', "none' sdval='-5' sdnum='1033;1031;0;[ROT]-0" }, { 'p', "none' sdval='5' sdnum='1033;0;[<0][RED]&quot;\xE2\x96\xBC &quot;0.0%;[GREEN]&quot;\xE2\x96\xB2 &quot;0.0%" } };
     for (const auto &design : designs) {
         QByteArray markup = "<table>";
         for (const QString &row : QString(design.rows).split('|')) {

@@ -470,7 +470,10 @@ private:
         bool isNumber = false;
         const double value = format.contains('[') ? attributeOf(node, "sdval").toDouble(&isNumber) : 0;
         const std::optional<uint32_t> color = isNumber ? NumberFormat(format).color(value) : std::nullopt;
-        return color ? QColor(QRgb(*color)) : otherwise;
+        if (!color)
+            return otherwise;
+        const QColor own { QRgb(*color) };
+        return own.green() == 255 && own != Qt::white ? own.darker() : own; // the pure green of gains can't be read on slides
     }
 
     HtmlStyle styleOf(const xmlNode *node, const HtmlStyle &around) const

@@ -599,11 +599,6 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
         object->setAttribute("showAsIcon", "1");
     object->setAttribute("r:id", "rId1");
     object->setAttribute("progId", isPackage || isDocument || (file.isLinked && program) ? program->progId : QStringLiteral("Package"));
-    // By which people resized it: later pictures keep that scale.
-    if (const IKBlipAtom *shown = frame->picture().blip().blipAtom()) {
-        object->setAttribute("imgW", QString::number(qint64(shown->image().widthIn(zpt::LengthUnit::Emu))));
-        object->setAttribute("imgH", QString::number(qint64(shown->image().heightIn(zpt::LengthUnit::Emu))));
-    }
     if (file.isLinked)
         object->add("p:link")->setAttribute("updateAutomatic", "1");
     else
@@ -623,5 +618,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
         relation("oleObject", QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"),
             zbase::byteSource(isDocument ? file.bytes : wrapper(name, file.bytes), QStringLiteral("ppt/embeddings/oleObject1.bin")));
     frame->setRawParts(raw);
-    KVynOleCoreObject(frame).showPicture(frame->extents());
+    // Later pictures keep the scale that the place gave to this one.
+    const zpt::VariantImage shown = frame->picture().blip().blipAtom()->image();
+    KVynOleCoreObject(frame).showPicture({ shown.widthIn(zpt::LengthUnit::Emu), shown.heightIn(zpt::LengthUnit::Emu) });
 }

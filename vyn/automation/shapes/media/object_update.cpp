@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
+#include "core/markup/zip_archive.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
@@ -19,9 +20,11 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QBuffer>
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <set>
@@ -49,6 +52,32 @@ QImage trimmed(const QImage &page)
     }
     const QRect blank = page.rect() & QRect(0, 0, 96, 32); // a whole white page would cover the slide
     return page.copy(used.isEmpty() ? blank : used);
+}
+
+/// Headers and footers are for paper: on a slide they would pass for cells, far from the others. A copy, where the file has any.
+QString withoutPageTexts(const QString &path, const QString &folder)
+{
+    static const QRegularExpression inWorkbooks(QStringLiteral("<headerFooter\\b.*</headerFooter>"), QRegularExpression::DotMatchesEverythingOption),
+        inOpenSheets(QStringLiteral("<style:(header|footer)>"));
+    constexpr int64_t Longest = 100 << 20;
+    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
+    QFile copy(folder + QLatin1Char('/') + QFileInfo(path).fileName());
+    if (!archive || !copy.open(QIODevice::WriteOnly))
+        return path;
+    opc::KZipWriter writer(&copy);
+    for (const opc::ZipEntry &entry : archive->entries()) {
+        const bool isRead = entry.unpacked <= Longest && (entry.name.startsWith(QLatin1String("xl/worksheets/sheet")) || entry.name == QLatin1String("styles.xml"));
+        QByteArray bytes = isRead ? archive->read(entry, Longest) : QByteArray();
+        if (bytes.contains("<headerFooter") || bytes.contains("<style:header>") || bytes.contains("<style:footer>")) {
+            bytes = QString::fromUtf8(bytes).remove(inWorkbooks).replace(inOpenSheets, QStringLiteral("<style:\\1 style:display=\"false\">")).toUtf8();
+            QBuffer changed(&bytes);
+            changed.open(QIODevice::ReadOnly);
+            writer.store(entry.name, &changed);
+        } else {
+            writer.copy(entry, entry.name, *archive);
+        }
+    }
+    return writer.finish() && copy.flush() ? copy.fileName() : path;
 }
 
 struct Request {
@@ -154,9 +183,11 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
         const HRESULT hr = file.read(path, nullptr);
         return SUCCEEDED(hr) ? pictureOfSlide(file.document(), item.toInt(), picture) : hr;
     }
-    const TemporaryFolder folder;
+    const TemporaryFolder folder, source;
+    const QString suffix = QFileInfo(path).suffix().toLower();
+    const bool isSheet = suffix == QLatin1String("xlsx") || suffix == QLatin1String("xlsm") || suffix == QLatin1String("ods");
     QString made;
-    const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);
+    const HRESULT hr = runOdfConverter(isSheet && source.isValid() ? withoutPageTexts(path, source.path()) : path, "png", folder.path(), work, &made);
     if (FAILED(hr))
         return hr;
     constexpr int PerMeter = 3780; // 96 an inch, whatever this screen has

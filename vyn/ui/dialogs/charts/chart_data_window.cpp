@@ -81,7 +81,7 @@ QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList
             const auto span = [&](const QRegularExpression &form) { return std::clamp(form.match(tag.captured()).captured(1).toInt(), 1, MostMerged); };
             const int row = exact.size(), column = exact.last().size();
             for (int i = 0; i < span(down); ++i) {
-                for (int k = 0; k < span(across) && (i || k); ++k)
+                for (int k = i ? 0 : 1; k < span(across); ++k)
                     covered.emplace(row + i, column + k);
             }
             exact.last().append(number.match(tag.captured()).captured(1));
@@ -837,9 +837,12 @@ public:
     /// Others get the values, other cells the formulas, which ask for what lies around them unless they move.
     void copy(bool moves = false) const
     {
-        const Range range = selected();
+        Range range = selected();
         if (range.isEmpty())
             return;
+        // The empty cells behind the last ones, of which the sheet has hundreds, would cover other people's figures.
+        range.bottom = std::clamp(sheet()->book().rowCount(range.sheet) - 1, range.top, range.bottom);
+        range.right = std::clamp(sheet()->book().columnCount(range.sheet) - 1, range.left, range.right);
         QStringList lines;
         CopiedFormulas formulas { range.top, range.left, moves, {} };
         for (int row = range.top; row <= range.bottom; ++row) {
