@@ -3,13 +3,28 @@
 #include "core/drawing/light.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace drawing {
+
+/// Colours of pictures have 256 steps. A new design compares millions of them.
+static double linearPart(quint16 part)
+{
+    constexpr int Step = 257;
+    static const std::vector<double> steps = [] {
+        std::vector<double> all;
+        for (int i = 0; i < 256; ++i)
+            all.push_back(toLinear(i / 255.0));
+        return all;
+    }();
+    return part % Step ? toLinear(part / 65535.0) : steps[part / Step];
+}
 
 double contrast(const QColor &a, const QColor &b)
 {
     const auto light = [](const QColor &color) {
-        return 0.2126 * toLinear(color.redF()) + 0.7152 * toLinear(color.greenF()) + 0.0722 * toLinear(color.blueF()) + 0.05;
+        const QRgba64 parts = color.rgba64();
+        return 0.2126 * linearPart(parts.red()) + 0.7152 * linearPart(parts.green()) + 0.0722 * linearPart(parts.blue()) + 0.05;
     };
     const double first = light(a), second = light(b);
     return std::max(first, second) / std::min(first, second);

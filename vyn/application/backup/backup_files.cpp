@@ -7,11 +7,13 @@
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QHash>
 #include <QStorageInfo>
+#include <QtEndian>
 
 #include <cerrno>
 
@@ -150,10 +152,25 @@ void backup::setBase(const QString &path, const QByteArray &version)
     ::setxattr(QFile::encodeName(path).constData(), BaseAttribute, version.constData(), size_t(version.size()), 0);
 }
 
+/// The list of its parts ends a package, and tells what they hold. Other files are told by all of them.
+static qint64 placeOfContents(QFile &file)
+{
+    constexpr int EndSize = 22, ListPlace = 16;
+    const QByteArray end = file.seek(file.size() - EndSize) ? file.read(EndSize) : QByteArray();
+    const qint64 list = end.size() == EndSize && end.startsWith("PK\5\6") ? qFromLittleEndian<quint32>(end.constData() + ListPlace) : 0;
+    return list < file.size() ? list : 0;
+}
+
 QByteArray backup::versionOf(const QString &document)
 {
-    const QFileInfo file(document);
-    return QByteArray::number(file.size()) + ' ' + QByteArray::number(file.lastModified().toMSecsSinceEpoch());
+    constexpr qint64 QuicklyRead = 16 << 20;
+    QFile file(document);
+    const QByteArray size = QByteArray::number(file.size()) + ' ';
+    const qint64 place = openToRead(file) ? placeOfContents(file) : 0, count = file.size() - place;
+    // Programs that keep folders alike give the same content another time.
+    if (count <= QuicklyRead && file.isOpen() && file.seek(place))
+        return size + QCryptographicHash::hash(file.read(count), QCryptographicHash::Md5).toHex();
+    return size + QByteArray::number(QFileInfo(document).lastModified().toMSecsSinceEpoch());
 }
 
 QByteArray backup::baseOf(const QString &path)

@@ -30,6 +30,7 @@ Place placeOf(const QString &path);
 /// Which version of the document its work began from. Others may save theirs later, by whatever clock. Kept like the place.
 void setBase(const QString &path, const QByteArray &version);
 QByteArray baseOf(const QString &path);
+/// By what it holds, not by its time, unless it is large and no package.
 QByteArray versionOf(const QString &document);
 
 /// Backups that nobody holds, the latest first.

@@ -261,7 +261,10 @@ public:
     {
         // The file of an embedded one lies where nobody finds it.
         // And who may not write there shouldn't be sent there again.
-        const QString own = QFileInfo(presentation->fullPath()).path();
+        // One that was renamed is found from the folder above.
+        QString own = QFileInfo(presentation->fullPath()).path();
+        while (QDir::isAbsolutePath(own) && !QFileInfo::exists(own))
+            own = QFileInfo(own).path();
         // Nor should anything be left among temporary files, where mail programs put what they open.
         if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own))
             return own;

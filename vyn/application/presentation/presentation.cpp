@@ -10,6 +10,7 @@
 #include "core/store/data_layer.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/api/interfaces/document_faces.h"
 #include "vyn/api/interfaces/player.h"
@@ -73,6 +74,7 @@ void KVynFileLock::remember(const QString &path)
 {
     m_remembered = path;
     m_stamp = stampOf(path);
+    m_version = backup::versionOf(path);
 }
 
 void KVynFileLock::mistrust(const QString &path)
@@ -81,10 +83,15 @@ void KVynFileLock::mistrust(const QString &path)
     m_stamp = {};
 }
 
-bool KVynFileLock::isChangedByOthers(const QString &path) const
+bool KVynFileLock::isChangedByOthers(const QString &path)
 {
     const Stamp now = stampOf(path);
-    return path == m_remembered && now.size >= 0 && !(now == m_stamp);
+    if (path != m_remembered || now.size < 0 || now == m_stamp)
+        return false;
+    if (now.size != m_stamp.size || backup::versionOf(path) != m_version)
+        return true;
+    m_stamp = now;
+    return false;
 }
 
 bool KVynFileLock::isTakenAway(const QString &path) const

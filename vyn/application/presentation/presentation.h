@@ -53,7 +53,7 @@ public:
     /// It is newer than this document.
     void mistrust(const QString &path);
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
-    bool isChangedByOthers(const QString &path) const;
+    bool isChangedByOthers(const QString &path);
     /// Its folder is still there, but others have renamed, moved or deleted it.
     bool isTakenAway(const QString &path) const;
 
@@ -67,6 +67,7 @@ private:
 
     QString m_path, m_remembered;
     Stamp m_stamp;
+    QByteArray m_version; ///< for files that only got another time
     FileLock m_lock = NoFileLock;
 };
 

@@ -624,9 +624,17 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
 {
     TestProgram program;
     const QString folder = program.application->autoRecoverFolder(), path = program.file("shared.pptx");
-    const auto saveElsewhere = [&path] { // by a clock that is late
+    const auto setLate = [&path] { // as programs do that keep folders alike
         QFile theirs(path);
         EXPECT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(QFileInfo(path).lastModified().addSecs(-60), QFileDevice::FileModificationTime));
+    };
+    const auto saveElsewhere = [&] { // by a clock that is late
+        constexpr int TimeInList = 12;
+        QByteArray bytes = read(path);
+        char &time = bytes.data()[bytes.lastIndexOf("PK\1\2") + TimeInList];
+        time = char(time ^ 1);
+        write(path, bytes);
+        setLate();
     };
     ASSERT_EQ(saveAs(program.addPresentation(), path), S_OK);
     KVPresentation *recovered = program.application->presentations()->findByPath(path);
@@ -666,6 +674,10 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
     ASSERT_TRUE(QFile::rename(lost + "-", lost) && QFile::resize(path, QFileInfo(path).size() / 2));
     recovered = program.open(lost);
     ASSERT_TRUE(recovered);
+    EXPECT_EQ(recovered->Save(), S_OK);
+    // Nobody is asked about another time of the same content.
+    setLate();
+    edit(recovered);
     EXPECT_EQ(recovered->Save(), S_OK);
 }
 

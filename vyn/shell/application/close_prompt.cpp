@@ -10,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -18,6 +19,7 @@
 #include "vyn/shell/application/qt_application.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <QScreen>
 #include <QWidget>
@@ -66,6 +68,22 @@ static bool isShownElsewhere(KVPresentation *presentation)
     return show && main && show->hasOwnWidget() && !show->GetDeskWindow() && !main->screen()->geometry().contains(x, y);
 }
 
+QString folderOfNamesake(KVPresentation *presentation)
+{
+    const QFileInfo own(presentation->fullPath());
+    KVPresentations *all = presentation->application()->presentations();
+    QString folder;
+    for (uint32_t i = 0; KVPresentation *other = all->presentationAt(i); ++i) {
+        const QFileInfo file(other->fullPath());
+        if (other == presentation || file.fileName() != own.fileName() || file.path() == own.path())
+            continue;
+        if (file.dir().dirName() == own.dir().dirName())
+            return QStringLiteral(" (%1)").arg(own.path());
+        folder = QStringLiteral(" (%1)").arg(own.dir().dirName());
+    }
+    return folder;
+}
+
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
@@ -87,7 +105,7 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     if (presentation->isSaved())
         return true;
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
-    question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());
+    question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName() + folderOfNamesake(presentation));
     const int answer = KxApplication::ExecMessageBox(
         question, {}, BoxYesNoCancel | BoxWarning, { button("&Save"), button("Do&n't Save"), button("Cancel") });
     if (answer != AnswerYes) {

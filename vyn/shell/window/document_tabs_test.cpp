@@ -24,7 +24,9 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/pages/normal_page.h"
 
+#include <QDir>
 #include <QDropEvent>
+#include <QFileInfo>
 #include <QMimeData>
 #include <QUrl>
 
@@ -203,6 +205,18 @@ TEST_F(DocumentTabsTest, whatCanOnlyBeReadIsCalledSo)
     EXPECT_EQ(tabs().last(), "held.pptx (Read-Only)");
     EXPECT_EQ(held->SaveAs(zbase::tv_bstr(program->file("mine.pptx")).get(), KVariant(), 11, {}), S_OK);
     EXPECT_EQ(tabs().last(), "mine.pptx");
+}
+
+TEST_F(DocumentTabsTest, filesOfOneNameAreToldApart)
+{
+    for (const char *name : { "March/Speech.pptx", "May/Speech.pptx" }) {
+        const QString path = program->file(name);
+        QDir().mkpath(QFileInfo(path).path());
+        first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
+        zbase::tv_stdptr<KVPresentation> opened;
+        ASSERT_EQ(S_OK, program->application->presentations()->openFile(path, {}, opened.put()));
+    }
+    EXPECT_EQ(tabs().mid(2), QStringList({ "Speech.pptx (March)", "Speech.pptx (May)" }));
 }
 
 TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)

@@ -23,6 +23,8 @@
 #include <QApplication>
 #include <QScreen>
 #include <QHBoxLayout>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QVBoxLayout>
 #include <QPaintEvent>
 #include <QPainter>
@@ -319,6 +321,8 @@ void KxVynSubWindow::refreshTitle()
     window->GetCaption(name.put());
     QString title = name.toQString();
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (presentation)
+        title += folderOfNamesake(presentation);
     const auto protection = document->service<IKPresDocumentProtection>();
     if ((presentation && presentation->IsReadOnly()) || (protection && (protection->IsReadOnly() || protection->IsReadOnly2())))
         title += tr(" (Read-Only)");
@@ -337,6 +341,12 @@ void KxVynSubWindow::refreshTitle()
     frame->setWindowTitle(title);
     if (KxMainWindow *main = mainWindow())
         main->updateTitle();
+    // Another file of the same name may have come or gone.
+    const auto *outer = qobject_cast<QMdiSubWindow *>(frame);
+    for (const QMdiSubWindow *other : outer && outer->mdiArea() ? outer->mdiArea()->subWindowList() : QList<QMdiSubWindow *>()) {
+        if (auto *shown = qobject_cast<KxSubWindow *>(other->widget()))
+            shown->refreshTitle();
+    }
 }
 
 void KxVynSubWindow::leavePrintPreview()
