@@ -457,6 +457,7 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     {
         KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
         object->setRawParts({});
+        object->setExtents(object->extents() * 3); // as in a large placeholder: its scale stays
         KVynOleCoreObject::embed(object, { "sheet.xlsx", "PK\3\4 not really" }, false);
         step.done = 1;
     }
