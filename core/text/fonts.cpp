@@ -355,12 +355,15 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     static const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"),
         QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
         QStringLiteral("Standard Symbols PS"), QStringLiteral("Noto Color Emoji") };
+    const bool isArabic = QChar::script(character) == QChar::Script_Arabic || (character >= 0x600 && character < 0x700);
     static QHash<uint64_t, QString> known;
     QString &answer = known[uint64_t(japanese) << 32 | character];
     if (answer.isEmpty()) {
         answer = first;
         for (const QString &other : others) {
             const QString &family = japanese && other == others[2] ? others[3] : other;
+            if (&other == others && !isArabic)
+                continue; // its hyphens lie on the line
             if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
                 answer = family;
                 break;

@@ -103,6 +103,8 @@ private:
         } else if (!m_groups.empty()) {
             if (m_around && m_groups.size() == m_around->depth)
                 endNote();
+            if (m_groups.size() == 1 && !m_runs.empty())
+                endParagraph(); // the last one may have no mark, but still has its own format
             m_group = std::move(m_groups.back());
             m_groups.pop_back();
         }

@@ -288,7 +288,15 @@ bool isLost(const QColor &before, const QColor &now, const Ground &ground, doubl
     return was >= Seen && inkOn(now, ground).least < leastNow(was, now, ofLetters);
 }
 
-void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
+/// Marked words lie on their highlight.
+static Ground groundOfWords(KTextFontBase *font, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
+{
+    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    const QColor color = highlight.type() == drawing::FillSolid ? drawing::FillFetcher(now, highlight).fillColor() : QColor();
+    return isSolid(color) ? Ground { drawing::FillFetcher(before, highlight).fillColor(), color } : around;
+}
+
+void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
     TxBeanGCPRange run;
     for (int at = 0; at < text->GetLength(); at = run.end()) {
@@ -296,6 +304,7 @@ void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::Sch
         int isInherited = 0;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
             return;
+        const Ground ground = groundOfWords(font.get(), around, before, now);
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
         const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
         const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
@@ -491,7 +500,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
-        Ground ground = groundAt(words);
+        Ground around = groundAt(words), ground = around;
         auto *visual = isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
@@ -515,8 +524,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
             if (visual) {
                 words = placeOfText(line);
-                ground = groundAt(words);
+                around = groundAt(words);
             }
+            ground = around;
             run = line;
             if (!ground.before.isValid() || !ground.now.isValid())
                 continue;
@@ -529,6 +539,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                     return;
                 run = { at, std::min(run.end(), line.end()) - at };
+                ground = groundOfWords(font.get(), around, colorsBefore, colorsNow);
                 int isInherited = 0;
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();

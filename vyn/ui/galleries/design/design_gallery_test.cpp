@@ -403,11 +403,13 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     const struct {
         drawing::Fill box;
         Color ink, ground;
+        bool isHighlight = false;
     } cases[] = {
         { drawing::Fill(Color::fromQColor(Qt::yellow)), Color(Color::Text1), Color::fromQColor(Qt::yellow) },
         { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
         { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
         { drawing::Fill(), Color::fromQColor(Qt::white), Color(Color::Text1) }, // filled by its style
+        { drawing::Fill(drawing::FillNone), Color(Color::Text1), Color::fromQColor(Qt::yellow), true },
     };
     const ThemeSet day = colorsOf(master);
     auto colors = std::make_shared<drawing::ThemeColorScheme>(*day.colors);
@@ -438,6 +440,9 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(c.ink)));
             zav::KPropertyBagRef color(getDefaultTextPropTable());
             color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+            const auto highlight = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(c.ground)));
+            if (c.isHighlight)
+                color.set(Chp::Highlight, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(highlight.get())));
             texts.back()->SetTextProp({ 0, 4 }, color.get(), TxMerge, 0, 0, nullptr);
         }
         if (isMode)
