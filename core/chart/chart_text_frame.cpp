@@ -292,6 +292,17 @@ void KCTTextFrame::writeFormats(Node &element, const Node &text) const
         carryOver(m_written->find("a:p/a:r/a:rPr"), text.find("a:p/a:r/a:rPr"), *run);
 }
 
+/// One run of the same letters: another look leaves automatic words automatic.
+static bool hasSameWords(const Node &before, const Node &now)
+{
+    const auto words = [](const Node &text) {
+        const std::vector<Node *> paragraphs = text.all("a:p"), runs = paragraphs.size() == 1 ? paragraphs.front()->all("a:r") : std::vector<Node *>();
+        return runs.size() == 1 ? runs.front()->find("a:t") : nullptr;
+    };
+    const Node *first = words(before), *second = words(now);
+    return first && second && first->text() == second->text();
+}
+
 void KCTTextFrame::write()
 {
     std::unique_ptr<Node> body = chart() && textstream() && m_written ? written() : nullptr;
@@ -305,7 +316,8 @@ void KCTTextFrame::write()
         Node *element = elementOf(root, m_of, m_of.part != Part::Title && m_of.part != Part::AxisTitle);
         if (!element)
             return E_FAIL;
-        hasOwnWords(m_of) ? writeWords(*element, *text) : writeFormats(*element, *text);
+        const bool isAutomatic = !element->find("c:tx/c:rich") && hasSameWords(*m_written, *text);
+        hasOwnWords(m_of) && !isAutomatic ? writeWords(*element, *text) : writeFormats(*element, *text);
         return S_OK;
     });
     if (SUCCEEDED(hr)) {

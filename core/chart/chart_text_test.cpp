@@ -124,6 +124,9 @@ TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
     KCTTextFrame *title = chart->textFrame({ Part::Title });
     const QString words = textOf(title);
     EXPECT_FALSE(words.isEmpty());
+    EXPECT_EQ(S_OK, run(commands.GetCmdBasicFont(), CmdUnderline));
+    EXPECT_TRUE(chart->markup().contains("u=\"sng\""));
+    EXPECT_FALSE(chart->shown().find("c:chart/c:title/c:tx")) << "it still follows the series";
     KTransToolGuard step(document->tool.get(), u"type");
     title->textstream()->InsertText(0, 0, u"A", 1, nullptr, 0);
     title->textstream()->InsertText(1, 0, u"B", 1, nullptr, 0);
