@@ -429,6 +429,9 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
 
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
 {
+    ISlideBase *former = slide->getFollowedSlide();
+    const bool isOtherDesign = former && layout && former->getFollowedSlide() != layout->getFollowedSlide();
+    const ThemeLook look = themeLook(slide);
     std::vector<std::pair<VynIndividualShape *, VynIndividualShape *>> places;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (shape->follow() && !isPlaceless(shape))
@@ -445,6 +448,10 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     }
     moveShapesToSlideEdge(slide, left);
     fitPlaceholders(slide);
+    if (isOtherDesign) {
+        followDesign(slide, look);
+        keepWordsSeen(slide, slide, former);
+    }
     return hr;
 }
 
