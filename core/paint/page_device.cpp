@@ -268,7 +268,10 @@ private:
 
     void drawEdge(const QPainterPath &path)
     {
-        if (m_hasEdge && m_document->pen().style() == Qt::NoPen)
+        if (!m_hasEdge || m_document->pen().style() != Qt::NoPen)
+            return;
+        // What covers all that can be seen, such as the background, would become a frame.
+        if (!m_document->hasClipping() || !m_document->combinedTransform().map(path).contains(m_clip.adjusted(1, 1, -1, -1)))
             m_document->strokePath(path, QPen(Qt::black, 0));
     }
 

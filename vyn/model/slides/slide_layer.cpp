@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_layer.h"
 
 #include "core/base/com_object.h"
+#include "core/layer/change_hints.h"
 #include "core/store/trans_command.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
@@ -160,6 +161,7 @@ static void refreshTheme(SlideLayer *slide)
 void SlideLayer::onThemeChanged()
 {
     refreshTheme(this);
+    notifyModelChanged(ChangeHint::Theme); // the background has the colours, too, and what the slide shows of its master
     IPresentation *presentation = m_slide->getPresentation();
     IPresentationHost *host = hostOf(this);
     if (host && presentation && !presentation->isInUpdateScope())
