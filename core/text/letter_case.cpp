@@ -5,7 +5,7 @@
 int languageOfCapitals(const QString &text, int at, int language)
 {
     constexpr int Turkish = 0x1F, Family = 0x3FF;
-    if ((language & Family) != Turkish || text[at].toLower() != QLatin1Char('i'))
+    if (text[at].toLower() != QLatin1Char('i'))
         return language;
     // No Turkish word ends like "drill", "class", "English", "month" or "city".
     static const QRegularExpression own(QStringLiteral("[çğıöşüÇĞİÖŞÜ]")),
@@ -20,6 +20,11 @@ int languageOfCapitals(const QString &text, int at, int language)
         return text.mid(start, end - start);
     };
     const QString line = around([](QChar c) { return c != QLatin1Char('\r'); });
+    // Nor does anybody mark Turkish on other computers, whose languages don't have these letters.
+    static const QRegularExpression turkish(QStringLiteral("[ğıĞİ]"));
+    if ((language & Family) != Turkish && !line.contains(turkish))
+        return language;
+    language = (language & Family) == Turkish ? language : Turkish;
     const bool isForeign = around([](QChar c) { return c.isLetter(); }).contains(foreign)
         || (!line.contains(own) && (line.contains(foreign) || line.contains(english)));
     return isForeign ? 0 : language;

@@ -159,6 +159,7 @@ same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
 const foreign = slide.Shapes.AddTextbox(1, 50, 450, 400, 40), letters = foreign.TextFrame.TextRange;
 for (const [language, written, changes] of [
     [0x41F, "ılık içki", [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]],
+    [0x409, "Sağlıklı bilgi", [[3, "SAĞLIKLI BİLGİ"], [2, "sağlıklı bilgi"]]], // nobody marks it
     [0x408, "οδός", [[3, "ΟΔΌΣ"], [4, "Οδός"]]], // σ ends words as ς
     [0x409, "see a.example, e.g. today. or not", [[1, "See a.example, e.g. today. Or not"]]],
     [0x407, "Straße z. B. am 5. mai. ja", [[1, "Straße z. B. am 5. mai. Ja"], [3, "STRAẞE Z. B. AM 5. MAI. JA"], [2, "straße z. b. am 5. mai. ja"]]],
