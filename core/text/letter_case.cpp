@@ -5,6 +5,9 @@
 int languageOfCapitals(const QString &text, int at, int language)
 {
     constexpr int Turkish = 0x1F, Family = 0x3FF;
+    constexpr char16_t CapitalDotted = 0x0130;
+    if (text[at] == QChar(CapitalDotted))
+        return Turkish;
     if (text[at].toLower() != QLatin1Char('i'))
         return language;
     // No Turkish word ends like "drill", "class", "English", "month" or "city".
