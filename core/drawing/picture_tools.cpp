@@ -135,11 +135,17 @@ void drawing::cropToCover(Fill &picture, const QSizeF &room)
 
 void drawing::fitInto(FormatItem &item, Fill &picture)
 {
-    constexpr double Unmissed = 0.1; // at each side
-    cropToCover(picture, item.room());
     const AbstractShape *host = item.host();
     if (item.shape() || !host || !host->hasGraphicData())
-        return;
+        cropToCover(picture, item.room());
+    else
+        fitIntoCell(picture, item.room());
+}
+
+void drawing::fitIntoCell(Fill &picture, const QSizeF &room)
+{
+    constexpr double Unmissed = 0.1; // at each side
+    cropToCover(picture, room);
     picture.setStretchRectangle({});
     const RelativeRectangle cut = picture.sourceRectangle();
     if (std::max(cut.left, cut.top) <= Unmissed)

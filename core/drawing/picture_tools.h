@@ -24,9 +24,10 @@ Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 QSizeF naturalSizeOf(const Fill &picture);
 /// The picture keeps its form and covers a room of that form: what reaches over it is cut off.
 void cropToCover(Fill &picture, const QSizeF &room);
-/// The usual cut of a picture that shall fill the item. Cells are wide: what would lose much there, such as a sign, stays whole in the
-/// middle.
+/// The usual cut of a picture that shall fill the item.
 void fitInto(FormatItem &item, Fill &picture);
+/// Cells are wide: what would lose much there, such as a sign, stays whole in the middle.
+void fitIntoCell(Fill &picture, const QSizeF &room);
 /// A photo that covers a room and loses the same at opposite sides, as one tile in the middle, and back: some programs know no
 /// other cuts of backgrounds. Other fills stay.
 Fill asMiddleTile(Fill picture, const QSizeF &room);

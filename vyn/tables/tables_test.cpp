@@ -157,6 +157,52 @@ TEST_F(Tables, SignsStayWholeInWideCells)
     }
 }
 
+TEST_F(Tables, PicturesKeepTheirProportionsWhenCellsChange)
+{
+    make(2, 3);
+    QImage flag(150, 100, QImage::Format_RGB32);
+    flag.fill(Qt::red);
+    drawing::BlipAtomPtr atom;
+    ASSERT_EQ(S_OK, drawing::pictureStoreOf(frame)->createFromImage(BlipPng, flag, atom.put()));
+    drawing::Fill picture(drawing::FillPicture);
+    picture.setStretched(true);
+    picture.setBlip(drawing::Blip(atom.get()));
+    {
+        TestStep step(p);
+        setColsWidth(table, 0, 2, 3 * Size);
+        table->slot(0, 1)->setFill(picture); // stretched by hand
+        drawing::fitIntoCell(picture, QSizeF(3, 1) * Size);
+        table->slot(0, 0)->setFill(picture);
+    }
+    const auto ratio = [this](int column) {
+        const CellModel *cell = table->slot(0, column);
+        const drawing::RelativeRectangle cut = cell->fill().sourceRectangle(), edge = cell->fill().stretchRectangle();
+        const QSizeF size = table->sizeOf(cell);
+        return size.width() * (1 - edge.left - edge.right) / (1 - cut.left - cut.right) / (size.height() * (1 - edge.top - edge.bottom) / (1 - cut.top - cut.bottom));
+    };
+    const std::function<void()> changes[] = {
+        [this] { setVertBorderPos(table, 1, Size, false); },
+        [this] { scaleTable(table, QSizeF(7, 5) * Size); },
+        [this] { insertColumns(table, { 0, 1, 0, 1 }, TableSide::After); },
+        [this] { mergeCells(table, { 0, 2, 0, 1 }); },
+    };
+    for (const auto &change : changes) {
+        ASSERT_NEAR(1.5, ratio(0), 0.02);
+        {
+            TestStep step(p);
+            change();
+        }
+        EXPECT_NEAR(1.5, ratio(0), 0.02);
+        const drawing::Fill stretched = table->slot(0, table->getColCount() - 2)->fill();
+        EXPECT_TRUE(stretched.sourceRectangle().isNull() && stretched.stretchRectangle().isNull());
+        p.tool->Undo(0, 1);
+        table->ensureLayout();
+        EXPECT_NEAR(1.5, ratio(0), 0.02);
+        p.tool->Redo(0, 1);
+        table->ensureLayout();
+    }
+}
+
 TEST_F(Tables, growAndShrinkAroundMergedCells)
 {
     // b covers two rows, d and e are one cell.

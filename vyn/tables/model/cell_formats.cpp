@@ -214,13 +214,8 @@ public:
     }
     QSizeF room() override
     {
-        int row = 0, column = 0;
-        m_table->find(m_cell, &row, &column);
         m_table->ensureLayout();
-        const KObjTableCellRange area = m_table->area(row, column);
-        const std::vector<int> &rows = m_table->rowPositions(), &columns = m_table->columnPositions();
-        return rows.empty() ? QSizeF()
-                            : QSizeF(columns[size_t(area.endCol)] - columns[size_t(area.firstCol)], rows[size_t(area.endRow)] - rows[size_t(area.firstRow)]) * EmuPerTwip;
+        return m_table->sizeOf(m_cell);
     }
     AbstractShape *host() override { return m_table->frame(); }
 

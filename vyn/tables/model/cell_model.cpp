@@ -111,6 +111,7 @@ void CellModel::copyLook(const CellModel &source, bool withLines)
     CellData &own = edit(ChangeHint::Everything);
     own.fill = look.fill;
     own.cell3D = look.cell3D;
+    m_pictureRoom = source.m_pictureRoom;
     for (int part = withLines ? int(LeftLine) : int(DownDiagonal); part < CellPartEnd; ++part)
         own.lines[part] = look.lines[part];
 }

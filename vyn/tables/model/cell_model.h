@@ -6,6 +6,8 @@
 #include "core/text/text_services.h"
 #include "vyn/model/text/table_cell_text.h"
 
+#include <QSizeF>
+
 namespace objtable {
 
 class TableGraphic;
@@ -67,6 +69,10 @@ public:
 
     void notifyModelChanged(unsigned hint) override;
 
+    /// The size that the cell had when it was last known how its picture lies in it. Empty: not known. EMU.
+    const QSizeF &pictureRoom() const { return m_pictureRoom; }
+    void setPictureRoom(const QSizeF &room) { m_pictureRoom = room; }
+
     /// How high its text makes it at a width, in twips; -1 when that must be found out.
     int knownHeight(int width) const { return width == m_measuredWidth ? m_neededHeight : -1; }
     void setKnownHeight(int width, int height) { m_measuredWidth = width, m_neededHeight = height; }
@@ -78,6 +84,7 @@ private:
 
     ZavAtomPtr m_data;
     int m_measuredWidth = -1, m_neededHeight = -1;
+    QSizeF m_pictureRoom;
 };
 
 }

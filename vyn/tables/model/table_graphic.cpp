@@ -2,6 +2,7 @@
 
 #include "core/drawing/connector.h"
 #include "core/drawing/fetcher.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
@@ -14,6 +15,7 @@
 #include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/styles/table_properties.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace objtable {
@@ -332,11 +334,63 @@ void TableGraphic::ensureLayout()
         visual->rect();
 }
 
+QSizeF TableGraphic::sizeOf(const CellModel *cell) const
+{
+    int row = 0, column = 0;
+    if (!find(cell, &row, &column))
+        return {};
+    const KObjTableCellRange area = this->area(row, column);
+    const auto between = [](const std::vector<int> &lines, int first, int end) { return lines[size_t(end)] - lines[size_t(first)]; };
+    const double width = between(columnBorders(), area.firstCol, area.endCol);
+    return QSizeF(width, m_needsLayout ? between(rowBorders(), area.firstRow, area.endRow) : between(m_rowPositions, area.firstRow, area.endRow) * EmuPerTwip);
+}
+
+void TableGraphic::notePictureRooms()
+{
+    for (AbstractModel *child : children()) {
+        auto *cell = static_cast<CellModel *>(child);
+        if (cell->fill().type() != drawing::FillPicture || !cell->pictureRoom().isEmpty())
+            continue;
+        ensureLayout();
+        cell->setPictureRoom(sizeOf(cell));
+    }
+}
+
+void TableGraphic::fitPictures()
+{
+    constexpr double Unseen = 0.005;
+    const auto isNear = [](const drawing::RelativeRectangle &a, const drawing::RelativeRectangle &b) {
+        return std::max({ std::abs(a.left - b.left), std::abs(a.top - b.top), std::abs(a.right - b.right), std::abs(a.bottom - b.bottom) }) < Unseen;
+    };
+    for (AbstractModel *child : children()) {
+        auto *cell = static_cast<CellModel *>(child);
+        drawing::Fill picture = cell->fill();
+        const bool isPicture = picture.type() == drawing::FillPicture;
+        const QSizeF before = cell->pictureRoom(), now = isPicture ? sizeOf(cell) : QSizeF();
+        cell->setPictureRoom(now);
+        if (!isPicture || !picture.isStretched() || before.isEmpty() || before == now)
+            continue;
+        drawing::Fill usual = picture;
+        drawing::fitIntoCell(usual, before);
+        if (!isNear(usual.sourceRectangle(), picture.sourceRectangle()) || !isNear(usual.stretchRectangle(), picture.stretchRectangle()))
+            continue;
+        drawing::fitIntoCell(picture, now);
+        cell->setFill(picture);
+    }
+}
+
 void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
 {
-    if (type != TransactionCommitting || isFree() || !frame())
+    if (type != TransactionCommitting) { // cells have got back other sizes
+        for (AbstractModel *child : children())
+            static_cast<CellModel *>(child)->setPictureRoom({});
+        m_needsLayout = true;
+        return;
+    }
+    if (isFree() || !frame())
         return;
     ensureLayout();
+    fitPictures();
     if (m_needsLayout || m_rowPositions.empty())
         return;
     const QSizeF size = QSizeF(m_columnPositions.back(), m_rowPositions.back()) * EmuPerTwip;
@@ -351,6 +405,7 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
 TableChange::TableChange(TableGraphic *table)
     : m_table(table)
 {
+    m_table->notePictureRooms();
     m_table->notifyModelChanging(ChangeHint::Everything);
 }
 

@@ -133,8 +133,14 @@ public:
     void setLayout(std::vector<int> rows);
     /// Lays the table out by the view that is at hand.
     void ensureLayout();
+    /// As it is seen; what nobody has laid out, as its grid says. EMU.
+    QSizeF sizeOf(const CellModel *cell) const;
+    /// For pictures of which it isn't known yet.
+    void notePictureRooms();
 
 private:
+    /// Pictures that lay in their cells as usual do so again after these got another size.
+    void fitPictures();
     const TableData &data() const { return *static_cast<const TableData *>(m_data.get()); }
     TableData &edit(unsigned hint);
 

@@ -129,6 +129,7 @@ void TableVisual::makeSureToFitText() const
             rows[i] += missing;
     }
     table->setLayout(rows);
+    table->notePictureRooms();
     m_layingOut = false;
     if (rows != oldRows || columns != oldColumns) {
         for (const AbstractModel::ViewVisual &view : table->visuals()) {
