@@ -158,6 +158,24 @@ public:
     }
 
 private:
+    /// Of a copy in other colours that nobody has changed; else 0.
+    static uint32_t originalOf(const Page &master, const std::vector<Page> &masters)
+    {
+        const Record copy = taggedBytes(master.record, kCopyTag), drawing = master.record.find(RtDrawing);
+        Cursor c = copy.cursor();
+        const uint32_t id = c.u32();
+        const QByteArray known(c.data(), c.left());
+        const bool isThere = std::any_of(masters.begin(), masters.end(), [&](const Page &other) { return other.id == id && id != master.id; });
+        const QByteArray records(master.record.data, drawing ? int(drawing.data + drawing.size - master.record.data) : 0);
+        return isThere && known == shapeDigest(0, records, {}) ? id : 0;
+    }
+
+    uint32_t followedBy(const Page &page) const
+    {
+        const uint32_t id = page.atom().master;
+        return m_originals.value(id, id);
+    }
+
     void readMasters()
     {
         int number = 0;
@@ -165,6 +183,10 @@ private:
         for (const Page &page : pages) {
             if (page.record.type != RtMainMaster)
                 continue;
+            if (const uint32_t original = originalOf(page, pages)) {
+                m_originals.insert(page.id, original);
+                continue;
+            }
             Master &master = m_masters[page.id];
             master.page = page;
             master.part = QStringLiteral("ppt/slideMasters/slideMaster%1.xml").arg(++number);
@@ -187,7 +209,7 @@ private:
                 m_main = &master->second;
         }
         for (const Page &page : pages) {
-            const auto above = m_masters.find(page.atom().master);
+            const auto above = m_masters.find(followedBy(page));
             if (page.record.type != RtSlide || above == m_masters.end())
                 continue;
             Master &master = m_masters[page.id];
@@ -200,7 +222,7 @@ private:
 
     const Master *masterOf(const Page &slide) const
     {
-        const auto master = m_masters.find(slide.atom().master);
+        const auto master = m_masters.find(followedBy(slide));
         return master == m_masters.end() ? m_main : &master->second;
     }
 
@@ -303,9 +325,11 @@ private:
     /// Of a slide: the one that newer programs gave it, or that of its form.
     QString chooseLayout(const Page &slide, const Master &master)
     {
+        const Master &main = master.above ? *master.above : master;
+        const bool isOld = !main.number() && !main.number(RtMergedMasterNumber); // others don't know it, whatever the slide had before
         Cursor known = slide.record.find(RtLaterLayoutNumber).cursor();
         const uint32_t number = known.u32();
-        const QString layout = m_keptLayouts.value({ number, known.i32() });
+        const QString layout = isOld ? QString() : m_keptLayouts.value({ number, known.i32() });
         if (!layout.isEmpty())
             return layout;
         const Record own = master.number(RtMergedMasterNumber) ? master.page.record.find(RtLaterLayout) : Record();
@@ -959,6 +983,7 @@ private:
     TextStyles m_defaults;
     const IoHeaderFooter m_footers, m_notesFooters;
     std::map<uint32_t, Master> m_masters;
+    QHash<uint32_t, uint32_t> m_originals; ///< of masters that are copies, by id
     const Master *m_main = nullptr;
     QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;

@@ -19,6 +19,10 @@ constexpr char kTransitionTag[] = "___TRANSITION";
 /// The name of a layout that old files have as a master of title slides. It shows what is drawn on its master, too.
 constexpr char kLayoutTag[] = "___LAYOUT";
 
+/// Some programs draw what lies on a master in its own colours. For them, slides with other colours follow a copy of it, which has
+/// under this tag the original's number and the digest of its own records up to its shapes: one that somebody changed is a design.
+constexpr char kCopyTag[] = "___COPY";
+
 /// A small package with the formats that texts have which say none.
 constexpr char kTextStyleTag[] = "___TEXT";
 

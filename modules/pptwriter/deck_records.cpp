@@ -78,7 +78,10 @@ void DeckRecords::writePageStart(RecordWriter &out, const ContentNode &page, int
 
 void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const DrawingRecords &drawing)
 {
-    constexpr int OfPage = 1;
+    constexpr int OfPage = 1, Header = 8;
+    QByteArray copy;
+    if (page.tag == content::MasterCopy)
+        copy = Bytes().u32(m_masterIds.value(page.number(content::FollowedPage))).bytes(shapeDigest(0, out.records().mid(Header), {}));
     writeColors(out, page, OfPage);
     if (page.tag == content::Slide && page.has(content::Name))
         out.addText(page.string(content::Name), PageName);
@@ -103,7 +106,8 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     }
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
         { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) },
-            { kLayoutTag, ownRecord(page.tag == content::TitleMaster ? page.string(content::Name).toUtf8() : QByteArray()) } });
+            { kLayoutTag, ownRecord(page.tag == content::TitleMaster ? page.string(content::Name).toUtf8() : QByteArray()) },
+            { kCopyTag, ownRecord(copy) } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -112,7 +116,11 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     constexpr int TitleAndText = 1, OfDesign = 6;
     Page page;
     page.id = kFirstMasterId + uint32_t(m_masters.size());
-    m_masterIds.insert(master.number(content::PageId), page.id);
+    const bool isCopy = master.tag == content::MasterCopy;
+    if (isCopy)
+        m_copies.insert(master.number(content::CopyNumber), page.id);
+    else
+        m_masterIds.insert(master.number(content::PageId), page.id);
     RecordWriter out;
     out.start(RtMainMaster);
     writePageStart(out, master, TitleAndText, 0, 0, 0);
@@ -124,7 +132,8 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
     const bool isMain = master.number(content::IsMainMaster);
-    out.add(isMain ? RtMasterNumber : RtMergedMasterNumber, Bytes().i32(master.number(content::MasterNumber)));
+    if (!isCopy)
+        out.add(isMain ? RtMasterNumber : RtMergedMasterNumber, Bytes().i32(master.number(content::MasterNumber)));
     writeKept(out, m_parts, master, content::KeptTheme, RtLaterTheme);
     writeKept(out, m_parts, master, content::KeptColorMapping, RtLaterColorMap);
     writeKept(out, m_parts, master, content::KeptLayout, RtLaterLayout);
@@ -188,8 +197,8 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     page.id = uint32_t(slide.number(content::PageId)) & kSlideNumber;
     RecordWriter out;
     out.start(RtSlide);
-    writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
-        notes.tag ? page.id : 0, pageFlags(slide));
+    const uint32_t master = m_copies.value(slide.number(content::CopyNumber), m_masterIds.value(slide.number(content::FollowedPage)));
+    writePageStart(out, slide, slide.number(content::LayoutKind), master, notes.tag ? page.id : 0, pageFlags(slide));
     out.add(RtSlideShowInfo, transition(slide));
     writeHeaderFooter(out, slide, 0);
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
@@ -227,6 +236,8 @@ void DeckRecords::writePages(IBreakIO *work)
     const auto isCancelled = [work] { return work && work->IsCancelled(); };
     for (const ContentNode &master : pages.child(content::Masters).children)
         m_masters.push_back(master.tag == content::TitleMaster ? writeTitleMaster(master) : writeMaster(master));
+    for (const ContentNode &copy : pages.child(content::MasterCopies).children)
+        m_masters.push_back(writeMaster(copy));
     m_notesMaster = writePageMaster(pages.child(content::NotesMaster));
     m_handoutMaster = writePageMaster(pages.child(content::HandoutMaster));
     const std::vector<ContentNode> &slides = pages.child(content::Slides).children;

@@ -21,6 +21,7 @@ private:
     };
     uint32_t addObject(const QByteArray &record);
     void writePages(IBreakIO *work);
+    /// Or a copy of one in other colours.
     Page writeMaster(const ContentNode &master);
     Page writeTitleMaster(const ContentNode &layout);
     /// Of notes or handouts; 0 without one.
@@ -51,6 +52,7 @@ private:
     std::vector<uint32_t> m_offsets; ///< of objects, from 2 on; the first one is the document
     std::vector<Page> m_masters, m_slides, m_notes;
     QHash<int, uint32_t> m_masterIds; ///< by those of the presentation
+    QHash<int, uint32_t> m_copies; ///< of masters, by number
     uint32_t m_notesMaster = 0, m_handoutMaster = 0, m_macros = 0;
     int m_drawings = 0;
 };

@@ -42,6 +42,7 @@
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -1109,6 +1110,28 @@ TEST_F(OldPrograms, seeKnownFormsInColorsOfTheThemeAndFootersOnce)
         return;
     }
     ADD_FAILURE() << "no round rectangle";
+}
+
+TEST_F(OldPrograms, seeMastersInTheColorsOfSlides)
+{
+    constexpr QRgb Own = 0xFF123456;
+    IMaster *master = presentation->coreDocument()->designs()->masterItem(0);
+    {
+        KTransToolGuard step(&presentation->undo(), u"Colors");
+        master->getShapeTree()->childAt(0)->setFill(drawing::Fill(drawing::Color(drawing::Color::Accent5)));
+        drawing::ThemeColorScheme colors(*slide()->getThemeAgent()->colorScheme());
+        colors.setColor(drawing::Color::Accent5, drawing::Color::fromRgb(Own & RGB_MASK));
+        ASSERT_EQ(S_OK, setThemeParts(slide(), { &colors }));
+        step.done = 1;
+    }
+    const auto shown = [](ISlideBase *page) { return asPlaceholder(page->getShapeTree()->childAt(0))->fillFetcher().fillColor().rgb(); };
+    const auto forget = [](QByteArray &bytes) { bytes.replace(QByteArray("C\0O\0P\0Y\0", 8), QByteArray("L\0O\0S\0T\0", 8)); };
+    for (const bool isKnown : { true, false }) {
+        ASSERT_TRUE(reopened(false, isKnown ? std::function<void(QByteArray &)>() : forget));
+        KPresentation *deck = again->coreDocument();
+        EXPECT_EQ(isKnown, !deck->designs()->masterItem(1)) << "for us it is no other design";
+        EXPECT_EQ(isKnown ? shown(master) : Own, shown(deck->slides()->item(0)->getFollowedSlide()->getFollowedSlide()));
+    }
 }
 
 TEST_F(OldPrograms, seePhotosInRoundPlaces)

@@ -49,6 +49,8 @@ enum Tag : uint32_t {
     MasterEntry = 0x07050001,
     Master = 0x07050003,
     TitleMaster = 0x07050004, ///< a layout, as old files have them
+    MasterCopies = 0x07050050, ///< for programs that draw masters in their own colours only
+    MasterCopy = 0x07050051, ///< of FollowedPage, in the colours of a slide
     NotesMaster = 0x07050005,
     HandoutMaster = 0x07050006,
     Slide = 0x07060001,
@@ -150,6 +152,7 @@ enum Attribute : uint32_t {
     // Pages
     PageId = 0x07010010,
     FollowedPage = 0x0701000E,
+    CopyNumber = 0x07010051, ///< of a copy and of the slides that follow it; from 1 on
     MasterNumber = 0x0706003C,
     LayoutNumber = 0x0706003D,
     LayoutKind = 0x07060036,

@@ -56,10 +56,11 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
+KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page, Colors colors)
     : m_env(env)
     , m_out(out)
     , m_page(page)
+    , m_isRecolored(colors == Colors::OfCurrentSlide)
 {
 }
 
@@ -151,7 +152,7 @@ void KExportClient::writeBackground()
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
     addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
-    const bool isKept = m_page->getBackground(0) && m_page->getCategory() != CategoryLayout;
+    const bool isKept = m_page->getBackground(0) && m_page->getCategory() != CategoryLayout && !m_isRecolored;
     if (const QByteArray kept = isKept ? pieceOf(m_page, PresentationPiece::Background) : QByteArray(); !kept.isEmpty())
         list.addBytes(content::KeptShape, kept);
     m_out.element(content::Background, list);
@@ -416,7 +417,7 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
     if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
         writeTags(m_out, tags.get(), list);
     // Old files say of a group only where it is and what it is called, and don't know diagrams. Layouts are kept as a whole.
-    if (m_page->getCategory() == CategoryLayout)
+    if (m_page->getCategory() == CategoryLayout || m_isRecolored)
         return;
     if (chart::chartOf(shape))
         return; // lies beside its data
@@ -596,7 +597,15 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
         form.turn(turned);
         fill = FillFetcher(fill.colorSchemeInterpreter(), turned);
     }
-    addFormats(m_env, m_out, fill, shape->outlineFetcher(), shape->effectsFetcher(), list, shownSize(shape));
+    OutlineFetcher line = shape->outlineFetcher();
+    EffectListFeather effects = shape->effectsFetcher();
+    if (m_isRecolored) {
+        const auto recolored = [this](const SchemeColorInterpreter &own) { return m_env.colors().withPhColor(own.phColor()); };
+        fill = FillFetcher(recolored(fill.colorSchemeInterpreter()), fill.getFill());
+        line = OutlineFetcher(recolored(line.fill().colorSchemeInterpreter()), line.getLine());
+        effects = EffectListFeather(effects.effects(), recolored(effects.colorSchemeInterpreter()));
+    }
+    addFormats(m_env, m_out, fill, line, effects, list, shownSize(shape));
     const AbstractTextFrame *frame = toldText(shape);
     if (!frame)
         return;

@@ -14,7 +14,8 @@ class TableGraphic;
 /// Tells the drawing of one page in the words of old formats.
 class KExportClient {
 public:
-    KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page);
+    enum class Colors { OfPage, OfCurrentSlide };
+    KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page, Colors colors = Colors::OfPage);
 
     /// Background and shapes. Layouts come with the placeholders that they take from their master.
     void writeDrawing();
@@ -40,6 +41,7 @@ private:
     KVynExportEnv &m_env;
     KContentWriter &m_out;
     ISlideBase *const m_page;
+    const bool m_isRecolored;
     int m_depth = 0; ///< groups around the shape
 };
 

@@ -150,6 +150,17 @@ bool isCarriedByMaster(ISlideLayout *layout)
     return !layout->getBackground(0) && layout->displayMasterShapes() && !layout->getSchemeColorMapping();
 }
 
+static bool hasOwnColors(ISlideBase *page)
+{
+    return page->getSchemeColorMapping() || page->getThemeOverride();
+}
+
+static ISlideBase *followedInOldFiles(ISlide *slide)
+{
+    auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    return layout && isCarriedByMaster(layout) ? static_cast<ISlideBase *>(layout->getFollowedSlide()) : layout;
+}
+
 void KPageSource::addSteps(std::deque<TellingStep> &steps)
 {
     IDesigns *designs = m_env.presentation()->designs();
@@ -171,6 +182,11 @@ void KPageSource::addSteps(std::deque<TellingStep> &steps)
                 steps.push_back({ [=] { writeLayoutAsMaster(layout, i + 1, n + 1); } });
         }
     }
+    steps.push_back({ end, true });
+    findCopies();
+    steps.push_back({ [this] { m_out.start(content::MasterCopies); } });
+    for (size_t i = 0; i < m_copies.size(); ++i)
+        steps.push_back({ [=] { writeCopy(i); } });
     steps.push_back({ end, true });
     steps.push_back({ [this] { writePageMasters(); } });
 
@@ -252,6 +268,48 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     m_out.end();
 }
 
+static std::vector<QRgb> colorsOf(ISlideBase *page)
+{
+    std::vector<QRgb> colors;
+    for (const auto color : { Color::Background1, Color::Text1, Color::Background2, Color::Text2, Color::Accent1, Color::Accent2, Color::Accent3,
+             Color::Accent4, Color::Accent5, Color::Accent6, Color::Hyperlink, Color::FollowedHyperlink })
+        colors.push_back(page->getThemeAgent()->colorInterpreter().toRgb(Color(color)).rgb());
+    return colors;
+}
+
+/// Some programs draw what lies on a master in its own colours, whatever those of the slide.
+void KPageSource::findCopies()
+{
+    ISlides *slides = m_env.presentation()->slides();
+    for (int i = 0; ISlide *slide = slides->item(i); ++i) {
+        ISlideBase *const original = followedInOldFiles(slide);
+        const std::vector<QRgb> colors = original && hasOwnColors(slide) ? colorsOf(slide) : std::vector<QRgb>();
+        if (colors.empty() || colors == colorsOf(original))
+            continue;
+        const auto known = std::find_if(m_copies.begin(), m_copies.end(), [&](const Copy &copy) { return copy.original == original && copy.colors == colors; });
+        m_copyNumbers[slide] = int(known - m_copies.begin()) + 1;
+        if (known == m_copies.end())
+            m_copies.push_back({ original, slide, colors });
+    }
+}
+
+void KPageSource::writeCopy(size_t index)
+{
+    const Copy &copy = m_copies[index];
+    ISlideBase *const above = copy.original->getFollowedSlide();
+    const WCHAR *name = nullptr;
+    static_cast<IMaster *>(above ? above : copy.original)->design()->getName(&name);
+    m_out.start(content::MasterCopy);
+    KAttributes list;
+    writeSlideBaseAttributes(copy.slide, list);
+    list.addString(content::Name, uniqueMasterName(toQString(name)));
+    list.addInt(content::FollowedPage, idOf(copy.original)).addInt(content::CopyNumber, int(index) + 1);
+    m_out.attributes(list);
+    writeTextStyles(m_out, m_env.textStyles());
+    KExportClient(m_env, m_out, copy.original, KExportClient::Colors::OfCurrentSlide).writeDrawing();
+    m_out.end();
+}
+
 void KPageSource::writePageMasters()
 {
     ISlideBase *const masters[] = { m_env.presentation()->handoutMaster(), m_env.presentation()->notesMaster() };
@@ -279,11 +337,6 @@ static int slideLayoutCode(ISlideLayout *layout)
     return type >= 0 && type < int(std::size(codes)) ? codes[type] : 16;
 }
 
-static bool hasOwnColors(ISlideBase *page)
-{
-    return page->getSchemeColorMapping() || page->getThemeOverride();
-}
-
 void KPageSource::writeOwnColors(ISlideBase *page)
 {
     if (page->getThemeOverride())
@@ -308,8 +361,9 @@ void KPageSource::writeSlide(ISlide *slide)
     m_out.start(content::Slide);
     KAttributes list;
     writeSlideBaseAttributes(slide, list);
-    const bool isCarried = layout && isCarriedByMaster(layout);
-    list.addInt(content::FollowedPage, idOf(isCarried ? master : layout));
+    list.addInt(content::FollowedPage, idOf(followedInOldFiles(slide)));
+    if (const auto copy = m_copyNumbers.find(slide); copy != m_copyNumbers.end())
+        list.addInt(content::CopyNumber, copy->second);
     list.addInt(content::MasterNumber, masterNumber).addInt(content::LayoutNumber, layoutNumber);
     list.addInt(content::LayoutKind, slideLayoutCode(layout));
     list.addBool(content::FollowsMasterShapes, slide->displayMasterShapes());

@@ -2,8 +2,12 @@
 #include "vyn/io/content/export_env.h"
 #include "vyn/io/filters/presentation_module.h"
 
+#include <QColor>
+
 #include <deque>
 #include <functional>
+#include <unordered_map>
+#include <vector>
 
 struct IMaster;
 struct ISlide;
@@ -29,6 +33,8 @@ private:
     void writeMaster(IMaster *master, int number);
     void writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, int layoutNumber);
     QString uniqueMasterName(QString base);
+    void findCopies();
+    void writeCopy(size_t index);
     void writeSlide(ISlide *slide);
     void writeNotesSlide(ISlide *slide);
     void writeOwnColors(ISlideBase *page);
@@ -41,6 +47,13 @@ private:
     KVynExportEnv &m_env;
     KContentWriter &m_out;
     QStringList m_names; ///< of all masters
+    struct Copy {
+        ISlideBase *original;
+        ISlide *slide; ///< the first one in these colours
+        std::vector<QRgb> colors;
+    };
+    std::vector<Copy> m_copies;
+    std::unordered_map<ISlide *, int> m_copyNumbers;
 };
 
 /// Old formats have a layout's placeholders on its slides alone, so nothing else may lie on one that slides have.
