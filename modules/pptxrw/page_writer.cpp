@@ -138,16 +138,20 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     if (!hasOwnColors(m_page))
         writeColorMapping(c);
     if (const zav::KDTDAtom *record = m_page->getRecord()) {
-        // Whoever takes them decides what becomes of clicks on shapes that stay behind.
-        std::set<unsigned> triggers;
-        for (const KEzuSequence &sequence : timingOf(m_page)->sequences)
-            triggers.insert(sequence.trigger);
-        const auto isThere = [&](unsigned id) {
+        const auto isWritten = [&](unsigned id) {
             const AbstractModel *shape = m_page->getShapeTree()->find(id);
             while (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
                 shape = shape->getParent();
-            return shape || triggers.count(id);
+            return shape != nullptr;
         };
+        // Whoever takes them decides what becomes of clicks on shapes that stay behind, and of what clicks on these play.
+        std::set<unsigned> others;
+        for (const KEzuSequence &sequence : timingOf(m_page)->sequences) {
+            others.insert(sequence.trigger);
+            for (const KEzuEffect &effect : isWritten(sequence.trigger) ? sequence.effects : std::vector<KEzuEffect>())
+                others.insert(effect.shape());
+        }
+        const auto isThere = [&](unsigned id) { return others.count(id) || isWritten(id); };
         const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
         writeTiming(c, isThere);
         c.raw = outer;

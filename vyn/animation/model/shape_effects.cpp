@@ -85,6 +85,18 @@ static KEzuSequence &sequenceLike(const KEzuSequence &source, unsigned trigger, 
     return to->sequences.back();
 }
 
+/// What clicks on a shape played that was cut, and any click since then, waits for what has come back.
+static void waitAgain(const KEzuEffect &effect, const KEzuSequence &source, unsigned trigger, KEzuOperation *to)
+{
+    const KEzuEffect *now = to->find(effect.id());
+    if (!now || to->placeOf(effect.id()).sequence != 0 || !(now->target() == effect.target()))
+        return;
+    KEzuEffect own = *now;
+    own.setStart(effect.start());
+    to->remove(effect.id());
+    sequenceLike(source, trigger, to).effects.push_back(std::move(own));
+}
+
 int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage)
 {
     // It may be the one that grows.
@@ -96,10 +108,13 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
         const unsigned ownTrigger = copyOf(copies, sequence.trigger);
         const bool isThere = isSamePage && to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
         const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
+        const bool wasCut = isSamePage && ownTrigger && (ownTrigger == sequence.trigger || !isThere);
         bool needsClick = sequence.trigger && !trigger;
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
             const unsigned copy = copyOf(copies, target.shape);
+            if (!copy && wasCut)
+                waitAgain(effect, sequence, trigger, to);
             if (!copy)
                 continue;
             KEzuEffect own = effect;

@@ -561,6 +561,37 @@ TEST_F(EffectKeeperTest, copiesWaitForAClickOnTheSameShapeOrItsCopy)
     EXPECT_EQ(3u, clicksOn(other.get(), nullptr)) << "where there is no trigger, any click will do";
 }
 
+TEST_F(EffectKeeperTest, whatIsCutAndPastedIsClickedAsBefore)
+{
+    const auto button = box();
+    drawing::AbstractShape *const trigger = getCoreShapeOfApiShape(button.get());
+    step([&] {
+        KEzuOperation timing(slide());
+        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), trigger->id());
+        timing.sequences[1].effects[1].setStart(KEzuEffect::AfterPrevious);
+        timing.store();
+    });
+    const auto played = [&](unsigned shape) {
+        std::vector<std::pair<int, KEzuEffect::Start>> effects;
+        for (const KEzuSequence &sequence : timingOf(slide())->sequences) {
+            for (const KEzuEffect &effect : sequence.trigger == shape ? sequence.effects : std::vector<KEzuEffect>())
+                effects.emplace_back(effect.target().firstParagraph, effect.start());
+        }
+        return effects;
+    };
+    const auto before = played(trigger->id());
+    ASSERT_EQ(3u, before.size());
+    const auto cut = vynMimeData::copyOfShapes({ trigger });
+    EXPECT_EQ(S_OK, button->Delete());
+    EXPECT_EQ(3u, played(0).size()) << "until then, any click will do";
+    ShapeList added;
+    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(cut.get(), slide()->getShapeTree(), {}, &added)); });
+    EXPECT_EQ(before, played(added[0]->id()));
+    EXPECT_TRUE(played(0).empty());
+    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(cut.get(), slide()->getShapeTree(), {}, &added)); });
+    EXPECT_EQ(before, played(added[0]->id())) << "another copy takes nothing from the first one";
+}
+
 TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
 {
     const auto plain = box();

@@ -59,23 +59,36 @@ std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator
     return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape, other));
 }
 
-/// The group is here, too, and not turned: a figure in the same or another pose. It may move, but only as a whole.
-bool SlideScene::hasPoseOf(const AbstractShape *group) const
+/// Turned groups stay whole, and those whose members move by themselves. It may move, but only as a whole.
+bool SlideScene::canComeApart(const AbstractShape *group) const
 {
     constexpr size_t MostMembers = 50; // each needs a picture
-    const AbstractShape *own = shapeOfSlide(m_slide.get(), group->id());
-    const auto isGroup = [](const AbstractShape *shape) { return dynamic_cast<const drawing::GroupShape *>(shape) && !rotationOf(shape); };
     const auto &objects = m_timeLine->objects();
-    return own && isGroup(own) && isGroup(group) && own->getName() == group->getName() && own->children().size() == group->children().size()
-        && group->children().size() <= MostMembers
-        && std::none_of(objects.begin(), objects.end(), [own](const AnimatedObject &object) {
-               const auto &children = own->children();
+    const auto &children = group->children();
+    return dynamic_cast<const drawing::GroupShape *>(group) && !rotationOf(group) && children.size() <= MostMembers
+        && std::none_of(objects.begin(), objects.end(), [&](const AnimatedObject &object) {
                const auto isMember = [&](const AbstractModel *child) {
                    const auto *shape = dynamic_cast<const AbstractShape *>(child);
                    return shape && object.isOfShape(shape->id(), 0);
                };
-               return (object.isOfShape(own->id(), 0) && (!object.isWhole() || object.isRecolored)) || std::any_of(children.begin(), children.end(), isMember);
+               return (object.isOfShape(group->id(), 0) && (!object.isWhole() || object.isRecolored)) || std::any_of(children.begin(), children.end(), isMember);
            });
+}
+
+/// Most of what the group holds is here, too: in the same or another pose, grouped anew, or not grouped at all.
+bool SlideScene::hasFigure(const AbstractShape *group) const
+{
+    std::map<const drawing::GroupShape *, size_t> found; ///< how many, by the group around them
+    for (const AbstractModel *child : group->children()) {
+        const auto *shape = dynamic_cast<const AbstractShape *>(child);
+        const AbstractShape *own = shape ? shapeOfSlide(m_slide.get(), shape->id()) : nullptr;
+        if (own && own->getName() == shape->getName() && autoShapeTypeOf(own) == autoShapeTypeOf(shape))
+            ++found[own->parentGroup()];
+    }
+    return std::any_of(found.begin(), found.end(), [&](const auto &part) {
+        const auto &[own, count] = part;
+        return 2 * count > std::max(group->children().size(), own ? own->children().size() : 0) && (!own || canComeApart(own));
+    });
 }
 
 /// The shape is here, too, in another size. Its letters don't grow with it.
@@ -105,7 +118,7 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
         const auto *shape = dynamic_cast<const AbstractShape *>(child);
         if (!shape || shape->isHidden())
             continue;
-        if (other && other->hasPoseOf(shape) && hasPoseOf(shape)) {
+        if (other && canComeApart(shape) && other->hasFigure(shape)) {
             const auto whole = std::find_if(m_objects.begin(), m_objects.end(), [shape](const AnimatedObject &object) { return object.isOfShape(shape->id(), 0); });
             int own = mover;
             if (whole != m_objects.end()) {

@@ -82,7 +82,8 @@ private:
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, std::shared_ptr<const SlideTimeLine> line,
         Division division, const SlideScene *other = nullptr);
     void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover = -1);
-    bool hasPoseOf(const drawing::AbstractShape *group) const;
+    bool canComeApart(const drawing::AbstractShape *group) const;
+    bool hasFigure(const drawing::AbstractShape *group) const;
     bool stretches(const drawing::AbstractShape *shape) const;
     ObjectLook lookOf(size_t object, const std::vector<ObjectLook> &looks) const;
     /// What of a part is seen at one moment.

@@ -625,6 +625,33 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
     EXPECT_EQ(from.picture(from.allSteps()).pixel(350, 190), half.pixel(350, 210));
 }
 
+TEST_F(SlideSceneTest, morphKnowsFiguresThatWereGroupedOtherwise)
+{
+    drawing::AbstractShape *body = addBox(slide(), 20, 200), *arm = addBox(slide(), 20, 300);
+    ASSERT_TRUE(drawing::groupShapes(slide()->getShapeTree(), { body, arm }));
+    tv_stdptr<ISlide> next;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    VynShapeTree *tree = next->getShapeTree();
+    auto *group = dynamic_cast<drawing::GroupShape *>(tree->childAt(tree->childCount() - 1));
+    setPageRect(group, pageRectOf(group).translated(300, 0));
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const auto expectHalfWay = [&](const char *what) {
+        const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);
+        for (const bool isBack : { false, true }) {
+            const SlideMoment old = from.apart(&generator, &to)->moment({}), now = to.apart(&generator, &from)->moment({});
+            const QImage half = morphed(isBack ? SlideMorph(now, old) : SlideMorph(old, now), 0.5);
+            for (const int y : { 240, 340 })
+                EXPECT_EQ(from.picture({}).pixel(70, y), half.pixel(70 + 150, y)) << what << isBack << y;
+        }
+    };
+    expectHalfWay("as it was");
+    QList<drawing::AbstractShape *> members = drawing::ungroupShape(group);
+    expectHalfWay("loose");
+    members.append(addBox(next.get(), 320, 100));
+    ASSERT_TRUE(drawing::groupShapes(tree, members));
+    expectHalfWay("grouped anew, with a hat");
+}
+
 TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
 {
     // Four colours; the second slide shows the last of them alone, as large as the whole before.
