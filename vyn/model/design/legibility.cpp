@@ -340,6 +340,26 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
     }
 }
 
+void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    TxBeanGCPRange run;
+    for (int at = range.start; at < range.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length || !font->theme())
+            return;
+        run = { at, std::min(run.end(), range.end()) - at };
+        const drawing::SchemeColorInterpreter colors = font->theme()->colorInterpreter();
+        const QColor page, mark = groundOfWords(font.get(), { page, page }, colors, colors).now;
+        if (!mark.isValid() || isGrey(mark))
+            continue;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+        const QColor color = drawing::FillFetcher(colors, ink).fillColor();
+        if (ink.type() == drawing::FillSolid && color.rgb() != mark.rgb() && drawing::contrast(color, mark) < Seen)
+            setInk(text, run, seenColor(color, { mark, mark }, colors), TxMerge);
+        keepLinkSeen(text, run, { mark, mark }, colors);
+    }
+}
+
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
 static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
 {
