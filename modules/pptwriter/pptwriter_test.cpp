@@ -796,6 +796,23 @@ TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
     }
 }
 
+TEST_F(OldPrograms, seeWordsWhoseHighlightTheyDontKnow)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(form.get())->textFrame()->ensureTextStream()), 0,
+                  "<span style='color:white;background:#000080'>der</span> <span style='color:#c00000;background:yellow'>die</span>"), 0) << "on a blue shape";
+    for (const bool isOld : { true, false }) {
+        const VynShapeTree *page = reopened(isOld);
+        ASSERT_TRUE(page && page->childCount());
+        AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+        for (const auto &[letter, ink] : { std::pair { 0, 0xFFFFFF }, std::pair { 4, isOld ? 0xFFFF00 : 0xC00000 } }) {
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(letter), font.put(), nullptr));
+            EXPECT_EQ(QColor(QRgb(ink)).name(), font->GetTextFill().color().toRgb(drawing::SchemeColorInterpreter()).name()) << letter << isOld;
+        }
+    }
+}
+
 TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
 {
     const tv_stdptr<vynoldapi::Shape> form = box();

@@ -10,6 +10,7 @@
 #include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
+#include "core/edit/selected_formats.h"
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
@@ -129,6 +130,9 @@ public:
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
+        const std::vector<TextPiece> texts = vynMimeData::comesFrom(data, presentation) ? std::vector<TextPiece>() : textsIn({ added.begin(), added.end() }).pieces();
+        for (const TextPiece &text : texts)
+            keepMarkedSeen(dynamic_cast<KTextStreamBase *>(text.stream()), text.visible());
         if (SUCCEEDED(hr))
             animate(package, added, vynMimeData::comesFromPage(data, m_tree->getSlide()), scale);
         dropDoubles(added);
@@ -301,6 +305,7 @@ private:
             normaliseHtmlFontSizes(&paragraphs);
         keepSeen(&paragraphs);
         insertText(text, 0, paragraphs, look);
+        keepMarkedSeen(text, { 0, text->GetLength() });
         fitBox(shape);
     }
     /// Until all fit below each other. room: of the page, EMU.

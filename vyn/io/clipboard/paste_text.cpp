@@ -361,6 +361,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const TxBeanGCPRange last { old.start + count - 1, 1 };
     if (keepsEnd && count > 0 && text->data().text.at(last.start) == QChar(TxParagraphMark) && SUCCEEDED(text->DeleteText(&last, 1, 1, 0)))
         --count;
+    if (count > 0)
+        keepMarkedSeen(text, { old.start, count });
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();
     if (added)

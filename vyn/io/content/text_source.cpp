@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect.h"
+#include "core/drawing/fetcher.h"
 #include "core/drawing/theme_agent.h"
 #include "core/maths/math_linear.h"
 #include "core/maths/math_manager.h"
@@ -18,11 +19,13 @@
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_env.h"
 #include "vyn/io/content/interactions.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,6 +50,18 @@ static Fill seenOutline(KTextFontBase &font, const AbstractTextFrame *frame)
     const bool isOnPage = shape && shape->fill().type() == FillNone, isPaper = letters.type() == FillSolid && letters.color().type() == Color::TypeScheme
         && (letters.color().getScheme() == Color::Background1 || letters.color().getScheme() == Color::Light1);
     return isOnPage && (isPaper || letters.type() == FillNone) && !line.isNull() && line.fill().type() == FillSolid ? line.fill() : Fill();
+}
+
+/// Nor highlights: white words on a dark one would be gone on white, and take its colour.
+static Fill seenHighlight(KTextFontBase &font, const AbstractTextFrame *frame, const SchemeColorInterpreter &colors)
+{
+    const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
+    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
+    const Fill highlight = innerOf<DlFill>(font.GetPropA(Chp::Highlight, nullptr)), letters = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
+    if (!page || highlight.type() != FillSolid || letters.type() != FillSolid)
+        return {};
+    const auto isSeen = [&](const Fill &ink) { return isSeenOn(page, FillFetcher(colors, ink).fillColor(), shape); };
+    return !isSeen(letters) && isSeen(highlight) ? highlight : Fill();
 }
 
 FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
@@ -456,8 +471,10 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
             KAttributes formats;
             if (!m_hasOnlyLevels) {
                 FlatFormat look = flatRun(*font, m_env, isSmall ? m_scale * SmallCapital : m_scale);
-                if (const Fill outline = seenOutline(*font, m_frame); !outline.isNull())
-                    look[content::TextColor] = flatColor(outline, m_env.colors());
+                for (const Fill &seen : { seenOutline(*font, m_frame), seenHighlight(*font, m_frame, m_env.colors()) }) {
+                    if (!seen.isNull())
+                        look[content::TextColor] = flatColor(seen, m_env.colors());
+                }
                 add(formats, look, style);
             }
             out.attributes(formats);

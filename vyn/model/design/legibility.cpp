@@ -230,7 +230,7 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     }
 }
 
-/// The dark shadow that set light words off would blur dark ones. Words across dark and light bands, which no colour suits, get
+/// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and light bands, which no colour suits, get
 /// a glow.
 static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
     const drawing::SchemeColorInterpreter &colorsNow)
@@ -243,14 +243,23 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
     // What lay on the side of the ground lies on that of the letters now.
     const auto blurs = [&](const drawing::Color &color) {
-        const QColor before = color.toRgb(colorsBefore), now = color.toRgb(colorsNow);
+        const QColor before = over(color.toRgb(colorsBefore), ground.before), now = over(color.toRgb(colorsNow), ground.now);
         return (drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible)
             && drawing::contrast(ink, now) < drawing::contrast(now, ground.now);
     };
+    const auto besideInk = [&](const drawing::Color &color) {
+        const QColor now = color.toRgb(colorsNow);
+        QColor other = drawing::readableOn(now, ink, ink);
+        other.setAlphaF(now.alphaF());
+        return drawing::Color::fromQColor(other);
+    };
     if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
-        effects.removeOuterShadow();
-    if (const drawing::GlowEffect *glow = shown.getGlow(); glow && blurs(glow->color))
-        effects.removeGlow();
+        effects.mutableOuterShadow().color = besideInk(shadow->color);
+    if (const drawing::GlowEffect *glow = shown.getGlow(); glow && blurs(glow->color)) {
+        drawing::GlowEffect other = *glow;
+        other.color = besideInk(glow->color);
+        effects.setGlow(other);
+    }
     if (!ground.spots.isNull() && !effects.hasGlow() && inkOn(ink, ground).least < Visible) {
         drawing::GlowEffect glow;
         glow.color = drawing::Color::fromQColor(drawing::contrast(ink, Qt::white) > drawing::contrast(ink, Qt::black) ? Qt::white : Qt::black);
@@ -296,6 +305,21 @@ static Ground groundOfWords(KTextFontBase *font, const Ground &around, const dra
     return isSolid(color) ? Ground { drawing::FillFetcher(before, highlight).fillColor(), color } : around;
 }
 
+/// Links have one colour in the whole design, but may stand on light and dark boxes.
+static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isFound = SUCCEEDED(text->GetFontByIndex(text->LocateSpanGCP(run.start), font.put(), nullptr));
+    auto *linked = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
+    QColor own;
+    if (!linked || !linked->link() || linked->GetHlinkClr(&own) || inkOn(drawing::Color(drawing::Color::Hyperlink).toRgb(colors), ground).least >= Visible)
+        return;
+    linked->giveLinkColorOfText();
+    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    if (inkOn(ink, ground).least < Visible)
+        setInk(text, run, seenColor(ink, ground, colors), TxMerge);
+}
+
 void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
     TxBeanGCPRange run;
@@ -312,6 +336,27 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         if (ink.type() == drawing::FillSolid && isGone)
             setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
+        keepLinkSeen(text, run, ground, now);
+    }
+}
+
+void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    TxBeanGCPRange run;
+    for (int at = range.start; at < range.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length || !font->theme())
+            return;
+        run = { at, std::min(run.end(), range.end()) - at };
+        const drawing::SchemeColorInterpreter colors = font->theme()->colorInterpreter();
+        const QColor page, mark = groundOfWords(font.get(), { page, page }, colors, colors).now;
+        if (!mark.isValid() || isGrey(mark))
+            continue;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+        const QColor color = drawing::FillFetcher(colors, ink).fillColor();
+        if (ink.type() == drawing::FillSolid && color.rgb() != mark.rgb() && drawing::contrast(color, mark) < Seen)
+            setInk(text, run, seenColor(color, { mark, mark }, colors), TxMerge);
+        keepLinkSeen(text, run, { mark, mark }, colors);
     }
 }
 
@@ -394,21 +439,6 @@ static void keepBulletSeen(KTextStreamBase *text, int index, bool isDesigned, co
     bag.set(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(usual.get())));
     bag.set(Pap::OwnBulletColor, 0);
     text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
-}
-
-/// Links have one colour in the whole design, but may stand on light and dark boxes.
-static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
-{
-    zbase::tv_stdptr<KTextFontBase> font;
-    const bool isFound = SUCCEEDED(text->GetFontByIndex(text->LocateSpanGCP(run.start), font.put(), nullptr));
-    auto *linked = isFound ? dynamic_cast<KVynTextFont *>(font.get()) : nullptr;
-    QColor own;
-    if (!linked || !linked->link() || linked->GetHlinkClr(&own) || inkOn(drawing::Color(drawing::Color::Hyperlink).toRgb(colors), ground).least >= Visible)
-        return;
-    linked->giveLinkColorOfText();
-    const QColor ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-    if (inkOn(ink, ground).least < Visible)
-        setInk(text, run, seenColor(ink, ground, colors), TxMerge);
 }
 
 /// That of most letters.

@@ -13,6 +13,7 @@ struct ISlide;
 struct ISlideBase;
 class KTextStreamBase;
 class VynIndividualShape;
+struct TxBeanGCPRange;
 namespace drawing {
 class AbstractShape;
 }
@@ -44,6 +45,10 @@ constexpr double LinesOfLetters = 0.6; ///< lines and areas can be told from the
 drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors);
 /// Letters with a colour of their own, all on the same ground.
 void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now);
+
+/// Words that came from elsewhere have the colour of their new place, but lie on the highlight that they brought: white would be
+/// gone on yellow. Who hid them behind black or their own colour finds them hidden.
+void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range);
 
 /// What lies in a frame and has colours of its own, such as the cells of a table. Found by dynamic_cast of the content.
 class IColoredContent {

@@ -60,6 +60,22 @@ same(together().Text, "One\rTwo", "both texts pasted");
 same(together().Paragraphs(2).Font.Bold, -1, "format of the second text");
 for (const name of both) page.Item(name).Delete();
 
+// Highlighted words lie on their highlight wherever they come
+{
+    const light = page.AddTextbox(1, 0, 0, 200, 50), filled = page.AddShape(1, 0, 0, 200, 50);
+    light.TextFrame.TextRange.Text = "yellow, hidden";
+    light.TextFrame2.TextRange.Characters(1, 6).Font.Highlight.RGB = 0x00FFFF;
+    light.TextFrame2.TextRange.Characters(9, 6).Font.Highlight.RGB = 0xFFFFFF;
+    filled.TextFrame.TextRange.Text = "white";
+    const white = filled.TextFrame.TextRange.Font.Color.RGB;
+    light.TextFrame.TextRange.Copy();
+    filled.TextFrame.TextRange.Paste();
+    const inks = [1, 9].map(at => filled.TextFrame.TextRange.Characters(at, 1).Font.Color.RGB === white);
+    same([white, inks], [0xFFFFFF, false, true], "ink of pasted words on yellow and on white");
+    light.Delete();
+    filled.Delete();
+}
+
 // Slides
 source.Name = "First";
 from.Slides.Add(2, vyLayoutTitle).Name = "Second";

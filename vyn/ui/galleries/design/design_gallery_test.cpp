@@ -568,7 +568,11 @@ TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
 {
     KPresentation *document = second->coreDocument();
     IMaster *master = document->designs()->masterItem(0);
-    for (const bool isDark : { true, false }) {
+    const struct {
+        QColor shadow;
+        bool isKept;
+    } cases[] = { { Qt::black, false }, { QColor(0, 0, 0, 110), true }, { Qt::yellow, true } };
+    for (const auto &c : cases) {
         KTransToolGuard step(&second->undo(), u"shadow"); // all is taken back
         KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
         tv_stdptr<ISlide> slide;
@@ -576,7 +580,7 @@ TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
         auto *text = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(slide.get(), PlaceholderTitle)->makeTextFrame()->ensureTextStream());
         text->InsertText(0, 0, u"Savings", 7, nullptr, 0);
         drawing::EffectList effects;
-        effects.mutableOuterShadow().color = drawing::Color::fromQColor(isDark ? Qt::black : Qt::yellow);
+        effects.mutableOuterShadow().color = drawing::Color::fromQColor(c.shadow);
         const auto shadow = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
         zav::KPropertyBagRef look(getDefaultTextPropTable());
         look.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(shadow.get())));
@@ -584,7 +588,11 @@ TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
         KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
         tv_stdptr<KTextFontBase> font;
         ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
-        EXPECT_EQ(!isDark, font->GetTextEffects().hasOuterShadow());
+        const drawing::OuterShadowEffect *seen = font->GetTextEffects().getOuterShadow();
+        ASSERT_TRUE(seen) << "a mark that somebody made";
+        const QColor color = seen->color.toRgb(drawing::SchemeColorInterpreter());
+        EXPECT_EQ(c.isKept, color.rgb() == c.shadow.rgb());
+        EXPECT_TRUE(c.isKept || drawing::contrast(color, Qt::black) >= drawing::ReadableContrast);
     }
 }
 
