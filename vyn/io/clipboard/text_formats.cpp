@@ -298,9 +298,11 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
 
 int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look)
 {
-    if (page.pieces().empty())
-        return -1;
-    std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
+    return page.pieces().empty() ? -1 : insertSeen(text, position, page.pieces().front().paragraphs, look);
+}
+
+int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look)
+{
     ISlideBase *slide = getSlideBase(text->GetTextFrame());
     const drawing::AbstractShape *shape = slide ? text->GetTextFrame()->hostShape() : nullptr;
     for (HtmlParagraph &paragraph : paragraphs) {
@@ -323,7 +325,11 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     std::vector<HtmlParagraph> words = page.pieces().front().paragraphs;
     QString all;
     bool saysMore = page.isClearerThanPlain();
+    const auto isStruck = [](const HtmlRun &run) { return run.font.strike != 0; };
+    const auto hasStruck = [&](const HtmlParagraph &paragraph) { return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), isStruck); };
+    const bool isAmended = std::any_of(words.begin(), words.end(), hasStruck);
     for (HtmlParagraph &paragraph : words) {
+        const bool isLineAmended = hasStruck(paragraph);
         saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
@@ -335,6 +341,12 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
             HtmlFont font;
             font.position = run.font.position;
             font.strike = run.font.strike; // or what somebody took back would be said again
+            if (isAmended && run.font.link.isEmpty())
+                font.underline = run.font.underline;
+            if (isLineAmended && run.font.link.isEmpty()) {
+                font.color = run.font.color;
+                font.highlight = run.font.highlight;
+            }
             run.font = font;
         }
         paragraph.toLeft = line.isRightToLeft();

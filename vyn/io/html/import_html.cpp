@@ -928,12 +928,18 @@ static std::vector<std::vector<HtmlParagraph> *> textsOf(std::vector<HtmlPiece> 
     return texts;
 }
 
+/// Letters, tabs and the gaps that people made of several blanks.
 static int countSaid(const std::vector<HtmlParagraph> &paragraphs)
 {
     int count = 0;
     for (const HtmlParagraph &paragraph : paragraphs) {
-        for (const HtmlRun &run : paragraph.runs)
-            count += int(std::count_if(run.text.begin(), run.text.end(), [](QChar c) { return c.isLetterOrNumber() || c == QChar(TxTab); }));
+        QChar last;
+        for (const HtmlRun &run : paragraph.runs) {
+            for (const QChar c : run.text) {
+                count += c.isLetterOrNumber() || c == QChar(TxTab) || (c == QLatin1Char(' ') && last == c);
+                last = c;
+            }
+        }
     }
     return count;
 }
