@@ -144,6 +144,18 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
 }
 
+TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)
+{
+    const auto first = box(), second = box();
+    KTextStreamBase *text = textOf(first.get()), *copy = textOf(second.get());
+    const QString words = "  a   b\r\r\vc  d\t  e\r";
+    ASSERT_GT(insertPlainText(text, 0, words.chopped(1)), 0);
+    const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+    EXPECT_FALSE(markup.contains("  ") || markup.contains("> ") || markup.contains("\"></p>")) << markup.toStdString();
+    ASSERT_GT(insertHtml(copy, 0, markup), 0);
+    EXPECT_EQ(words.toStdString(), copy->text().toStdString());
+}
+
 TEST_F(ClipboardTest, emptyLinesOfCodeAreAsHighAsTheOthers)
 {
     const auto shape = box();

@@ -115,10 +115,16 @@ QString withPlainMarkup(const QString &span, KTextFontBase *font, HtmlGround gro
     return color.isValid() ? QStringLiteral("<font color=\"%1\">%2</font>").arg(color.name(), marked) : marked;
 }
 
-QString escaped(const QString &text)
+/// Markup knows no blank at the start of a line or behind another one. mayVanish: the next would be one, from run to run.
+QString escaped(QString text, bool *mayVanish)
 {
+    for (QChar &c : text) {
+        if (c == QLatin1Char(' ') && *mayVanish)
+            c = QChar::Nbsp;
+        *mayVanish = c.isSpace() && c != QChar(QChar::Nbsp);
+    }
     QString result = text.toHtmlEscaped();
-    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QLatin1String("  "), QLatin1String("&nbsp; "));
+    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QChar(QChar::Nbsp), QLatin1String("&nbsp;"));
     // Browsers keep this one, others read its number.
     result.replace(QChar(TxTab), QLatin1String("<span style=\"white-space:pre\">&#9;</span>"));
     return result;
@@ -206,6 +212,9 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
         const char *const alignment = alignmentOf(para.get());
         out += QStringLiteral("<%1%2 align=\"%3\" style=\"margin:0;text-align:%3\">").arg(element, direction, alignment);
         const int end = std::min(where.end() - 1, range.end());
+        if (at == end && list == TxNoList)
+            out += QLatin1String("<br>"); // else nobody sees the empty line
+        bool mayVanish = true;
         while (at < end) {
             tv_stdptr<KTextFontBase> font;
             TxBeanGCPRange run;
@@ -214,7 +223,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             const int to = std::min(run.end(), end);
             const QString link = linkOf(font.get());
             QString span
-                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to)));
+                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to), &mayVanish));
             span = withPlainMarkup(span, font.get(), ground);
             // Not every program reads this from a style, and a footnote's number would become part of the one before it.
             if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
