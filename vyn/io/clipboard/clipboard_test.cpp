@@ -174,8 +174,9 @@ TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
 {
     const auto shape = box();
     KTextStreamBase *text = textOf(shape.get());
-    ASSERT_GT(insertHtml(text, 0, "<table>\n<tr> <th>a</th>\n <th>b <i>c</i> </th></tr><tr><td><p>1</p></td><td></td><td>2<p>3</p></td></tr></table>"), 0);
-    EXPECT_EQ(text->data().text, QStringLiteral("a\tb c\r1\t\t2\r3\r"));
+    ASSERT_GT(insertHtml(text, 0, "<table>\n<tr> <th>a</th>\n <th>b <i>c</i> </th></tr><tr><td><p>1</p></td><td></td><td>2<p>3</p></td></tr>"
+                                  "<tr><td><p><br>\n</p></td><td><br></td><td><div><p>4</p></div></td></tr></table>"), 0);
+    EXPECT_EQ(text->data().text, QStringLiteral("a\tb c\r1\t\t2\r3\r\t\t4\r"));
 }
 
 TEST(PasteFormats, webPagesComeInAnyEncoding)
