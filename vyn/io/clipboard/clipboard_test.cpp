@@ -144,6 +144,18 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
 }
 
+TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)
+{
+    const auto first = box(), second = box();
+    KTextStreamBase *text = textOf(first.get()), *copy = textOf(second.get());
+    const QString words = "  a   b\r\r\vc  d\t  e\r";
+    ASSERT_GT(insertPlainText(text, 0, words.chopped(1)), 0);
+    const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+    EXPECT_FALSE(markup.contains("  ") || markup.contains("> ") || markup.contains("\"></p>")) << markup.toStdString();
+    ASSERT_GT(insertHtml(copy, 0, markup), 0);
+    EXPECT_EQ(words.toStdString(), copy->text().toStdString());
+}
+
 TEST_F(ClipboardTest, emptyLinesOfCodeAreAsHighAsTheOthers)
 {
     const auto shape = box();
@@ -162,8 +174,9 @@ TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)
 {
     const auto shape = box();
     KTextStreamBase *text = textOf(shape.get());
-    ASSERT_GT(insertHtml(text, 0, "<table>\n<tr> <th>a</th>\n <th>b <i>c</i> </th></tr><tr><td><p>1</p></td><td></td><td>2<p>3</p></td></tr></table>"), 0);
-    EXPECT_EQ(text->data().text, QStringLiteral("a\tb c\r1\t\t2\r3\r"));
+    ASSERT_GT(insertHtml(text, 0, "<table>\n<tr> <th>a</th>\n <th>b <i>c</i> </th></tr><tr><td><p>1</p></td><td></td><td>2<p>3</p></td></tr>"
+                                  "<tr><td><p><br>\n</p></td><td><br></td><td><div><p>4</p></div></td></tr></table>"), 0);
+    EXPECT_EQ(text->data().text, QStringLiteral("a\tb c\r1\t\t2\r3\r\t\t4\r"));
 }
 
 TEST(PasteFormats, webPagesComeInAnyEncoding)
@@ -185,6 +198,7 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
         { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", "claim 1.1, or|" },
         { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", "a|1.1\tb|" },
         { "<p>claim 1.1, or", "{\\i claim , or}", "claim 1.1, or|" },
+        { "<p>x   is 5", "x   is 5", "x   is 5|" },
         { "<table><tr><td>a<td>claim</table>", "\\trowd\\intbl a\\cell claim 1\\cell\\row", "a|claim 1|" },
         { "<table><tr><td colspan=2>a</table>", "\\trowd\\intbl abc\\cell d\\cell\\row", "a|" },
     };
@@ -481,6 +495,25 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     ASSERT_EQ(S_OK, pasteText(&data, textOf(other.get()), {}, PasteMode::KeepsFormat));
     for (const TxSpan &span : textOf(other.get())->data().spans)
         EXPECT_FALSE(span.chp.has(Chp::TextColor) || span.chp.has(Chp::Highlight));
+}
+
+TEST_F(ClipboardTest, amendedWordsOfWebPagesKeepTheirMarks)
+{
+    QMimeData data;
+    data.setHtml("<body style='color:#333'><p>We hire <del style='color:#c00000'>40</del> <ins style='color:#008000'>50</ins> <a href='http://x/'>men</a></p><p><ins>new</ins> <i style='color:#00f'>blue</i></p>");
+    data.setText("We hire 40 50 men\nnew blue");
+    const auto target = box();
+    KTextStreamBase *text = textOf(target.get());
+    text->GetTextFrame()->hostShape()->setFill(drawing::Fill(drawing::FillNone));
+    ASSERT_EQ(S_OK, pasteText(&data, text, {}, PasteMode::Usual));
+    QString marked;
+    int start = 0;
+    for (const TxSpan &span : text->data().spans) {
+        const QString marks = QString(span.chp.has(Chp::TextColor) ? "c" : "") + (span.chp.has(Chp::Strike) ? "s" : "") + (span.chp.has(Chp::Underline) ? "u" : "");
+        marked += marks.isEmpty() ? marks : '[' + marks + ' ' + text->data().text.mid(start, span.length) + ']';
+        start += span.length;
+    }
+    EXPECT_EQ("[cs 40][cu 50][u new]", marked.toStdString());
 }
 
 TEST_F(ClipboardTest, tabsBeforePlainLinesBecomeLevelsOfLists)

@@ -353,7 +353,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
         const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), plainText(data)) : std::vector<HtmlParagraph>();
         count = !html.isEmpty() ? insertPage(text, old.start, wholePageIn(data, KImportHtml::OnlyText), isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
-            : !words.empty()    ? insertText(text, old.start, words, HtmlLook::OfTarget)
+            : !words.empty()    ? insertSeen(text, old.start, words, HtmlLook::Emphasised)
                                 : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
             count -= makePointsOfLines(text, { old.start, count });

@@ -115,10 +115,16 @@ QString withPlainMarkup(const QString &span, KTextFontBase *font, HtmlGround gro
     return color.isValid() ? QStringLiteral("<font color=\"%1\">%2</font>").arg(color.name(), marked) : marked;
 }
 
-QString escaped(const QString &text)
+/// Markup knows no blank at the start of a line or behind another one. mayVanish: the next would be one, from run to run.
+QString escaped(QString text, bool *mayVanish)
 {
+    for (QChar &c : text) {
+        if (c == QLatin1Char(' ') && *mayVanish)
+            c = QChar::Nbsp;
+        *mayVanish = c.isSpace() && c != QChar(QChar::Nbsp);
+    }
     QString result = text.toHtmlEscaped();
-    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QLatin1String("  "), QLatin1String("&nbsp; "));
+    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QChar(QChar::Nbsp), QLatin1String("&nbsp;"));
     // Browsers keep this one, others read its number.
     result.replace(QChar(TxTab), QLatin1String("<span style=\"white-space:pre\">&#9;</span>"));
     return result;
@@ -206,6 +212,9 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
         const char *const alignment = alignmentOf(para.get());
         out += QStringLiteral("<%1%2 align=\"%3\" style=\"margin:0;text-align:%3\">").arg(element, direction, alignment);
         const int end = std::min(where.end() - 1, range.end());
+        if (at == end && list == TxNoList)
+            out += QLatin1String("<br>"); // else nobody sees the empty line
+        bool mayVanish = true;
         while (at < end) {
             tv_stdptr<KTextFontBase> font;
             TxBeanGCPRange run;
@@ -214,7 +223,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             const int to = std::min(run.end(), end);
             const QString link = linkOf(font.get());
             QString span
-                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to)));
+                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to), &mayVanish));
             span = withPlainMarkup(span, font.get(), ground);
             // Not every program reads this from a style, and a footnote's number would become part of the one before it.
             if (const int position = int(font->GetPropA(Chp::Position, nullptr)))
@@ -298,9 +307,11 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLoo
 
 int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look)
 {
-    if (page.pieces().empty())
-        return -1;
-    std::vector<HtmlParagraph> paragraphs = page.pieces().front().paragraphs;
+    return page.pieces().empty() ? -1 : insertSeen(text, position, page.pieces().front().paragraphs, look);
+}
+
+int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look)
+{
     ISlideBase *slide = getSlideBase(text->GetTextFrame());
     const drawing::AbstractShape *shape = slide ? text->GetTextFrame()->hostShape() : nullptr;
     for (HtmlParagraph &paragraph : paragraphs) {
@@ -323,7 +334,11 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     std::vector<HtmlParagraph> words = page.pieces().front().paragraphs;
     QString all;
     bool saysMore = page.isClearerThanPlain();
+    const auto isStruck = [](const HtmlRun &run) { return run.font.strike != 0; };
+    const auto hasStruck = [&](const HtmlParagraph &paragraph) { return std::any_of(paragraph.runs.begin(), paragraph.runs.end(), isStruck); };
+    const bool isAmended = std::any_of(words.begin(), words.end(), hasStruck);
     for (HtmlParagraph &paragraph : words) {
+        const bool isLineAmended = hasStruck(paragraph);
         saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
@@ -335,6 +350,12 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
             HtmlFont font;
             font.position = run.font.position;
             font.strike = run.font.strike; // or what somebody took back would be said again
+            if (isAmended && run.font.link.isEmpty())
+                font.underline = run.font.underline;
+            if (isLineAmended && run.font.link.isEmpty()) {
+                font.color = run.font.color;
+                font.highlight = run.font.highlight;
+            }
             run.font = font;
         }
         paragraph.toLeft = line.isRightToLeft();

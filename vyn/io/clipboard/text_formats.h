@@ -26,9 +26,11 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain, z
 int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look = HtmlLook::Own);
 /// page: read as text only.
 int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look);
+/// Light words of dark pages don't vanish on light slides.
+int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look);
 
-/// The words of a web page where plain text says something else: "10⁶" were 106, and points lose their levels and numbers. Only
-/// that comes along. Empty when plain text says the same.
+/// The words of a web page where plain text says something else: "10⁶" were 106, points lose their levels and numbers, and nobody
+/// sees what was struck out and what came instead. Only that comes along. Empty when plain text says the same.
 std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
 /// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.

@@ -378,14 +378,16 @@ private:
     {
         const auto isCell = [](const xmlNode *one) { return nameOf(one) == QLatin1String("td") || nameOf(one) == QLatin1String("th"); };
         const auto isPlain = [](const xmlNode *one) { return nameOf(one) == QLatin1String("p") || nameOf(one) == QLatin1String("div") || !blocks().contains(nameOf(one)); };
-        const auto isAlone = [node] {
-            for (const xmlNode *other = node->parent->children; other; other = other->next) {
-                if (other != node && !xmlIsBlankNode(other))
+        const auto isAlone = [](const xmlNode *one) {
+            for (const xmlNode *other = one->parent->children; other; other = other->next) {
+                if (other != one && !xmlIsBlankNode(other))
                     return false;
             }
             return true;
         };
-        return m_onlyText && (isCell(node) || (isPlain(node) && node->parent && isCell(node->parent) && isAlone()));
+        while (m_onlyText && !isCell(node) && node->parent && isPlain(node) && isAlone(node))
+            node = node->parent;
+        return m_onlyText && isCell(node);
     }
 
     /// Leaves its style in m_opened. False: what is inside has been read, or isn't seen.
@@ -399,6 +401,8 @@ private:
             return false;
         if (name == QLatin1String("br") && attributeOf(node, "class") == QLatin1String("Apple-interchange-newline"))
             return false; // only says that the last line was copied to its end
+        if (name == QLatin1String("br") && isInRow(node))
+            return false; // the cell is empty
         if (name == QLatin1String("br")) {
             append(QString(QChar(TxLineBreak)), m_opened.font);
             m_endsInBlank = true;
@@ -928,12 +932,18 @@ static std::vector<std::vector<HtmlParagraph> *> textsOf(std::vector<HtmlPiece> 
     return texts;
 }
 
+/// Letters, tabs and the gaps that people made of several blanks.
 static int countSaid(const std::vector<HtmlParagraph> &paragraphs)
 {
     int count = 0;
     for (const HtmlParagraph &paragraph : paragraphs) {
-        for (const HtmlRun &run : paragraph.runs)
-            count += int(std::count_if(run.text.begin(), run.text.end(), [](QChar c) { return c.isLetterOrNumber() || c == QChar(TxTab); }));
+        QChar last;
+        for (const HtmlRun &run : paragraph.runs) {
+            for (const QChar c : run.text) {
+                count += c.isLetterOrNumber() || c == QChar(TxTab) || (c == QLatin1Char(' ') && last == c);
+                last = c;
+            }
+        }
     }
     return count;
 }

@@ -279,7 +279,7 @@ private:
     }
     void symbol(char c)
     {
-        static const QHash<char, ushort> signs { { '\\', '\\' }, { '{', '{' }, { '}', '}' }, { '~', 0xA0 }, { '_', 0x2011 } };
+        static const QHash<char, ushort> signs { { '\\', '\\' }, { '{', '{' }, { '}', '}' }, { '~', 0xA0 }, { '_', 0x2011 }, { '-', 0xAD } };
         if (c == '*')
             m_isOptional = true;
         else if (c == '\n' || c == '\r')

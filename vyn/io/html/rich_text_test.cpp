@@ -37,7 +37,7 @@ TEST(RichText, formatsComeAlong)
             "[Arial18#ff0000]x[SimSun]\xE4\xBD\xA0|" },
         { "10{\\*\\updnprop5801}\\up8 6\\up0  H{\\dn8 2}O", "[]10[^]6[] H[^]2[]O|" },
         { "\\qc one\\par\\par\\pard\\qr two\\line three\\par", "a2[]one|a2[]|a3[]two\vthree|" },
-        { "Dr.\\~No", "[]Dr.\u00a0No|" },
+        { "Dr.\\~No co\\-op", "[]Dr.\u00a0No co\u00adop|" },
         { "\\fs20 a\\par\\par b", "[10]a|[10]|[10]b|" },
         { "{\\listtext\\'b7\\tab}\\ls1\\ilvl0 a\\par{\\listtext 1.\\tab}\\ls2\\ilvl1 b\\par\\pard c", "1B[]a|2#[]b|[]c|" },
         { "{\\listtext(b)\\tab}\\ls2\\ilvl1 last", "2#[]last|" }, // without a mark
