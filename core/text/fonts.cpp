@@ -6,11 +6,14 @@
 #include <QFontDatabase>
 #include <QHash>
 #include <QMap>
+#include <QPainterPath>
+#include <QPolygonF>
 #include <QRawFont>
 #include <QSet>
 #include <QtEndian>
 #include <QVector>
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 
@@ -260,27 +263,42 @@ QFont font(const QString &family, double size, bool bold, bool italic)
     return font;
 }
 
+namespace {
+struct Face {
+    QRawFont font;
+    QHash<uint32_t, bool> drawn {}; ///< by character, as far as somebody asked
+    double letterWidth = 0; ///< 0: nobody asked
+};
+}
+
+static Face &faceOf(const QString &family, bool bold, bool italic)
+{
+    static QHash<QString, Face> faces;
+    if (faces.isEmpty())
+        KAtExit::registerBeforeExit([] { faces.clear(); });
+    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    auto found = faces.find(key);
+    if (found == faces.end())
+        found = faces.insert(key, { QRawFont::fromFont(font(family, 1000, bold, italic)) });
+    return *found;
+}
+
 static const QRawFont &rawFont(const QString &family, bool bold = false, bool italic = false)
 {
-    static QHash<QString, QRawFont> fonts;
-    if (fonts.isEmpty())
-        KAtExit::registerBeforeExit([] { fonts.clear(); });
-    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
-    auto found = fonts.find(key);
-    if (found == fonts.end())
-        found = fonts.insert(key, QRawFont::fromFont(font(family, 1000, bold, italic)));
-    return *found;
+    return faceOf(family, bold, italic).font;
 }
 
 /// Of running text, for a size of 1.
 static double letterWidth(const QString &family, bool bold)
 {
     static const QString usual = QStringLiteral("                  eeeeeeeeeetttttttaaaaaaaoooooonnnnnniiiiiisssssrrrrrhhhhhllllddddcccuuummffppggwwyybvk,.TSA");
-    const QRawFont &font = rawFont(family, bold);
-    double width = 0;
-    for (const QPointF &advance : font.advancesForGlyphIndexes(font.glyphIndexesForString(usual)))
-        width += advance.x();
-    return width / usual.size() / font.pixelSize();
+    double &width = faceOf(family, bold, false).letterWidth;
+    if (width == 0) {
+        const QRawFont &font = rawFont(family, bold);
+        for (const QPointF &advance : font.advancesForGlyphIndexes(font.glyphIndexesForString(usual)))
+            width += advance.x() / usual.size() / font.pixelSize();
+    }
+    return width;
 }
 
 const TxFontFit *fitOf(const QString &missing)
@@ -308,11 +326,62 @@ const TxFontFit *fitOf(const QString &missing)
     return found->ascent > 0 ? &*found : nullptr;
 }
 
-bool hasCharacter(const QString &family, uint32_t character)
+/// Some fonts have signs that lack their accent, their letter or all ink, and indices that stand as high as exponents.
+static bool isDrawn(const QRawFont &font, uint32_t character)
+{
+    struct Ink {
+        QRectF box;
+        int strokes;
+        double area;
+    };
+    const auto ink = [&](const QString &sign) {
+        const QPainterPath path = font.pathForGlyph(font.glyphIndexesForString(sign).value(0));
+        const QPolygonF outline = path.toFillPolygon();
+        double area = 0;
+        for (int i = 1; i < outline.size(); ++i)
+            area += (outline[i - 1].x() * outline[i].y() - outline[i].x() * outline[i - 1].y()) / 2;
+        return Ink { path.boundingRect(), path.elementCount(), std::abs(area) };
+    };
+    const QString sign = QString::fromUcs4(&character, 1);
+    const Ink own = ink(sign);
+    const double hair = font.pixelSize() / 200;
+    if (own.strokes > 0 && own.area < hair * own.box.height())
+        return false;
+    const QChar::Decomposition kind = QChar::decompositionTag(character);
+    if (kind == QChar::Sub || kind == QChar::Super) {
+        const QString base = QChar::decomposition(character);
+        const double lower = own.box.center().y() - ink(base).box.center().y();
+        return own.strokes == 0 || base.size() != 1 || !font.supportsCharacter(base.at(0)) || (kind == QChar::Sub) == (lower > 0);
+    }
+    const QString parts = kind == QChar::Canonical ? sign.normalized(QString::NormalizationForm_D) : QString();
+    for (int i = 1; i < parts.size(); ++i) {
+        QString rest = QString(parts).remove(i, 1).normalized(QString::NormalizationForm_C);
+        rest.replace(QLatin1Char('i'), QChar(0x131)).replace(QLatin1Char('j'), QChar(0x237)); // accents take the place of dots
+        if (rest.size() != 1 || !font.supportsCharacter(rest.at(0)))
+            continue;
+        const Ink less = ink(rest);
+        const bool lacksAccent = own.strokes <= less.strokes && less.box.adjusted(-hair, -hair, hair, hair).contains(own.box);
+        const bool lacksLetter = own.box.bottom() < less.box.bottom() - 10 * hair || own.box.width() < 0.9 * less.box.width();
+        if (lacksAccent || lacksLetter)
+            return false;
+    }
+    return true;
+}
+
+bool hasCharacter(const QString &family, uint32_t character, bool bold, bool italic)
 {
     // The accents of this font stand beside their letters, and one above instead of below. It has whole letters with the usual ones.
     const bool isAccent = character >= 0x300 && character <= 0x36F;
-    return !(isAccent && family == QLatin1String("Carlito")) && rawFont(family).supportsCharacter(character);
+    Face &face = faceOf(family, bold, italic);
+    if ((isAccent && family == QLatin1String("Carlito")) || !face.font.supportsCharacter(character))
+        return false;
+    const bool isComposed = (character >= 0x100 && character < 0x590) || (character >= 0x1D00 && character < 0x2C00);
+    if (!isComposed || isAccent)
+        return true;
+    auto found = face.drawn.find(character);
+    if (found == face.drawn.end())
+        found = face.drawn.insert(character, isDrawn(face.font, character));
+    return *found;
 }
 
 /// Scripts such as Thai have fonts of their own.
@@ -347,10 +416,31 @@ static QString familyOfScript(uint32_t character, const QString &otherwise)
     return otherwise;
 }
 
-QString familyFor(uint32_t character, const QString &first, bool japanese)
+QString letterLender(const QString &family)
 {
-    if (hasCharacter(first, character))
+    static QHash<QString, QString> known;
+    QString &answer = known[family];
+    if (!answer.isEmpty())
+        return answer;
+    constexpr int Panose = 32, Serifs = 1, Proportion = 3; // bytes of the table that tells the kind of a face
+    const QByteArray os2 = rawFont(family).fontTable("OS/2");
+    const auto kind = [&](int at) { return os2.size() > Panose + at ? os2.at(Panose + at) : 0; };
+    const bool isMonospaced = kind(Proportion) == 9, isSerif = kind(Serifs) >= 2 && kind(Serifs) <= 10;
+    const QString lender = isMonospaced ? QStringLiteral("DejaVu Sans Mono") : isSerif ? QStringLiteral("Noto Serif") : QStringLiteral("Noto Sans");
+    answer = installedFamily(lender).isEmpty() ? family : lender;
+    return answer;
+}
+
+QString familyFor(uint32_t character, const QString &first, bool japanese, bool bold, bool italic)
+{
+    if (hasCharacter(first, character, bold, italic))
         return first;
+    constexpr uint32_t FirstArrow = 0x2190, OneDot = 0x2024, TwoDots = 0x2025; // lenders have these dots above the line
+    if (character < FirstArrow && character != OneDot && character != TwoDots && scriptOf(character) != Complex) {
+        const QString lender = letterLender(first);
+        if (hasCharacter(lender, character, bold, italic))
+            return lender;
+    }
     // The usual fonts have Arabic letters of the narrow kind that books have, too.
     static const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"),
         QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
@@ -375,8 +465,10 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
     return answer;
 }
 
-double lentSize(const QString &family, bool bold)
+double lentSize(const QString &family, const QString &own, bool bold)
 {
+    if (family != own && family == letterLender(own))
+        return letterWidth(own, bold) / qMax(letterWidth(family, bold), 0.1);
     // Bold words are no longer than others in the usual fonts.
     return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.857 : 0.9) : 1;
 }

@@ -68,11 +68,14 @@ uint32_t symbolCharacter(const QString &font, uint32_t code);
 QString withoutSymbolFont(const QString &font, const QString &text);
 
 /// The first installed family that has the character, the given one first. For characters that the text's font lacks.
-QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false);
+QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false, bool bold = false, bool italic = false);
+/// The family of the same kind that lends its letters to texts in a font without them, which don't change their lines by that.
+QString letterLender(const QString &family);
 
 /// How large its letters are among those of a font that lacks them, so that words are as long as in the usual ones.
-double lentSize(const QString &family, bool bold);
-bool hasCharacter(const QString &family, uint32_t character);
+double lentSize(const QString &family, const QString &own, bool bold);
+/// A sign that the face draws without its accent is none.
+bool hasCharacter(const QString &family, uint32_t character, bool bold = false, bool italic = false);
 /// Signs that Chinese and Japanese share are Japanese among these.
 inline bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
 

@@ -55,3 +55,23 @@ TEST(Fonts, thinLettersAreThinAndPlainOnesNotBold)
         }
     }
 }
+
+TEST(Fonts, signsThatAFaceSpoilsAreLentByOneOfItsKind)
+{
+    const struct {
+        const char *font, *signs, *lender;
+        bool italic;
+    } cases[] = { { "Carlito", "ỆỘ♩", nullptr, false }, { "Carlito", "ệớĽǘḯₓ≠İ", "Carlito", false }, { "Carlito", "ǘȃₓ≠♩", nullptr, true },
+        { "Carlito", "ỆỘệ₂", "Carlito", true }, { "Carlito", "Ệ", "Noto Sans", false }, { "Caladea", "Яệ", "Noto Serif", false },
+        { "Liberation Serif", "ệ", "Noto Serif", true }, { "Liberation Mono", "⅓", "DejaVu Sans Mono", false },
+        { "Liberation Serif", "ѓΏΐ", "Liberation Serif", true } };
+    for (const auto &one : cases) {
+        const QString font = QString::fromUtf8(one.font), lender = QString::fromUtf8(one.lender);
+        if (TxFonts::installedFamily(font).isEmpty() || (one.lender && TxFonts::installedFamily(lender).isEmpty()))
+            continue;
+        for (const uint sign : QString::fromUtf8(one.signs).toUcs4()) {
+            const QString family = TxFonts::familyFor(sign, font, false, false, one.italic);
+            EXPECT_TRUE(one.lender ? family == lender : family != font) << one.font << std::hex << " U+" << sign << ' ' << family.toStdString();
+        }
+    }
+}

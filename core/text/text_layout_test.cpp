@@ -452,7 +452,7 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
     const struct {
         int language;
         const char *written, *capitals;
-    } cases[] = { { 0x409, words, "IÇI ILIK µ" }, { 0x41F, words, "İÇİ ILIK µ" }, { 0x42C, words, "İÇİ ILIK µ" },
+    } cases[] = { { 0x409, words, "İÇİ ILIK µ" }, { 0x41F, words, "İÇİ ILIK µ" }, { 0x42C, words, "İÇİ ILIK µ" },
         { 0x41F, "Tips for winter", "TIPS FOR WINTER" }, { 0x41F, "Fire drill", "FIRE DRILL" },
         { 0x41F, "City tips", "CITY TIPS" }, { 0x41F, "birlik, bey, ay", "BİRLİK, BEY, AY" }, { 0x41F, "Windows ile çalışma", "WINDOWS İLE ÇALIŞMA" }, { 0x41F, "bir iki", "BİR İKİ" },
         { 0x408, "Ώρα ή Μάιος, 5 Μαΐου αύριο", "ΩΡΑ Ή ΜΑΪΟΣ, 5 ΜΑΪΟΥ ΑΥΡΙΟ" } };

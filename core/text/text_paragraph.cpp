@@ -595,7 +595,8 @@ void TxParagraph::measure(Line &line) const
             largest = qMax(largest, size);
             continue;
         }
-        add(m_source.formats.at(segment.format), segment.family, segment.heavy);
+        const TxCharFormat &format = m_source.formats.at(segment.format);
+        add(format, segment.family == TxFonts::letterLender(format.latin) ? format.latin : segment.family, segment.heavy);
     }
     if (largest == 0) {
         // An empty line is as high as the text before it.

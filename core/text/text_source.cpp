@@ -215,7 +215,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     if (complex >= 0) {
         const Face complexFace = face(complex, style, f.language);
         f.complex = complexFace.family;
-        f.complexSize = complexFace.family == complexFace.name ? 1 : TxFonts::lentSize(complexFace.family, f.bold);
+        f.complexSize = complexFace.family == complexFace.name ? 1 : TxFonts::lentSize(complexFace.family, complexFace.family, f.bold);
     }
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
@@ -515,7 +515,8 @@ static bool isRightToLeft(int language)
 }
 
 /// Many fonts have letters with accents but no accents alone, which would come from another font and stand beside their
-/// letter. The letter becomes the whole sign, and the accent's place stays, since positions count.
+/// letter, or can't put two above each other. The letter becomes the whole sign, and the accent's place stays, since
+/// positions count.
 static void composeAccents(QString &text, int from, int last, const QString &family)
 {
     const QChar joiner(0x200D);
@@ -525,7 +526,7 @@ static void composeAccents(QString &text, int from, int last, const QString &fam
         if (text.at(letter) != joiner)
             marks.prepend(text.at(letter));
     }
-    if (std::all_of(marks.begin(), marks.end(), [&](QChar mark) { return TxFonts::hasCharacter(family, mark.unicode()); }))
+    if (marks.size() == 1 && TxFonts::hasCharacter(family, marks.at(0).unicode()))
         return;
     const QString whole = (text.at(letter) + marks).normalized(QString::NormalizationForm_C);
     if (whole.size() != 1 || !TxFonts::hasCharacter(family, whole.at(0).unicode()))
@@ -534,24 +535,25 @@ static void composeAccents(QString &text, int from, int last, const QString &fam
     std::fill(text.begin() + letter + 1, text.begin() + last + 1, joiner);
 }
 
-/// Phonetic signs have accents that few fonts know, and some put them below the letter instead of above; this one doesn't.
-static const QString PhoneticFont = QStringLiteral("Noto Sans");
-
-/// The font can't write the letter with the accents from a position on, and the phonetic one can.
-static bool lacksAccents(const QString &text, int letter, int from, const QString &family)
+/// The font for the letter with the accents from a position on: another one where the text's own can't write them.
+static QString familyWithAccents(const QString &text, int letter, int from, const QString &family)
 {
     const auto isVariation = [](QChar c) { return c.unicode() >= 0xFE00 && c.unicode() <= 0xFE0F; };
     int end = from;
     while (end < text.size() && text.at(end).isMark() && !isVariation(text.at(end)))
         ++end;
     if (end == from)
-        return false;
+        return family;
     const QString sign = text.mid(letter, end - letter), whole = sign.normalized(QString::NormalizationForm_C);
     const auto canWrite = [](const QString &font, const QString &signs) {
         return std::all_of(signs.begin(), signs.end(), [&](QChar c) { return TxFonts::hasCharacter(font, c.unicode()); });
     };
-    return !canWrite(family, sign) && !(whole.size() == 1 && canWrite(family, whole)) && !TxFonts::installedFamily(PhoneticFont).isEmpty()
-        && canWrite(PhoneticFont, sign);
+    if (canWrite(family, sign) || (whole.size() == 1 && canWrite(family, whole)))
+        return family;
+    if (whole.size() == 1)
+        return TxFonts::familyFor(whole.at(0).unicode(), family);
+    const QString lender = TxFonts::letterLender(family);
+    return canWrite(lender, sign) ? lender : family;
 }
 
 /// Shows a sign in place of the letter there. One that takes two characters still stands for one stored letter.
@@ -684,12 +686,15 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             constexpr ushort AnyHan = 0x4E00;
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
                 now.family = TxFonts::familyFor(AnyHan, now.family, isJapanese());
-            if (script != TxFonts::Emoji && lacksAccents(out.text, i, i + length, now.family))
-                now.family = PhoneticFont;
-            if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
-                now.family = TxFonts::familyFor(c, now.family, isJapanese() || TxFonts::isKana(first));
-                now.size = TxFonts::lentSize(now.family, f.bold);
-            }
+            const QString own = now.family;
+            const uint32_t shown = f.capitals && length == 1 ? shownCapital(typed, i, f.language).unicode() : c;
+            const bool bold = f.bold || now.heavy;
+            if (script != TxFonts::Emoji)
+                now.family = familyWithAccents(out.text, i, i + length, own);
+            if (shown >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, shown, bold, f.italic))
+                now.family = TxFonts::familyFor(shown, own, isJapanese() || TxFonts::isKana(first), bold, f.italic);
+            if (now.family != own)
+                now.size = TxFonts::lentSize(now.family, own, f.bold);
         }
         if (now.upright && !joins)
             now.upright = writeVertically(out.text.data()[i]);
@@ -702,7 +707,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         if (f.capitals && length == 1 && (out.text.at(i).isLower() || f.capitals != 1)) {
             out.text[i] = shownCapital(typed, i, f.language);
             if (f.capitals == 1 && !out.text.at(i).isLower())
-                now.size = SmallCapital;
+                now.size *= SmallCapital;
         } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {
             now.size = piece.size;
         }
