@@ -9,30 +9,18 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
 
-/// The slide remembers that its placeholder is taken, as it does for diagrams of files.
-static void notePlaceholder(GroupShape *group, const Placeholder &placeholder)
-{
-    Element own("p:ph");
-    if (placeholder.hasIndex())
-        own.set("idx", QString::number(placeholder.index()));
-    if (placeholder.type() == PlaceholderDiagram)
-        own.set("type", QStringLiteral("dgm"));
-    zav::RawParts raw = group->rawParts();
-    raw.append({ QStringLiteral("nvPr/ph"), QStringLiteral("ph"), QString(), zbase::byteSource(own.fragment()) });
-    group->setRawParts(raw);
-}
-
 /// What lay above the text lies above the diagram, which moves as the text did.
 static void takePlace(GroupShape *group, AbstractShape *target)
 {
     if (const auto *placeholder = asPlaceholder(target))
-        notePlaceholder(group, *placeholder->placeholder());
+        notePlaceOfDiagram(group, *placeholder->placeholder()); // as for diagrams of files
     if (!target->description().isEmpty())
         group->setDescription(target->description());
     if (ISlideBase *page = getSlideBase(target))

@@ -3,7 +3,10 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/smartart/diagram.h"
+#include "core/smartart/element.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -75,15 +78,19 @@ static bool areTitles(const VynIndividualShape *a, const VynIndividualShape *b)
     return isTitle(a) && isTitle(b);
 }
 
+static bool takesObjects(const VynIndividualShape *placeholder)
+{
+    const PlaceholderType type = placeholder->placeholderType();
+    return type == PlaceholderObject || type == PlaceholderChart || type == PlaceholderTable || type == PlaceholderPicture
+        || type == PlaceholderMedia || type == PlaceholderDiagram;
+}
+
 bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     const PlaceholderType type = placeholder->placeholderType();
     if (areTitles(content, placeholder))
         return true;
-    if (!holdsObject(content))
-        return type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
-    return type == PlaceholderObject || type == PlaceholderChart || type == PlaceholderTable
-        || type == PlaceholderPicture || type == PlaceholderMedia;
+    return holdsObject(content) ? takesObjects(placeholder) : type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
 }
 
 /// Layouts that name a place for charts mean the slide's chart, whatever other places could hold it.
@@ -274,13 +281,61 @@ std::optional<Placeholder> placeOfDiagram(const AbstractShape *shape)
     return place;
 }
 
+void notePlaceOfDiagram(AbstractShape *diagram, const Placeholder &place)
+{
+    static const QString owner = QStringLiteral("nvPr/ph"), name = QStringLiteral("ph");
+    drawing::smartart::Element own("p:ph");
+    if (place.hasIndex())
+        own.set("idx", QString::number(place.index()));
+    if (place.type() == PlaceholderDiagram)
+        own.set("type", QStringLiteral("dgm"));
+    zav::RawParts raw = diagram->rawParts();
+    raw.remove(owner, name);
+    raw.append({ owner, name, QString(), zbase::byteSource(own.fragment()) });
+    diagram->setRawParts(raw);
+}
+
+static std::vector<AbstractShape *> placedDiagrams(ISlideBase *slide)
+{
+    return collectSlideShapes(slide, [](AbstractShape *shape) { return placeOfDiagram(shape).has_value(); });
+}
+
+static bool hasNumber(const VynIndividualShape *place, const Placeholder &wanted)
+{
+    return wanted.hasIndex() && place->placeholderValue().hasIndex() && place->placeholderValue().index() == wanted.index();
+}
+
+/// They fill their new place. Where only their own program can lay them out, they keep their form.
+static void placeDiagrams(std::vector<AbstractShape *> &diagrams, PlaceholderShapes &places, bool compareIndex)
+{
+    const auto isPlaced = [&](AbstractShape *diagram) {
+        const Placeholder former = *placeOfDiagram(diagram);
+        const auto place = std::find_if(places.begin(), places.end(), [&](const VynIndividualShape *offered) {
+            return offered && takesObjects(offered) && (!compareIndex || hasNumber(offered, former));
+        });
+        if (place == places.end())
+            return false;
+        notePlaceOfDiagram(diagram, (*place)->placeholderValue());
+        const drawing::Transform2D *room = (*place)->transform2DFetcher();
+        if (room && room->isValid() && diagram->hasExtents()) {
+            const bool isFluid = drawing::smartart::Diagram(static_cast<drawing::GroupShape *>(diagram)).isUnderstood();
+            const QRectF area = isFluid ? room->rect() : fitted(diagram->extents(), room->rect(), true);
+            diagram->setOffset(area.topLeft());
+            diagram->setExtents(area.size());
+        }
+        *place = nullptr;
+        return true;
+    };
+    diagrams.erase(std::remove_if(diagrams.begin(), diagrams.end(), isPlaced), diagrams.end());
+}
+
 /// What a page's diagrams stand for: each the place with its number, or one that takes diagrams where the layout lacks that.
 static PlaceholderShapes takenByDiagrams(ISlideBase *slide, const PlaceholderShapes &placeholders)
 {
     PlaceholderShapes taken, known;
     if (ISlideBase *layout = slide->getFollowedSlide())
         collectContentPlaceholders(layout, known);
-    for (const AbstractShape *diagram : collectSlideShapes(slide, [](AbstractShape *shape) { return placeOfDiagram(shape).has_value(); })) {
+    for (const AbstractShape *diagram : placedDiagrams(slide)) {
         const Placeholder place = *placeOfDiagram(diagram);
         const auto take = [&](auto fits) {
             const auto found = std::find_if(placeholders.begin(), placeholders.end(), [&](VynIndividualShape *offered) {
@@ -413,7 +468,10 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     const HRESULT hr = slide->applyLayout(layout);
     if (FAILED(hr))
         return hr;
+    std::vector<AbstractShape *> diagrams = placedDiagrams(slide);
+    placeDiagrams(diagrams, offered, true);
     matchShapesToPlaceholders(offered, matched, left, true);
+    placeDiagrams(diagrams, offered, false);
     insertPlaceholderCopies(slide, offered);
     for (VynIndividualShape *shape : fixed) {
         if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
@@ -627,6 +685,15 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     PlaceholderShapes had, offered, now;
     collectContentPlaceholders(slide, had);
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
+    std::vector<std::pair<AbstractShape *, QRectF>> diagrams;
+    for (AbstractShape *diagram : placedDiagrams(slide)) {
+        const QRectF area(diagram->offset(), diagram->extents());
+        const bool isInPlace = std::any_of(offered.begin(), offered.end(), [&](const VynIndividualShape *place) {
+            return hasNumber(place, *placeOfDiagram(diagram)) && place->transform2DFetcher() && place->transform2DFetcher()->rect() == area;
+        });
+        if (!isInPlace)
+            diagrams.emplace_back(diagram, area);
+    }
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left, fitted = placeholdersOf(slide, [](PlaceholderType) { return true; });
@@ -659,6 +726,10 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         shape->setTransform2D(place);
         if (shape->isPicture())
             shape->setPicture(picture);
+    }
+    for (const auto &[diagram, area] : diagrams) {
+        diagram->setOffset(area.topLeft());
+        diagram->setExtents(area.size());
     }
     collectContentPlaceholders(slide, now);
     for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {

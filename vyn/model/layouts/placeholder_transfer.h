@@ -51,6 +51,7 @@ void showHeadersFooters(ISlide *slide);
 
 /// Diagrams are groups; one that took a placeholder's place counts as what the slide calls that place. Else nothing.
 std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
+void notePlaceOfDiagram(drawing::AbstractShape *diagram, const Placeholder &place);
 
 /// A slide copied into another design: its charts, tables and pictures lie where the new layout has their places, unless
 /// people placed them.

@@ -29,6 +29,17 @@ const held = deck.Slides.Add(2, 2), content = held.Shapes.Placeholders.Count, pl
 same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placeholders.Count], [14, 24, content], "diagram in the place of a text");
 held.Delete();
 
+// Other layouts and back: the diagram and the list beside it have a half each.
+const halves = deck.Slides.Add(2, vyLayoutTwoObjects);
+halves.Shapes.Placeholders(3).TextFrame.TextRange.Text = "list";
+halves.Shapes.AddSmartArt();
+const halfPlaces = () => [...halves.Shapes].filter(own => own.Type === 14).map(own => [own.Left, own.Top, own.Width, own.Height].map(Math.round).join(" ")).join();
+const usualHalves = halfPlaces();
+for (const type of [vyLayoutObject, vyLayoutTitleOnly, vyLayoutTwoObjects])
+    halves.Layout = type;
+same(halfPlaces(), usualHalves, "a diagram beside a list after other layouts");
+halves.Delete();
+
 const named = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.Name).join(), givenNames = named();
 art.Reverse = -1;
 art.Reverse = 0;
