@@ -230,8 +230,8 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     }
 }
 
-/// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and light bands, which no colour suits, get
-/// a glow.
+/// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and
+/// light bands, which no colour suits, get a glow.
 static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
     const drawing::SchemeColorInterpreter &colorsNow)
 {
