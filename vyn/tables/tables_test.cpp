@@ -180,6 +180,7 @@ TEST_F(Tables, PicturesKeepTheirProportionsWhenCellsChange)
         const QSizeF size = table->sizeOf(cell);
         return size.width() * (1 - edge.left - edge.right) / (1 - cut.left - cut.right) / (size.height() * (1 - edge.top - edge.bottom) / (1 - cut.top - cut.bottom));
     };
+    const auto other = ObjectRef<drawing::AbstractShape>::adopt(frame->cloneShape());
     const std::function<void()> changes[] = {
         [this] { setVertBorderPos(table, 1, Size, false); },
         [this] { scaleTable(table, QSizeF(7, 5) * Size); },
@@ -201,6 +202,11 @@ TEST_F(Tables, PicturesKeepTheirProportionsWhenCellsChange)
         p.tool->Redo(0, 1);
         table->ensureLayout();
     }
+    {
+        TestStep step(p);
+        pasteCells(table, { 0, 1, 0, 1 }, cellsOf(static_cast<TableGraphic *>(other->getGraphicData())));
+    }
+    EXPECT_NEAR(1.5, ratio(0), 0.02);
 }
 
 TEST_F(Tables, growAndShrinkAroundMergedCells)

@@ -36,7 +36,7 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
     HRESULT hr = createStreamOnBytes(package, stream.put());
     if (SUCCEEDED(hr))
         hr = importShapes(stream.get(), getSlideBase(table->frame())->getShapeTree(), &added);
-    const auto *source = added.empty() ? nullptr : dynamic_cast<TableGraphic *>(added.front()->getGraphicData());
+    auto *source = added.empty() ? nullptr : dynamic_cast<TableGraphic *>(added.front()->getGraphicData());
     if (source)
         *cells = pasteCells(table, *cells, cellsOf(source));
     for (drawing::AbstractShape *shape : added)

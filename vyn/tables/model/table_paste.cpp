@@ -26,8 +26,9 @@ static void copyText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
     text->CopyDataTo(dynamic_cast<KTextStreamBase *>(to->ensureTextStream()));
 }
 
-CellBlock cellsOf(const TableGraphic *table)
+CellBlock cellsOf(TableGraphic *table)
 {
+    table->notePictureRooms();
     CellBlock block { table->getRowCount(), table->getColCount(), {} };
     const std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
     // Their colours tell something, and letters were chosen for them. Cells that nobody coloured look as their new place does.

@@ -28,7 +28,7 @@ struct CellBlock {
 };
 
 /// As long as the table lives.
-CellBlock cellsOf(const TableGraphic *table);
+CellBlock cellsOf(TableGraphic *table);
 
 /// False when there were none.
 bool clearTexts(TableGraphic *table, const KObjTableCellRange &range);
