@@ -616,7 +616,11 @@ struct WordsOnDrawing {
 
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
-    const WordsOnDrawing words(slide, placeholder);
+    WordsOnDrawing words(slide, placeholder);
+    if (!words.ground.isValid() && slide->getBackground(0)) {
+        const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
+        words.ground = meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
+    }
     if (!words.isSeen())
         setInk(words.text, { 0, words.text->GetLength() }, seenColor(words.ink, { words.ground, words.ground }, words.colors), TxMerge);
 }
@@ -627,9 +631,22 @@ bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
     return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
 }
 
-SlideGrounds::SlideGrounds(IPresentation *presentation)
+static std::vector<ISlide *> slidesOf(IPresentation *presentation)
 {
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
+SlideGrounds::SlideGrounds(IPresentation *presentation)
+    : SlideGrounds(slidesOf(presentation))
+{
+}
+
+SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
+{
+    for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
             m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide, slide->getFollowedSlide()) });
     }
