@@ -491,7 +491,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
         }
         below.emplace_back(shape, place);
-        auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
+        // What will be typed there looks like the end of its text.
+        const bool isToBeFilled = !hasWords && slide->getBackground(0) && shape->isPlaceholder() && shape->textFrame();
+        if (isToBeFilled)
+            shape->makeTextFrame()->ensureTextStream();
+        auto *text = hasWords || isToBeFilled ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;
         // One point of an agenda may lie on a bar, the others beside it.
@@ -501,7 +506,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
         Ground around = groundAt(words), ground = around;
-        auto *visual = isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
+        auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
             return within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect());

@@ -426,6 +426,12 @@ TEST_F(DocumentTabsTest, wordsStaySeenOnBackgroundsOfSlides)
         slide->getHeadersFooters(settings.put());
         settings->SetSlideNumberFlag(1);
     });
+    auto *empty = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(1));
+    ASSERT_FALSE(empty->textFrame()->hasText());
+    changeInStep(program->application, "Later", [empty] {
+        dynamic_cast<KTextStreamBase *>(empty->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"Later", 5, nullptr, 0);
+    });
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(inkOf(empty), Qt::black)) << "words that came later";
     const VynIndividualShape *number = asPlaceholder(GetPlaceholderShape(slide, PlaceholderSlideNumber));
     ASSERT_TRUE(number);
     EXPECT_LE(drawing::ReadableContrast, drawing::contrast(inkOf(number), Qt::black)) << "a footer that came later";
