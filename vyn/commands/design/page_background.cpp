@@ -2,6 +2,7 @@
 
 #include "core/drawing/picture_tools.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -33,6 +34,17 @@ std::vector<Page> selectedPages()
             pages.emplace_back(slide);
     }
     return pages;
+}
+
+/// Masters and layouts have none.
+SlideGrounds groundsOf(const std::vector<Page> &pages)
+{
+    std::vector<ISlide *> slides;
+    for (const Page &page : pages) {
+        if (page->getCategory() == CategorySlide)
+            slides.push_back(static_cast<ISlide *>(page.get()));
+    }
+    return SlideGrounds(slides);
 }
 
 /// The background that a page shows, be it its own or that of its layout or master.
@@ -84,6 +96,13 @@ public:
             if ((hr = visit(item)) != S_OK)
                 break;
         }
+        return hr;
+    }
+    HRESULT change(FormatReach reach, const Visit &visit) override
+    {
+        const SlideGrounds grounds = groundsOf(m_pages);
+        const HRESULT hr = read(reach, visit);
+        grounds.keepWordsSeen();
         return hr;
     }
     AbstractModel *owner() override { return m_pages.front()->getEffectiveBackground(); }
@@ -153,10 +172,13 @@ FormatTargetPtr page_background::formats()
 
 void page_background::follow()
 {
-    for (const Page &page : selectedPages()) {
+    const std::vector<Page> pages = selectedPages();
+    const SlideGrounds grounds = groundsOf(pages);
+    for (const Page &page : pages) {
         if (page->getFollowedSlide() && page->getBackground(0))
             page->removeBackground();
     }
+    grounds.keepWordsSeen();
 }
 
 void page_background::applyToAll()
@@ -165,6 +187,7 @@ void page_background::applyToAll()
     IPresentation *document = selection::presentation();
     if (!source || !document)
         return;
+    const SlideGrounds grounds(document);
     const Family family = familyOf(document, source->getCategory());
     const int graphics = source->displayMasterShapes();
     // Whoever edits layouts hands on what they see there.
@@ -181,6 +204,7 @@ void page_background::applyToAll()
             page->setFollowMasterBackground(1);
         page->setDisplayMasterShapes(graphics);
     }
+    grounds.keepWordsSeen();
 }
 
 bool page_background::canHideGraphics()

@@ -521,7 +521,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
         }
         below.emplace_back(shape, place);
-        auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
+        // What will be typed there looks like the end of its text.
+        const bool isToBeFilled = !hasWords && slide->getBackground(0) && shape->isPlaceholder() && shape->textFrame();
+        if (isToBeFilled)
+            shape->makeTextFrame()->ensureTextStream();
+        auto *text = hasWords || isToBeFilled ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
         if (!text)
             return;
         // One point of an agenda may lie on a bar, the others beside it.
@@ -531,7 +536,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
         Ground around = groundAt(words), ground = around;
-        auto *visual = isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
+        auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
             return within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect());
@@ -646,7 +651,11 @@ struct WordsOnDrawing {
 
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
-    const WordsOnDrawing words(slide, placeholder);
+    WordsOnDrawing words(slide, placeholder);
+    if (!words.ground.isValid() && slide->getBackground(0)) {
+        const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
+        words.ground = meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
+    }
     if (!words.isSeen())
         setInk(words.text, { 0, words.text->GetLength() }, seenColor(words.ink, { words.ground, words.ground }, words.colors), TxMerge);
 }
@@ -657,9 +666,22 @@ bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
     return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
 }
 
-SlideGrounds::SlideGrounds(IPresentation *presentation)
+static std::vector<ISlide *> slidesOf(IPresentation *presentation)
 {
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
+SlideGrounds::SlideGrounds(IPresentation *presentation)
+    : SlideGrounds(slidesOf(presentation))
+{
+}
+
+SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
+{
+    for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
             m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide, slide->getFollowedSlide()) });
     }

@@ -22,7 +22,7 @@ class AbstractShape;
 /// design wants it. Words on something of their own stay as they are. followed: what the source followed then, where that has
 /// changed; source and slide may be the same.
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
-/// A new placeholder has the design's colour, but may come upon something that people drew there.
+/// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// Its words stand on something that people drew, in a colour chosen for that.
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder);
@@ -65,6 +65,7 @@ class SlideGrounds {
 public:
     /// Remembers them as they are.
     explicit SlideGrounds(IPresentation *presentation);
+    explicit SlideGrounds(const std::vector<ISlide *> &slides);
     /// After the change, in its step.
     void keepWordsSeen() const;
 

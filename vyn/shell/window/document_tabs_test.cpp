@@ -3,9 +3,16 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_pane.h"
+#include "core/drawing/contrast.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fetcher.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "vyn/application/services/options.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -15,9 +22,11 @@
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -388,6 +397,44 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
     second->undo().Undo(0, 4);
     EXPECT_EQ(color(slide), before);
     EXPECT_EQ(color(other.get()), before);
+}
+
+TEST_F(DocumentTabsTest, wordsStaySeenOnBackgroundsOfSlides)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const auto *title = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(0));
+    const auto inkOf = [slide](const VynIndividualShape *shape) {
+        auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
+        zbase::tv_stdptr<KTextFontBase> font;
+        text->GetCurTextFont(0, font.put(), nullptr);
+        return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    };
+    changeInStep(program->application, "Words", [title] {
+        dynamic_cast<KTextStreamBase *>(const_cast<VynIndividualShape *>(title)->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"Words", 5, nullptr, 0);
+    });
+    const QColor designed = inkOf(title);
+    for (const QColor ground : { Qt::black, Qt::white }) {
+        KxFormatGetter::active().change(FormatOptionBackground, "Ground", FormatReach::AsSelected,
+            [ground](FormatItem &item) { return item.setFill(drawing::Fill(drawing::Color::fromQColor(ground))); });
+        EXPECT_LE(drawing::ReadableContrast, drawing::contrast(inkOf(title), ground)) << ground.name().toStdString();
+    }
+    EXPECT_EQ(designed, inkOf(title)) << "where that can be seen again";
+    KxFormatGetter::active().change(FormatOptionBackground, "Ground", FormatReach::AsSelected,
+        [](FormatItem &item) { return item.setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black))); });
+    changeInStep(program->application, "Footer", [slide] {
+        zbase::tv_stdptr<IHeaderFooter> settings;
+        slide->getHeadersFooters(settings.put());
+        settings->SetSlideNumberFlag(1);
+    });
+    auto *empty = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(1));
+    ASSERT_FALSE(empty->textFrame()->hasText());
+    changeInStep(program->application, "Later", [empty] {
+        dynamic_cast<KTextStreamBase *>(empty->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"Later", 5, nullptr, 0);
+    });
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(inkOf(empty), Qt::black)) << "words that came later";
+    const VynIndividualShape *number = asPlaceholder(GetPlaceholderShape(slide, PlaceholderSlideNumber));
+    ASSERT_TRUE(number);
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(inkOf(number), Qt::black)) << "a footer that came later";
 }
 
 TEST_F(DocumentTabsTest, whatIsInFrontIsActive)
