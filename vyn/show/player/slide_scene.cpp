@@ -59,19 +59,21 @@ std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator
     return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape, other));
 }
 
-/// Turned groups stay whole, and those whose members move by themselves. It may move, but only as a whole.
+/// Turned groups stay whole, and those that move while their members do so by themselves. It may move, but only as a whole.
 bool SlideScene::canComeApart(const AbstractShape *group) const
 {
     constexpr size_t MostMembers = 50; // each needs a picture
     const auto &objects = m_timeLine->objects();
     const auto &children = group->children();
+    const bool hasMover = std::any_of(objects.begin(), objects.end(), [&](const AnimatedObject &object) {
+        return std::any_of(children.begin(), children.end(), [&](const AbstractModel *child) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(child);
+            return shape && object.isOfShape(shape->id(), 0);
+        });
+    });
     return dynamic_cast<const drawing::GroupShape *>(group) && !rotationOf(group) && children.size() <= MostMembers
         && std::none_of(objects.begin(), objects.end(), [&](const AnimatedObject &object) {
-               const auto isMember = [&](const AbstractModel *child) {
-                   const auto *shape = dynamic_cast<const AbstractShape *>(child);
-                   return shape && object.isOfShape(shape->id(), 0);
-               };
-               return (object.isOfShape(group->id(), 0) && (!object.isWhole() || object.isRecolored)) || std::any_of(children.begin(), children.end(), isMember);
+               return object.isOfShape(group->id(), 0) && (!object.isWhole() || object.isRecolored || hasMover);
            });
 }
 

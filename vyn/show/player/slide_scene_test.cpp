@@ -650,6 +650,10 @@ TEST_F(SlideSceneTest, morphKnowsFiguresThatWereGroupedOtherwise)
     members.append(addBox(next.get(), 320, 100));
     ASSERT_TRUE(drawing::groupShapes(tree, members));
     expectHalfWay("grouped anew, with a hat");
+    KEzuOperation timing(slide());
+    addPreset(&timing, body, *findEffectCatalogueEntry(KEzuEffect::Exit, 10));
+    timing.store();
+    expectHalfWay("a part of it will go");
 }
 
 TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
