@@ -26,7 +26,8 @@ void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopi
 
 /// Gives the copies the animations of their originals, in the same order, after those that they have. `from` and `to` may be
 /// the same. What waits for a click on a shape that wasn't copied waits for it on the same page, and elsewhere for a click on
-/// the slide. What waited for a shape that was cut waits for it again. How many effects came.
+/// the slide. What was cut from the page finds its place again, and what waited for a click on it waits again. How many
+/// effects came.
 int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage);
 /// Lets fresh copies move and play as their originals do. Within the caller's step.
 void animateCopies(const KEzuOperation &from, const ShapeCopies &copies, ISlideBase *page, bool isSamePage);

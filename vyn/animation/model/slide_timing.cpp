@@ -599,6 +599,14 @@ KEzuEffect &KEzuOperation::insert(KEzuEffect effect, int sequence, int index)
     return *effects.insert(effects.begin() + place, std::move(effect));
 }
 
+KEzuEffect &KEzuOperation::putBack(KEzuEffect effect, KEzuSequence *sequence, int former)
+{
+    m_lastId = std::max(m_lastId, lastId(std::as_const(effect).markup()));
+    auto &effects = sequence->effects;
+    const auto found = std::find_if(effects.begin(), effects.end(), [former](const KEzuEffect &other) { return other.id() == former; });
+    return *effects.insert(found == effects.end() ? effects.begin() : found + 1, std::move(effect));
+}
+
 void KEzuOperation::remove(int id)
 {
     const auto place = placeOf(id);

@@ -56,6 +56,8 @@ public:
     void setTriggerShape(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
     KEzuEffect &insert(KEzuEffect effect, int sequence = 0, int index = -1);
+    /// With the ids that it had, which must be free. former: what it comes behind; when that isn't in the sequence, it comes first.
+    KEzuEffect &putBack(KEzuEffect effect, KEzuSequence *sequence, int former);
     void remove(int id);
     /// All that it does. What clicks on it played comes with a click on the slide.
     void RemoveShapeAnimations(unsigned shape);
