@@ -109,7 +109,10 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
         int former = 0; ///< the last one that is there
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
-            const unsigned copy = copyOf(copies, target.shape);
+            unsigned copy = copyOf(copies, target.shape);
+            // It went with its trigger, as it comes by other clicks, too.
+            if (!copy && wasTriggerCut && isThere(target.shape) && isGone(effect, *to))
+                copy = target.shape;
             if (!copy) {
                 const KEzuEffect *now = isSamePage ? to->find(effect.id()) : nullptr;
                 if (!now || !(now->target() == target))

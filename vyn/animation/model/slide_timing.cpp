@@ -624,6 +624,15 @@ void KEzuOperation::RemoveShapeAnimations(unsigned shape)
                           [shape](const KEzuEffect &effect) { return effect.shape() == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
+            // One "Wrong!" may come by many buttons: without one of them, it still waits for the others.
+            const auto comesOtherwise = [&](const KEzuEffect &effect) {
+                return effect.kind() <= KEzuEffect::Emphasis && std::any_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &other) {
+                    return other.trigger != shape && std::any_of(other.effects.begin(), other.effects.end(), [&](const KEzuEffect &same) {
+                        return same.shape() == effect.shape() && same.kind() == effect.kind() && same.target() == effect.target();
+                    });
+                });
+            };
+            effects.erase(std::remove_if(effects.begin(), effects.end(), comesOtherwise), effects.end());
             if (!effects.empty())
                 effects.front().setStart(KEzuEffect::OnClick);
             auto &main = sequences.front().effects;

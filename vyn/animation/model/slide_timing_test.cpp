@@ -116,7 +116,7 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
     KEzuOperation timing(slide);
-    timing.insert(timing.sequences[0].effects[0], int(&timing.getOrCreateTriggerSequence(5) - timing.sequences.data()));
+    timing.insert(timing.sequences[0].effects[0], int(&timing.getOrCreateTriggerSequence(5) - timing.sequences.data())).setTarget({ 8 });
     timing.store();
     EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
     KEzuOperation clicked(slide);
@@ -125,6 +125,7 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
     EXPECT_EQ(clicked.sequences[0].effects.size(), 2u) << "the shape that a click on it moved is still there";
     KEzuOperation both(slide);
     both.RemoveShapeAnimations(7);
+    both.RemoveShapeAnimations(8);
     EXPECT_TRUE(both.sequences[0].effects.empty());
     both.RemoveShapeAnimations(5);
     both.store();
@@ -563,8 +564,8 @@ TEST_F(EffectKeeperTest, copiesWaitForAClickOnTheSameShapeOrItsCopy)
 
 TEST_F(EffectKeeperTest, whatIsCutAndPastedPlaysAsBefore)
 {
-    // One click on the button shows the list, lets the button go and brings the answer.
-    const auto button = box(), answer = box(300);
+    // One click on the button shows the list, lets the button go and brings the answer, as another button does.
+    const auto button = box(), answer = box(300), other = box(400);
     button->put_Name(zbase::tv_bstr(QStringLiteral("button")).get());
     answer->put_Name(zbase::tv_bstr(QStringLiteral("answer")).get());
     face->put_Name(zbase::tv_bstr(QStringLiteral("list")).get());
@@ -577,17 +578,20 @@ TEST_F(EffectKeeperTest, whatIsCutAndPastedPlaysAsBefore)
             timing.sequences[1].effects.back().setStart(KEzuEffect::WithPrevious);
             addPreset(&timing, getCoreShapeOfApiShape(made), *entry);
         }
+        timing.setTriggerShape(timing.sequences[0].effects.back().id(), getCoreShapeOfApiShape(other.get())->id());
         timing.store();
     });
     const auto order = [&] {
-        QStringList effects;
+        QMap<QString, QString> effects; // by their trigger
+        const auto nameOf = [&](unsigned id) { return id ? slide()->getShapeTree()->find(id)->getName() : QString(); };
         for (const KEzuSequence &sequence : timingOf(slide())->sequences) {
-            for (const KEzuEffect &effect : sequence.effects) {
-                const auto nameOf = [&](unsigned id) { return id ? slide()->getShapeTree()->find(id)->getName() : QString(); };
-                effects.append(QStringLiteral("%1>%2%3 %4").arg(nameOf(sequence.trigger), nameOf(effect.shape())).arg(effect.target().firstParagraph).arg(effect.start()));
-            }
+            for (const KEzuEffect &effect : sequence.effects)
+                effects[nameOf(sequence.trigger)] += QStringLiteral(" %1%2-%3").arg(nameOf(effect.shape())).arg(effect.target().firstParagraph).arg(effect.start());
         }
-        return effects.join(QLatin1Char('\n')).toStdString();
+        std::string told;
+        for (auto each = effects.cbegin(); each != effects.cend(); ++each)
+            told += each.key().toStdString() + ':' + each->toStdString() + '\n';
+        return told;
     };
     const std::string before = order();
     const QStringList cases[] = { { "button" }, { "answer" }, { "list" }, { "answer", "button" }, { "list", "answer", "button" } };
@@ -604,8 +608,8 @@ TEST_F(EffectKeeperTest, whatIsCutAndPastedPlaysAsBefore)
             for (drawing::AbstractShape *each : cut)
                 tree->removeChild(each);
         });
-        const std::string without = order();
-        EXPECT_NE(before, without);
+        EXPECT_NE(before, order());
+        EXPECT_EQ(std::string::npos, order().substr(0, order().find('\n')).find("answer")) << "no click on the slide gives it away";
         step([&] { ASSERT_EQ(S_OK, pasteOntoPage(data.get(), slide()->getShapeTree(), {}, &added)); });
         EXPECT_EQ(before, order()) << names.join(' ').toStdString();
         const auto once = timingOf(slide());
