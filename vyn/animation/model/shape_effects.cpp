@@ -10,6 +10,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
 #include <map>
 
 drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, const QString &point)
@@ -54,6 +55,15 @@ void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopi
         noteCopies(shape->children()[i], copy->children()[i], copies);
 }
 
+bool comesOtherwise(const KEzuOperation &timing, const KEzuEffect &effect, unsigned trigger)
+{
+    return effect.kind() <= KEzuEffect::Emphasis && std::any_of(timing.sequences.begin(), timing.sequences.end(), [&](const KEzuSequence &other) {
+        return other.trigger != trigger && std::any_of(other.effects.begin(), other.effects.end(), [&](const KEzuEffect &same) {
+            return same.shape() == effect.shape() && same.kind() == effect.kind() && same.target() == effect.target();
+        });
+    });
+}
+
 static unsigned copyOf(const ShapeCopies &copies, unsigned shape)
 {
     for (const auto &[from, to] : copies) {
@@ -96,9 +106,11 @@ static bool isGone(const KEzuEffect &effect, const KEzuOperation &page)
 int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage)
 {
     // It may be the one that grows.
-    const std::vector<KEzuSequence> sequences = from.sequences;
+    std::vector<KEzuSequence> sequences = from.sequences;
     std::map<std::pair<unsigned, int>, int> groups; ///< new ones by copy and old group
     const auto isThere = [&](unsigned shape) { return isSamePage && to->slide() && shape && to->slide()->getShapeTree()->find(shape); };
+    const auto isKept = [&](const KEzuSequence &sequence) { return !sequence.trigger || copyOf(copies, sequence.trigger) || isThere(sequence.trigger); };
+    std::stable_partition(sequences.begin(), sequences.end(), isKept); // what lost its trigger may come by others
     int count = 0;
     for (const KEzuSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
@@ -132,6 +144,9 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
             const KEzuSoundEffect sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
             own.setTarget(target);
+            constexpr unsigned StayedBehind = ~0u; // whatever has its number there
+            if (!isKept(sequence) && comesOtherwise(*to, own, StayedBehind))
+                continue;
             if (std::exchange(needsClick, false))
                 own.setStart(KEzuEffect::OnClick);
             if (effect.group() >= 0) {

@@ -5,6 +5,7 @@
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/sounds.h"
@@ -625,14 +626,7 @@ void KEzuOperation::RemoveShapeAnimations(unsigned shape)
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
             // One "Wrong!" may come by many buttons: without one of them, it still waits for the others.
-            const auto comesOtherwise = [&](const KEzuEffect &effect) {
-                return effect.kind() <= KEzuEffect::Emphasis && std::any_of(sequences.begin(), sequences.end(), [&](const KEzuSequence &other) {
-                    return other.trigger != shape && std::any_of(other.effects.begin(), other.effects.end(), [&](const KEzuEffect &same) {
-                        return same.shape() == effect.shape() && same.kind() == effect.kind() && same.target() == effect.target();
-                    });
-                });
-            };
-            effects.erase(std::remove_if(effects.begin(), effects.end(), comesOtherwise), effects.end());
+            effects.erase(std::remove_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return comesOtherwise(*this, effect, shape); }), effects.end());
             if (!effects.empty())
                 effects.front().setStart(KEzuEffect::OnClick);
             auto &main = sequences.front().effects;

@@ -594,6 +594,14 @@ TEST_F(EffectKeeperTest, whatIsCutAndPastedPlaysAsBefore)
         return told;
     };
     const std::string before = order();
+    const auto both = vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(answer.get()), getCoreShapeOfApiShape(button.get()) });
+    zbase::tv_stdptr<ISlide> elsewhere;
+    step([&] {
+        ShapeList added;
+        ASSERT_EQ(S_OK, newSlide(slide()->getPresentation(), 1, oldapi::vyLayoutBlank, elsewhere.put()));
+        ASSERT_EQ(S_OK, pasteOntoPage(both.get(), elsewhere->getShapeTree(), {}, &added));
+    });
+    EXPECT_EQ(1u, timingOf(elsewhere.get())->sequences[0].effects.size()) << "the button's own; the answer waits for it, though the other one stayed behind";
     const QStringList cases[] = { { "button" }, { "answer" }, { "list" }, { "answer", "button" }, { "list", "answer", "button" } };
     for (const QStringList &names : cases) {
         drawing::ShapeTree *tree = slide()->getShapeTree();
