@@ -28,7 +28,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
-#include <set>
 
 #include <QCryptographicHash>
 
