@@ -198,6 +198,18 @@ TEST(PageImport, aSectionKeepsItsLinksInAFileOfItsOwn)
     EXPECT_EQ(whole.slide(2), leadsTo(1));
 }
 
+TEST(PageImport, buttonsOfADeletedQuestionOpenNoOtherOne)
+{
+    Deck quiz({ "question", "question", "menu" }), reopened;
+    quiz.slide(0)->getShapeTree()->childAt(0)->setNameValue(QStringLiteral("stones"));
+    linkTo(quiz, quiz.slide(2)->getShapeTree()->childAt(0), quiz.slide(0));
+    const TestStep step(quiz);
+    ASSERT_EQ(S_OK, deleteSlide(quiz.slide(0)));
+    ASSERT_EQ(S_OK, readBytes(reopened, savedBytes(quiz)));
+    EXPECT_EQ("question menu", reopened.titles());
+    EXPECT_EQ(nullptr, reopened.slideAt(linkOf(reopened.slide(1)->getShapeTree()->childAt(0))));
+}
+
 TEST(PageImport, buttonsOfDesignsLeadToTheSlidesThatComeAlong)
 {
     Deck source({ "a", "b" }), target({ "x", "y", "z" });

@@ -28,7 +28,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
-#include <set>
 
 #include <QCryptographicHash>
 
@@ -144,16 +143,12 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
                 shape = shape->getParent();
             return shape != nullptr;
         };
-        // Whoever takes them decides what becomes of clicks on shapes that stay behind, and of what clicks on these play.
-        std::set<unsigned> others;
-        for (const KEzuSequence &sequence : timingOf(m_page)->sequences) {
-            others.insert(sequence.trigger);
-            for (const KEzuEffect &effect : isWritten(sequence.trigger) ? sequence.effects : std::vector<KEzuEffect>())
-                others.insert(effect.shape());
-        }
-        const auto isThere = [&](unsigned id) { return others.count(id) || isWritten(id); };
+        // With that of the others: whoever takes them decides what becomes of clicks on shapes that stay behind, and what is
+        // cut finds its place again.
+        bool isAny = false;
+        timingOf(m_page)->markup().visit([&](const MarkupElement &element) { isAny = isAny || (element.has("spid") && isWritten(unsigned(element.number("spid")))); });
         const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
-        writeTiming(c, isThere);
+        writeTiming(c, [isAny](unsigned) { return isAny; });
         c.raw = outer;
     }
     out.end();

@@ -10,6 +10,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
 #include <map>
 
 drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, const QString &point)
@@ -54,6 +55,15 @@ void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopi
         noteCopies(shape->children()[i], copy->children()[i], copies);
 }
 
+bool comesOtherwise(const KEzuOperation &timing, const KEzuEffect &effect, unsigned trigger)
+{
+    return effect.kind() <= KEzuEffect::Emphasis && std::any_of(timing.sequences.begin(), timing.sequences.end(), [&](const KEzuSequence &other) {
+        return other.trigger != trigger && std::any_of(other.effects.begin(), other.effects.end(), [&](const KEzuEffect &same) {
+            return same.shape() == effect.shape() && same.kind() == effect.kind() && same.target() == effect.target();
+        });
+    });
+}
+
 static unsigned copyOf(const ShapeCopies &copies, unsigned shape)
 {
     for (const auto &[from, to] : copies) {
@@ -85,43 +95,58 @@ static KEzuSequence &sequenceLike(const KEzuSequence &source, unsigned trigger, 
     return to->sequences.back();
 }
 
-/// What clicks on a shape played that was cut, and any click since then, waits for what has come back.
-static void waitAgain(const KEzuEffect &effect, const KEzuSequence &source, unsigned trigger, KEzuOperation *to)
+/// Not since it was cut, and nothing has taken its numbers.
+static bool isGone(const KEzuEffect &effect, const KEzuOperation &page)
 {
-    const KEzuEffect *now = to->find(effect.id());
-    if (!now || to->placeOf(effect.id()).sequence != 0 || !(now->target() == effect.target()))
-        return;
-    KEzuEffect own = *now;
-    own.setStart(effect.start());
-    to->remove(effect.id());
-    sequenceLike(source, trigger, to).effects.push_back(std::move(own));
+    bool isThere = false;
+    effect.markup().visit([&](const MarkupElement &element) { isThere = isThere || (element.name == "p:cTn" && page.findNode(int(element.number("id")))); });
+    return !isThere;
 }
 
 int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KEzuOperation *to, bool isSamePage)
 {
     // It may be the one that grows.
-    const std::vector<KEzuSequence> sequences = from.sequences;
+    std::vector<KEzuSequence> sequences = from.sequences;
     std::map<std::pair<unsigned, int>, int> groups; ///< new ones by copy and old group
+    const auto isThere = [&](unsigned shape) { return isSamePage && to->slide() && shape && to->slide()->getShapeTree()->find(shape); };
+    const auto isKept = [&](const KEzuSequence &sequence) { return !sequence.trigger || copyOf(copies, sequence.trigger) || isThere(sequence.trigger); };
+    std::stable_partition(sequences.begin(), sequences.end(), isKept); // what lost its trigger may come by others
     int count = 0;
     for (const KEzuSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
         const unsigned ownTrigger = copyOf(copies, sequence.trigger);
-        const bool isThere = isSamePage && to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
-        const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
-        const bool wasCut = isSamePage && ownTrigger && (ownTrigger == sequence.trigger || !isThere);
+        const unsigned trigger = ownTrigger ? ownTrigger : isThere(sequence.trigger) ? sequence.trigger : 0;
+        const bool wasTriggerCut = isSamePage && ownTrigger && (ownTrigger == sequence.trigger || !isThere(sequence.trigger));
         bool needsClick = sequence.trigger && !trigger;
+        int former = 0; ///< the last one that is there
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
-            const unsigned copy = copyOf(copies, target.shape);
-            if (!copy && wasCut)
-                waitAgain(effect, sequence, trigger, to);
-            if (!copy)
+            unsigned copy = copyOf(copies, target.shape);
+            // It went with its trigger, as it comes by other clicks, too.
+            if (!copy && wasTriggerCut && isThere(target.shape) && isGone(effect, *to))
+                copy = target.shape;
+            if (!copy) {
+                const KEzuEffect *now = isSamePage ? to->find(effect.id()) : nullptr;
+                if (!now || !(now->target() == target))
+                    continue;
+                // Any click has played it since its trigger was cut.
+                if (wasTriggerCut && to->placeOf(effect.id()).sequence == 0) {
+                    KEzuEffect own = *now;
+                    own.setStart(effect.start());
+                    to->remove(effect.id());
+                    to->putBack(std::move(own), &sequenceLike(sequence, trigger, to), former);
+                }
+                former = effect.id();
                 continue;
+            }
             KEzuEffect own = effect;
             target.shape = copy;
             const KEzuSoundEffect sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
             own.setTarget(target);
+            constexpr unsigned StayedBehind = ~0u; // whatever has its number there
+            if (!isKept(sequence) && comesOtherwise(*to, own, StayedBehind))
+                continue;
             if (std::exchange(needsClick, false))
                 own.setStart(KEzuEffect::OnClick);
             if (effect.group() >= 0) {
@@ -131,7 +156,10 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                 own.setGroup(group->second);
             }
             KEzuSequence &place = sequenceLike(sequence, trigger, to);
-            KEzuEffect &made = to->insert(std::move(own), int(&place - to->sequences.data()));
+            const bool wasCut = isSamePage && (copy == effect.shape() || !isThere(effect.shape())) && isGone(effect, *to);
+            KEzuEffect &made = wasCut ? to->putBack(std::move(own), &place, former) : to->insert(std::move(own), int(&place - to->sequences.data()));
+            if (wasCut)
+                former = made.id();
             if (build) {
                 MarkupElement kept = *build;
                 kept.set("spid", copy).set("grpId", made.group());

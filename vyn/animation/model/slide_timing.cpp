@@ -5,6 +5,7 @@
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/sounds.h"
@@ -599,6 +600,14 @@ KEzuEffect &KEzuOperation::insert(KEzuEffect effect, int sequence, int index)
     return *effects.insert(effects.begin() + place, std::move(effect));
 }
 
+KEzuEffect &KEzuOperation::putBack(KEzuEffect effect, KEzuSequence *sequence, int former)
+{
+    m_lastId = std::max(m_lastId, lastId(std::as_const(effect).markup()));
+    auto &effects = sequence->effects;
+    const auto found = std::find_if(effects.begin(), effects.end(), [former](const KEzuEffect &other) { return other.id() == former; });
+    return *effects.insert(found == effects.end() ? effects.begin() : found + 1, std::move(effect));
+}
+
 void KEzuOperation::remove(int id)
 {
     const auto place = placeOf(id);
@@ -616,6 +625,8 @@ void KEzuOperation::RemoveShapeAnimations(unsigned shape)
                           [shape](const KEzuEffect &effect) { return effect.shape() == shape; }),
             effects.end());
         if (i > 0 && sequences[i].trigger == shape) {
+            // One "Wrong!" may come by many buttons: without one of them, it still waits for the others.
+            effects.erase(std::remove_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return comesOtherwise(*this, effect, shape); }), effects.end());
             if (!effects.empty())
                 effects.front().setStart(KEzuEffect::OnClick);
             auto &main = sequences.front().effects;

@@ -56,8 +56,10 @@ public:
     void setTriggerShape(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
     KEzuEffect &insert(KEzuEffect effect, int sequence = 0, int index = -1);
+    /// With the ids that it had, which must be free. former: what it comes behind; when that isn't in the sequence, it comes first.
+    KEzuEffect &putBack(KEzuEffect effect, KEzuSequence *sequence, int former);
     void remove(int id);
-    /// All that it does. What clicks on it played comes with a click on the slide.
+    /// All that it does. What clicks on it played comes with a click on the slide, unless it comes otherwise, too.
     void RemoveShapeAnimations(unsigned shape);
 
     /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.

@@ -116,7 +116,7 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
 {
     keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
     KEzuOperation timing(slide);
-    timing.insert(timing.sequences[0].effects[0], int(&timing.getOrCreateTriggerSequence(5) - timing.sequences.data()));
+    timing.insert(timing.sequences[0].effects[0], int(&timing.getOrCreateTriggerSequence(5) - timing.sequences.data())).setTarget({ 8 });
     timing.store();
     EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
     KEzuOperation clicked(slide);
@@ -125,6 +125,7 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
     EXPECT_EQ(clicked.sequences[0].effects.size(), 2u) << "the shape that a click on it moved is still there";
     KEzuOperation both(slide);
     both.RemoveShapeAnimations(7);
+    both.RemoveShapeAnimations(8);
     EXPECT_TRUE(both.sequences[0].effects.empty());
     both.RemoveShapeAnimations(5);
     both.store();
@@ -561,35 +562,73 @@ TEST_F(EffectKeeperTest, copiesWaitForAClickOnTheSameShapeOrItsCopy)
     EXPECT_EQ(3u, clicksOn(other.get(), nullptr)) << "where there is no trigger, any click will do";
 }
 
-TEST_F(EffectKeeperTest, whatIsCutAndPastedIsClickedAsBefore)
+TEST_F(EffectKeeperTest, whatIsCutAndPastedPlaysAsBefore)
 {
-    const auto button = box();
-    drawing::AbstractShape *const trigger = getCoreShapeOfApiShape(button.get());
+    // One click on the button shows the list, lets the button go and brings the answer, as another button does.
+    const auto button = box(), answer = box(300), other = box(400);
+    button->put_Name(zbase::tv_bstr(QStringLiteral("button")).get());
+    answer->put_Name(zbase::tv_bstr(QStringLiteral("answer")).get());
+    face->put_Name(zbase::tv_bstr(QStringLiteral("list")).get());
     step([&] {
         KEzuOperation timing(slide());
-        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), trigger->id());
-        timing.sequences[1].effects[1].setStart(KEzuEffect::AfterPrevious);
+        timing.setTriggerShape(std::as_const(timing).sequences[0].effects[0].id(), getCoreShapeOfApiShape(button.get())->id());
+        for (const auto &[made, kind] : { std::make_pair(button.get(), KEzuEffect::Exit), std::make_pair(answer.get(), KEzuEffect::Entrance) }) {
+            const auto *entry = findEffectCatalogueEntry(kind, 10);
+            timing.setTriggerShape(addPreset(&timing, getCoreShapeOfApiShape(made), *entry).front(), timing.sequences[1].trigger);
+            timing.sequences[1].effects.back().setStart(KEzuEffect::WithPrevious);
+            addPreset(&timing, getCoreShapeOfApiShape(made), *entry);
+        }
+        timing.setTriggerShape(timing.sequences[0].effects.back().id(), getCoreShapeOfApiShape(other.get())->id());
         timing.store();
     });
-    const auto played = [&](unsigned shape) {
-        std::vector<std::pair<int, KEzuEffect::Start>> effects;
+    const auto order = [&] {
+        QMap<QString, QString> effects; // by their trigger
+        const auto nameOf = [&](unsigned id) { return id ? slide()->getShapeTree()->find(id)->getName() : QString(); };
         for (const KEzuSequence &sequence : timingOf(slide())->sequences) {
-            for (const KEzuEffect &effect : sequence.trigger == shape ? sequence.effects : std::vector<KEzuEffect>())
-                effects.emplace_back(effect.target().firstParagraph, effect.start());
+            for (const KEzuEffect &effect : sequence.effects)
+                effects[nameOf(sequence.trigger)] += QStringLiteral(" %1%2-%3").arg(nameOf(effect.shape())).arg(effect.target().firstParagraph).arg(effect.start());
         }
-        return effects;
+        std::string told;
+        for (auto each = effects.cbegin(); each != effects.cend(); ++each)
+            told += each.key().toStdString() + ':' + each->toStdString() + '\n';
+        return told;
     };
-    const auto before = played(trigger->id());
-    ASSERT_EQ(3u, before.size());
-    const auto cut = vynMimeData::copyOfShapes({ trigger });
-    EXPECT_EQ(S_OK, button->Delete());
-    EXPECT_EQ(3u, played(0).size()) << "until then, any click will do";
-    ShapeList added;
-    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(cut.get(), slide()->getShapeTree(), {}, &added)); });
-    EXPECT_EQ(before, played(added[0]->id()));
-    EXPECT_TRUE(played(0).empty());
-    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(cut.get(), slide()->getShapeTree(), {}, &added)); });
-    EXPECT_EQ(before, played(added[0]->id())) << "another copy takes nothing from the first one";
+    const std::string before = order();
+    const auto both = vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(answer.get()), getCoreShapeOfApiShape(button.get()) });
+    zbase::tv_stdptr<ISlide> elsewhere;
+    step([&] {
+        ShapeList added;
+        ASSERT_EQ(S_OK, newSlide(slide()->getPresentation(), 1, oldapi::vyLayoutBlank, elsewhere.put()));
+        ASSERT_EQ(S_OK, pasteOntoPage(both.get(), elsewhere->getShapeTree(), {}, &added));
+    });
+    EXPECT_EQ(1u, timingOf(elsewhere.get())->sequences[0].effects.size()) << "the button's own; the answer waits for it, though the other one stayed behind";
+    const QStringList cases[] = { { "button" }, { "answer" }, { "list" }, { "answer", "button" }, { "list", "answer", "button" } };
+    for (const QStringList &names : cases) {
+        drawing::ShapeTree *tree = slide()->getShapeTree();
+        ShapeList cut, added;
+        for (int i = 0; i < tree->childCount(); ++i) {
+            if (names.contains(tree->childAt(i)->getName()))
+                cut.append(tree->childAt(i));
+        }
+        ASSERT_EQ(names.size(), cut.size());
+        const auto data = vynMimeData::copyOfShapes({ cut.begin(), cut.end() });
+        step([&] {
+            for (drawing::AbstractShape *each : cut)
+                tree->removeChild(each);
+        });
+        EXPECT_NE(before, order());
+        EXPECT_EQ(std::string::npos, order().substr(0, order().find('\n')).find("answer")) << "no click on the slide gives it away";
+        step([&] { ASSERT_EQ(S_OK, pasteOntoPage(data.get(), slide()->getShapeTree(), {}, &added)); });
+        EXPECT_EQ(before, order()) << names.join(' ').toStdString();
+        const auto once = timingOf(slide());
+        step([&] { ASSERT_EQ(S_OK, pasteOntoPage(data.get(), slide()->getShapeTree(), {}, &added)); });
+        const auto twice = timingOf(slide());
+        for (size_t i = 0; i < once->sequences.size(); ++i) {
+            for (size_t j = 0; j < once->sequences[i].effects.size(); ++j)
+                EXPECT_EQ(once->sequences[i].effects[j].id(), twice->sequences[i].effects[j].id()) << "another copy comes behind the first one";
+        }
+        presentation->undo().Undo(0, 1);
+    }
 }
 
 TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)

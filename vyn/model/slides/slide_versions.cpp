@@ -248,7 +248,7 @@ HRESULT deleteSlide(ISlide *slide, bool isCut)
         if (newer)
             link->SetSubAddress(wstr(QString::number(numberOf(newer)) + place.midRef(place.indexOf(QLatin1Char(',')))));
         else if (!isOfShow)
-            link->SetSubAddress(wstr(waitingPlace(number, { number, markOfSlide(slide) })));
+            link->SetSubAddress(wstr(waitingPlace(number, { number, markForLinks(slide) })));
     }
     for (const auto &[show, index] : shows) {
         if (newer)

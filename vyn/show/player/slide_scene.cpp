@@ -59,30 +59,61 @@ std::shared_ptr<const SlideScene> SlideScene::apart(SlideImgGenerator *generator
     return std::shared_ptr<const SlideScene>(new SlideScene(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine, EachShape, other));
 }
 
-/// Turned groups stay whole, and those whose members move by themselves. It may move, but only as a whole.
+/// The only one of that name; 0 when there is none or several have it.
+unsigned SlideScene::numberOf(const QString &name) const
+{
+    const std::function<void(const AbstractModel *)> note = [&](const AbstractModel *parent) {
+        for (const AbstractModel *child : parent->children()) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(child);
+            if (!shape)
+                continue;
+            const auto [place, isNew] = m_numbers.emplace(shape->getName(), shape->id());
+            place->second = isNew ? place->second : 0;
+            note(shape);
+        }
+    };
+    if (m_numbers.empty())
+        note(m_slide->getShapeTree());
+    const auto found = m_numbers.find(name);
+    return found == m_numbers.end() ? 0 : found->second;
+}
+
+/// Null when it isn't here. Copies and other programs number shapes anew, but leave them their names.
+const AbstractShape *SlideScene::sameAs(const AbstractShape *shape, const SlideScene &from) const
+{
+    const QString name = shape->getName();
+    const AbstractShape *own = shapeOfSlide(m_slide.get(), shape->id());
+    if (own && own->getName() == name)
+        return own;
+    return from.numberOf(name) ? shapeOfSlide(m_slide.get(), numberOf(name)) : nullptr;
+}
+
+/// Turned groups stay whole, and those that move while their members do so by themselves. It may move, but only as a whole.
 bool SlideScene::canComeApart(const AbstractShape *group) const
 {
     constexpr size_t MostMembers = 50; // each needs a picture
     const auto &objects = m_timeLine->objects();
     const auto &children = group->children();
+    const bool hasMover = std::any_of(objects.begin(), objects.end(), [&](const AnimatedObject &object) {
+        return std::any_of(children.begin(), children.end(), [&](const AbstractModel *child) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(child);
+            return shape && object.isOfShape(shape->id(), 0);
+        });
+    });
     return dynamic_cast<const drawing::GroupShape *>(group) && !rotationOf(group) && children.size() <= MostMembers
         && std::none_of(objects.begin(), objects.end(), [&](const AnimatedObject &object) {
-               const auto isMember = [&](const AbstractModel *child) {
-                   const auto *shape = dynamic_cast<const AbstractShape *>(child);
-                   return shape && object.isOfShape(shape->id(), 0);
-               };
-               return (object.isOfShape(group->id(), 0) && (!object.isWhole() || object.isRecolored)) || std::any_of(children.begin(), children.end(), isMember);
+               return object.isOfShape(group->id(), 0) && (!object.isWhole() || object.isRecolored || hasMover);
            });
 }
 
 /// Most of what the group holds is here, too: in the same or another pose, grouped anew, or not grouped at all.
-bool SlideScene::hasFigure(const AbstractShape *group) const
+bool SlideScene::hasFigure(const AbstractShape *group, const SlideScene &from) const
 {
     std::map<const drawing::GroupShape *, size_t> found; ///< how many, by the group around them
     for (const AbstractModel *child : group->children()) {
         const auto *shape = dynamic_cast<const AbstractShape *>(child);
-        const AbstractShape *own = shape ? shapeOfSlide(m_slide.get(), shape->id()) : nullptr;
-        if (own && own->getName() == shape->getName() && autoShapeTypeOf(own) == autoShapeTypeOf(shape))
+        const AbstractShape *own = shape ? sameAs(shape, from) : nullptr;
+        if (own && autoShapeTypeOf(own) == autoShapeTypeOf(shape))
             ++found[own->parentGroup()];
     }
     return std::any_of(found.begin(), found.end(), [&](const auto &part) {
@@ -92,10 +123,10 @@ bool SlideScene::hasFigure(const AbstractShape *group) const
 }
 
 /// The shape is here, too, in another size. Its letters don't grow with it.
-bool SlideScene::stretches(const AbstractShape *shape) const
+bool SlideScene::stretches(const AbstractShape *shape, const SlideScene &from) const
 {
-    const AbstractShape *own = shapeOfSlide(m_slide.get(), shape->id());
-    return own && shape->textFrame() && own->textFrame() && !dynamic_cast<const drawing::GroupShape *>(shape) && own->getName() == shape->getName()
+    const AbstractShape *own = sameAs(shape, from);
+    return own && shape->textFrame() && own->textFrame() && !dynamic_cast<const drawing::GroupShape *>(shape)
         && pageRectOf(own).size() != pageRectOf(shape).size();
 }
 
@@ -118,7 +149,7 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
         const auto *shape = dynamic_cast<const AbstractShape *>(child);
         if (!shape || shape->isHidden())
             continue;
-        if (other && canComeApart(shape) && other->hasFigure(shape)) {
+        if (other && canComeApart(shape) && other->hasFigure(shape, *this)) {
             const auto whole = std::find_if(m_objects.begin(), m_objects.end(), [shape](const AnimatedObject &object) { return object.isOfShape(shape->id(), 0); });
             int own = mover;
             if (whole != m_objects.end()) {
@@ -133,7 +164,7 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
             } else {
                 m_objects.push_back({ shape->id() });
                 m_objects.back().inside = mover;
-                m_objects.back().isRecolored = other && other->stretches(shape); // its text lies apart then
+                m_objects.back().isRecolored = other && other->stretches(shape, *this); // its text lies apart then
             }
         }
     }

@@ -83,8 +83,10 @@ private:
         Division division, const SlideScene *other = nullptr);
     void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover = -1);
     bool canComeApart(const drawing::AbstractShape *group) const;
-    bool hasFigure(const drawing::AbstractShape *group) const;
-    bool stretches(const drawing::AbstractShape *shape) const;
+    unsigned numberOf(const QString &name) const;
+    const drawing::AbstractShape *sameAs(const drawing::AbstractShape *shape, const SlideScene &from) const;
+    bool hasFigure(const drawing::AbstractShape *group, const SlideScene &from) const;
+    bool stretches(const drawing::AbstractShape *shape, const SlideScene &from) const;
     ObjectLook lookOf(size_t object, const std::vector<ObjectLook> &looks) const;
     /// What of a part is seen at one moment.
     struct PartNow {
@@ -118,6 +120,7 @@ private:
         QImage image;
     };
     mutable std::map<std::pair<unsigned, int>, MovedImage> m_movedImages {}; ///< the last, by first picture and scale
+    mutable std::map<QString, unsigned> m_numbers {}; ///< of shapes by their names, once somebody asked
     QSize m_pixels;
     double m_ratio;
     bool m_isStill = true;

@@ -628,6 +628,8 @@ TEST_F(SlideSceneTest, morphMovesWhatStandsOtherwiseInAGroup)
 TEST_F(SlideSceneTest, morphKnowsFiguresThatWereGroupedOtherwise)
 {
     drawing::AbstractShape *body = addBox(slide(), 20, 200), *arm = addBox(slide(), 20, 300);
+    body->setNameValue(QStringLiteral("Body"));
+    arm->setNameValue(QStringLiteral("Arm"));
     ASSERT_TRUE(drawing::groupShapes(slide()->getShapeTree(), { body, arm }));
     tv_stdptr<ISlide> next;
     ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
@@ -650,6 +652,13 @@ TEST_F(SlideSceneTest, morphKnowsFiguresThatWereGroupedOtherwise)
     members.append(addBox(next.get(), 320, 100));
     ASSERT_TRUE(drawing::groupShapes(tree, members));
     expectHalfWay("grouped anew, with a hat");
+    KEzuOperation timing(slide());
+    addPreset(&timing, body, *findEffectCatalogueEntry(KEzuEffect::Exit, 10));
+    timing.store();
+    expectHalfWay("a part of it will go");
+    for (drawing::AbstractShape *member : members)
+        member->setId(member->id() + 100);
+    expectHalfWay("numbered anew by another program");
 }
 
 TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
