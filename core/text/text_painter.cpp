@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
@@ -24,6 +25,7 @@
 
 #include <cmath>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -542,6 +544,14 @@ static QRectF letterRows(const QRectF &line, double baseline, const TxCharFormat
     return QRectF(line.left(), baseline - ascent, line.width(), ascent + descent);
 }
 
+/// Answers that are covered in the letters' own colour, which a frame alone would tell in black and white.
+static bool isHidden(const TxCharFormat &format)
+{
+    constexpr double Same = 1.5;
+    const bool isDark = drawing::contrast(format.highlight, Qt::white) >= drawing::ReadableContrast;
+    return format.highlight.rgb() == format.color.rgb() || (isDark && drawing::contrast(format.color, format.highlight) < Same);
+}
+
 void TxPainter::drawItem(QPainter *painter, const Item &item) const
 {
     const TxParagraph::Piece &piece = *item.piece;
@@ -555,6 +565,9 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
     const bool bent = !item.path.isEmpty();
     if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
         const QRectF height = item.math.layout ? item.line : letterRows(item.line, item.baseline.y(), format);
+        std::optional<zpt::InkedAreas> bar;
+        if (isHidden(format))
+            bar.emplace(painter);
         painter->fillRect(QRectF(item.baseline.x() + piece.x, height.top(), piece.width, height.height()), format.highlight);
     }
 
