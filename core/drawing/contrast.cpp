@@ -30,6 +30,13 @@ double contrast(const QColor &a, const QColor &b)
     return std::max(first, second) / std::min(first, second);
 }
 
+bool isCovered(const QColor &ink, const QColor &highlight)
+{
+    constexpr double Same = 1.5;
+    const bool isDark = contrast(highlight, Qt::white) >= ReadableContrast;
+    return ink.rgb() == highlight.rgb() || (isDark && contrast(ink, highlight) < Same);
+}
+
 QColor readableOn(const QColor &ink, const QColor &first, const QColor &second)
 {
     constexpr double Step = 0.01;

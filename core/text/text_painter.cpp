@@ -544,14 +544,6 @@ static QRectF letterRows(const QRectF &line, double baseline, const TxCharFormat
     return QRectF(line.left(), baseline - ascent, line.width(), ascent + descent);
 }
 
-/// Answers that are covered in the letters' own colour, which a frame alone would tell in black and white.
-static bool isHidden(const TxCharFormat &format)
-{
-    constexpr double Same = 1.5;
-    const bool isDark = drawing::contrast(format.highlight, Qt::white) >= drawing::ReadableContrast;
-    return format.highlight.rgb() == format.color.rgb() || (isDark && drawing::contrast(format.color, format.highlight) < Same);
-}
-
 void TxPainter::drawItem(QPainter *painter, const Item &item) const
 {
     const TxParagraph::Piece &piece = *item.piece;
@@ -565,8 +557,8 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
     const bool bent = !item.path.isEmpty();
     if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
         const QRectF height = item.math.layout ? item.line : letterRows(item.line, item.baseline.y(), format);
-        std::optional<zpt::InkedAreas> bar;
-        if (isHidden(format))
+        std::optional<zpt::InkedAreas> bar; // a frame alone would tell answers
+        if (drawing::isCovered(format.color, format.highlight))
             bar.emplace(painter);
         painter->fillRect(QRectF(item.baseline.x() + piece.x, height.top(), piece.width, height.height()), format.highlight);
     }

@@ -320,6 +320,17 @@ static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         setInk(text, run, seenColor(ink, ground, colors), TxMerge);
 }
 
+/// Answers under a bar in the colour of the letters would be seen once these have another one.
+static bool keepCovered(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font, const QColor &inkBefore, const QColor &inkNow, const Ground &ground)
+{
+    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    if (highlight.type() != drawing::FillSolid || !drawing::isCovered(inkBefore, ground.before))
+        return false;
+    if (!drawing::isCovered(inkNow, ground.now))
+        setInk(text, run, highlight.color(), TxMerge);
+    return true;
+}
+
 void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
     TxBeanGCPRange run;
@@ -332,6 +343,8 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
         const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
         const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
+        if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
+            continue;
         // New texts have the design's colour there as long as it is seen at all.
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         if (ink.type() == drawing::FillSolid && isGone)
@@ -574,6 +587,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
+                if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
+                    break;
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);
