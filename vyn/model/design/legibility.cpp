@@ -12,6 +12,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/paint/variant_image.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -129,13 +130,6 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
 
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
-bool isGrey(const QColor &ink)
-{
-    constexpr int Grey = 48; // between the strongest and the weakest part
-    const auto [weakest, strongest] = std::minmax({ ink.red(), ink.green(), ink.blue() });
-    return strongest - weakest < Grey;
-}
-
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : Visible; }
 
@@ -193,14 +187,6 @@ static InkOnGround inkOn(const QColor &ink, const Ground &ground)
     const auto least = all.begin() + std::ptrdiff_t(all.size() / Corner);
     std::nth_element(all.begin(), least, all.end());
     return { *least, double(all.size()) / sum };
-}
-
-static void setInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, int how)
-{
-    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(ink)));
-    zav::KPropertyBagRef color(getDefaultTextPropTable());
-    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-    text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
 }
 
 /// The same for words of a chart that lie on nothing of its own.
@@ -355,21 +341,17 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
 
 void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
+    txKeepMarkedSeen(text, range);
     TxBeanGCPRange run;
     for (int at = range.start; at < range.end(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length || !font->theme())
             return;
-        run = { at, std::min(run.end(), range.end()) - at };
         const drawing::SchemeColorInterpreter colors = font->theme()->colorInterpreter();
-        const QColor page, mark = groundOfWords(font.get(), { page, page }, colors, colors).now;
-        if (!mark.isValid() || isGrey(mark))
-            continue;
-        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-        const QColor color = drawing::FillFetcher(colors, ink).fillColor();
-        if (ink.type() == drawing::FillSolid && color.rgb() != mark.rgb() && drawing::contrast(color, mark) < Seen)
-            setInk(text, run, seenColor(color, { mark, mark }, colors), TxMerge);
-        keepLinkSeen(text, run, { mark, mark }, colors);
+        const Ground mark = groundOfWords(font.get(), {}, colors, colors);
+        run = { at, std::min(run.end(), range.end()) - at };
+        if (mark.now.isValid())
+            keepLinkSeen(text, run, mark, colors);
     }
 }
 
