@@ -30,6 +30,20 @@ double contrast(const QColor &a, const QColor &b)
     return std::max(first, second) / std::min(first, second);
 }
 
+bool isGrey(const QColor &color)
+{
+    constexpr int Grey = 48; // between the strongest and the weakest part
+    const auto [weakest, strongest] = std::minmax({ color.red(), color.green(), color.blue() });
+    return strongest - weakest < Grey;
+}
+
+bool isCovered(const QColor &ink, const QColor &highlight)
+{
+    constexpr double Same = 1.5;
+    const bool isDark = contrast(highlight, Qt::white) >= ReadableContrast;
+    return ink.rgb() == highlight.rgb() || (isDark && contrast(ink, highlight) < Same);
+}
+
 QColor readableOn(const QColor &ink, const QColor &first, const QColor &second)
 {
     constexpr double Step = 0.01;

@@ -933,6 +933,30 @@ TEST(TextBlock, lettersWithOutlinesAreBlackInBlackAndWhite)
     EXPECT_EQ(0, qGray(paper.pixel(12, 40)));
 }
 
+TEST(TextBlock, coveredAnswersStayCoveredInBlackAndWhite)
+{
+    for (const QColor &cover : { QColor(Qt::black), QColor(Qt::yellow) }) {
+        QImage paper(400, 100, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter document(&paper);
+        {
+            zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+            QPainter painter(&page);
+            painter.scale(0.1, 0.1);
+            TxBlock::Run run;
+            run.text = "HHH";
+            run.size = 600;
+            run.color = QColor(0x1F, 0x29, 0x33);
+            run.finish = [&](TxCharFormat &format) { format.highlight = cover; };
+            TxBlock({ run }).draw(&painter);
+        }
+        int changes = 0; // along a line through the letters
+        for (int x = 10; x < 80; ++x)
+            changes += (qGray(paper.pixel(x, 30)) > 128) != (qGray(paper.pixel(x - 1, 30)) > 128);
+        EXPECT_EQ(cover == Qt::black, !changes);
+    }
+}
+
 /// Quotes, dashes and dots are the same characters in Chinese and in Latin texts, but not as wide.
 TEST(TextFonts, signsLookLikeTheLettersAroundThem)
 {

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
@@ -24,6 +25,7 @@
 
 #include <cmath>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -555,6 +557,9 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
     const bool bent = !item.path.isEmpty();
     if (format.highlight.isValid() && piece.width > 0 && !forced && !bent) {
         const QRectF height = item.math.layout ? item.line : letterRows(item.line, item.baseline.y(), format);
+        std::optional<zpt::InkedAreas> bar; // a frame alone would tell answers
+        if (drawing::isCovered(format.color, format.highlight))
+            bar.emplace(painter);
         painter->fillRect(QRectF(item.baseline.x() + piece.x, height.top(), piece.width, height.height()), format.highlight);
     }
 

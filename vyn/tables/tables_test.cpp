@@ -1,4 +1,5 @@
 #include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
@@ -749,11 +750,15 @@ TEST_F(Tables, anotherStyleKeepsWhatColoursTell)
     paint(3, 3, red);
     paint(0, 3, red);
     letters(4, 4).changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetBold(1); });
+    paint(4, 3, white);
+    const auto black = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromRgb(0))));
+    letters(4, 3).changeRuns([&](IKTextFont *font, const TextPiece &) { return static_cast<KTextFontBase *>(font)->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(black.get())), 0); });
     applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
     EXPECT_EQ(table->cellAt(1, 1)->fill(), yellow);
     EXPECT_EQ(color(1, 1), dim) << "can be read as before";
     EXPECT_EQ(table->cellAt(2, 2)->fill(), red);
     EXPECT_EQ(color(2, 2), white);
+    EXPECT_EQ(color(4, 3), white) << "on its black highlight";
     EXPECT_EQ(color(3, 3), red);
     EXPECT_NE(color(0, 3), red) << "headings are design";
     EXPECT_NE(color(1, 2), dim);

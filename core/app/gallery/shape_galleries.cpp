@@ -19,6 +19,7 @@
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/settings.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame_control.h"
@@ -512,6 +513,9 @@ void KxShapeStylesCommand::markCurrent()
 void KxShapeStylesCommand::applyTo(FormatItem &item, int index)
 {
     item.setStyle(styleAt(index));
+    const AbstractTextFrame *frame = item.shape() ? item.shape()->textFrame() : nullptr;
+    if (auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr)
+        txKeepMarkedSeen(text, { 0, text->GetLength() });
 }
 
 KxEffectGalleryCommand::KxEffectGalleryCommand(QObject *host, QObject *parent)

@@ -19,6 +19,7 @@
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -212,6 +213,8 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
             own.setFontReference(FontReference());
         shape->setStyle(own);
         shape->notifyModelChanged(hints);
+        if (auto *text = shape->textFrame() && shape->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr)
+            keepMarkedSeen(text, { 0, text->GetLength() });
     }
     return S_OK;
 }

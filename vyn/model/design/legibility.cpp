@@ -12,6 +12,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/paint/variant_image.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -129,13 +130,6 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
 
 constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
 
-bool isGrey(const QColor &ink)
-{
-    constexpr int Grey = 48; // between the strongest and the weakest part
-    const auto [weakest, strongest] = std::minmax({ ink.red(), ink.green(), ink.blue() });
-    return strongest - weakest < Grey;
-}
-
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : Visible; }
 
@@ -193,14 +187,6 @@ static InkOnGround inkOn(const QColor &ink, const Ground &ground)
     const auto least = all.begin() + std::ptrdiff_t(all.size() / Corner);
     std::nth_element(all.begin(), least, all.end());
     return { *least, double(all.size()) / sum };
-}
-
-static void setInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, int how)
-{
-    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(ink)));
-    zav::KPropertyBagRef color(getDefaultTextPropTable());
-    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-    text->SetTextProp(run, color.get(), how, 0, 0, nullptr);
 }
 
 /// The same for words of a chart that lie on nothing of its own.
@@ -320,6 +306,17 @@ static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         setInk(text, run, seenColor(ink, ground, colors), TxMerge);
 }
 
+/// Answers under a bar in the colour of the letters would be seen once these have another one.
+static bool keepCovered(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font, const QColor &inkBefore, const QColor &inkNow, const Ground &ground)
+{
+    const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    if (highlight.type() != drawing::FillSolid || !drawing::isCovered(inkBefore, ground.before))
+        return false;
+    if (!drawing::isCovered(inkNow, ground.now))
+        setInk(text, run, highlight.color(), TxMerge);
+    return true;
+}
+
 void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
     TxBeanGCPRange run;
@@ -332,6 +329,8 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
         const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
         const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
+        if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
+            continue;
         // New texts have the design's colour there as long as it is seen at all.
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         if (ink.type() == drawing::FillSolid && isGone)
@@ -342,21 +341,17 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
 
 void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
+    txKeepMarkedSeen(text, range);
     TxBeanGCPRange run;
     for (int at = range.start; at < range.end(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length || !font->theme())
             return;
-        run = { at, std::min(run.end(), range.end()) - at };
         const drawing::SchemeColorInterpreter colors = font->theme()->colorInterpreter();
-        const QColor page, mark = groundOfWords(font.get(), { page, page }, colors, colors).now;
-        if (!mark.isValid() || isGrey(mark))
-            continue;
-        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-        const QColor color = drawing::FillFetcher(colors, ink).fillColor();
-        if (ink.type() == drawing::FillSolid && color.rgb() != mark.rgb() && drawing::contrast(color, mark) < Seen)
-            setInk(text, run, seenColor(color, { mark, mark }, colors), TxMerge);
-        keepLinkSeen(text, run, { mark, mark }, colors);
+        const Ground mark = groundOfWords(font.get(), {}, colors, colors);
+        run = { at, std::min(run.end(), range.end()) - at };
+        if (mark.now.isValid())
+            keepLinkSeen(text, run, mark, colors);
     }
 }
 
@@ -579,6 +574,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
                 const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
+                if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
+                    break;
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);

@@ -1,5 +1,6 @@
 #pragma once
 // What people saw on a slide stays seen when its colours, its ground or its design change.
+#include "core/drawing/contrast.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 
@@ -26,8 +27,7 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// Its words stand on something that people drew, in a colour chosen for that.
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder);
-/// Black and white, too.
-bool isGrey(const QColor &ink);
+using drawing::isGrey;
 /// Whether words in that colour can be told from what is behind them, the shape's fill or the page's background; black and greys
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
@@ -46,8 +46,7 @@ drawing::Color seenColor(const QColor &before, const Ground &ground, const drawi
 /// Letters with a colour of their own, all on the same ground.
 void keepInkSeen(KTextStreamBase *text, const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now);
 
-/// Words that came from elsewhere have the colour of their new place, but lie on the highlight that they brought: white would be
-/// gone on yellow. Who hid them behind black or their own colour finds them hidden.
+/// Of txKeepMarkedSeen, also for links.
 void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range);
 
 /// What lies in a frame and has colours of its own, such as the cells of a table. Found by dynamic_cast of the content.

@@ -1,10 +1,13 @@
 #include "vyn/tables/model/table_edit.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/tables/model/cell_text.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
@@ -678,6 +681,9 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
     const auto ownColor = [&colors](KTextFontBase *font) {
         return font->GetPropSelf(Chp::TextColor) ? drawing::FillFetcher(colors, font->GetTextFill()).fillColor() : QColor();
     };
+    const auto isHighlighted = [](KTextFontBase *font) {
+        return drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr)).type() == drawing::FillSolid;
+    };
     const auto isHeading = [table](const CellModel *cell) {
         return table->uses(UseFirstRow) && !areaOf(table, cell).firstRow;
     };
@@ -698,7 +704,7 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
         }
         if (telling.count(cell))
             font->SetTextFill(font->GetTextFill()); // the new style's may not be seen on that ground
-        else if (!doStay || isHeading(cell) || !letters.doesTell(ownColor(font)))
+        else if (!isHighlighted(font) && (!doStay || isHeading(cell) || !letters.doesTell(ownColor(font))))
             gone.append(Chp::TextColor);
         return font->ClearProps(gone);
     });
@@ -713,6 +719,8 @@ void applyStyle(TableGraphic *table, const TableStylePtr &style, OwnLooks looks)
         for (int line = NoLine + 1; line < CellPartEnd; ++line)
             cell->setLine(CellPart(line), {});
     }
+    for (const TextPiece &text : texts.pieces())
+        keepMarkedSeen(dynamic_cast<KTextStreamBase *>(text.stream()), text.visible());
 }
 
 void distributeRows(TableGraphic *table, int first, int end)

@@ -215,6 +215,14 @@ const title = again.SlideMaster.Shapes.Range(1), words = () => again.Slides.Add(
 const plainWords = words();
 title.ShapeStyle = 5;
 same([title.ShapeStyle, words() === plainWords], "5,true", "style of a title on its master");
+{
+    const box = page.Shapes.AddTextbox(1, 0, 0, 200, 50), words = box.TextFrame2.TextRange.Font;
+    box.TextFrame.TextRange.Text = "yellow";
+    words.Highlight.RGB = 0x00FFFF;
+    page.Shapes.Range(page.Shapes.Count).ShapeStyle = 9; // with white words
+    same(words.Fill.ForeColor.RGB === 0xFFFFFF, false, "ink of highlighted words in a new style");
+    box.Delete();
+}
 const listOf = shape => shape.TextFrame.TextRange.Paragraphs(1).ParagraphFormat.Bullet;
 const masterList = listOf(again.SlideMaster.Shapes(2)), slideList = listOf(again.Slides.Add(1, vyLayoutText).Shapes(2));
 const lists = [slideList.Type];

@@ -403,13 +403,14 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     const struct {
         drawing::Fill box;
         Color ink, ground;
-        bool isHighlight = false;
+        bool isHighlight = false, isCovered = false;
     } cases[] = {
         { drawing::Fill(Color::fromQColor(Qt::yellow)), Color(Color::Text1), Color::fromQColor(Qt::yellow) },
         { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
         { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
         { drawing::Fill(), Color::fromQColor(Qt::white), Color(Color::Text1) }, // filled by its style
         { drawing::Fill(drawing::FillNone), Color(Color::Text1), Color::fromQColor(Qt::yellow), true },
+        { drawing::Fill(drawing::FillNone), Color(Color::Text1), Color::fromQColor(Qt::black), true, true }, // an answer that nobody may read yet
     };
     const ThemeSet day = colorsOf(master);
     auto colors = std::make_shared<drawing::ThemeColorScheme>(*day.colors);
@@ -455,7 +456,9 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             ASSERT_EQ(S_OK, texts[i]->GetCurTextFont(texts[i]->LocateSpanGCP(0), font.put(), &run));
             const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
             const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
-            EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), colors.toRgb(cases[i].ground))) << i;
+            const QColor letters = drawing::FillFetcher(colors, ink).fillColor(), behind = colors.toRgb(cases[i].ground);
+            EXPECT_EQ(cases[i].isCovered, drawing::isCovered(letters, behind)) << i;
+            EXPECT_TRUE(cases[i].isCovered || drawing::contrast(letters, behind) >= drawing::ReadableContrast) << i;
         }
     }
 }
