@@ -116,17 +116,21 @@ QString withPlainMarkup(const QString &span, KTextFontBase *font, HtmlGround gro
 }
 
 /// Markup knows no blank at the start of a line or behind another one. mayVanish: the next would be one, from run to run.
-QString escaped(QString text, bool *mayVanish)
+QString escaped(const QString &text, bool *mayVanish)
 {
-    for (QChar &c : text) {
-        if (c == QLatin1Char(' ') && *mayVanish)
-            c = QChar::Nbsp;
-        *mayVanish = c.isSpace() && c != QChar(QChar::Nbsp);
+    QString result;
+    for (const QChar c : text.toHtmlEscaped()) {
+        const bool isBlank = c == QLatin1Char(' ');
+        if (isBlank && *mayVanish)
+            result += QLatin1String("&nbsp;"); // spreadsheets leave out a usual one behind it
+        else if (c == QChar(TxLineBreak))
+            result += QLatin1String("<br>");
+        else if (c == QChar(TxTab))
+            result += QLatin1String("<span style=\"white-space:pre\">&#9;</span>"); // browsers keep this one, others read its number
+        else
+            result += c;
+        *mayVanish = isBlank || c == QChar(TxLineBreak) || c == QChar(TxTab);
     }
-    QString result = text.toHtmlEscaped();
-    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QChar(QChar::Nbsp), QLatin1String("&nbsp;"));
-    // Browsers keep this one, others read its number.
-    result.replace(QChar(TxTab), QLatin1String("<span style=\"white-space:pre\">&#9;</span>"));
     return result;
 }
 
