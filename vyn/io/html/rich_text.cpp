@@ -319,7 +319,8 @@ private:
         static const QHash<QByteArray, void (Reader::*)(int)> words { { "par", &Reader::par }, { "sect", &Reader::breakPage }, { "page", &Reader::breakPage },
             { "cell", &Reader::cell }, { "row", &Reader::row }, { "pard", &Reader::pard }, { "plain", &Reader::plain }, { "u", &Reader::unicode },
             { "ansicpg", &Reader::codePage }, { "fcharset", &Reader::charset }, { "field", &Reader::field }, { "fldrslt", &Reader::fieldResult },
-            { "bin", &Reader::skipBytes }, { "chftn", &Reader::noteMark } };
+            { "bin", &Reader::skipBytes }, { "chftn", &Reader::noteMark },
+            { "level", &Reader::point } };
         if (const ushort character = characters.value(word)) {
             addSign(character);
         } else if (const auto action = words.value(word)) {
@@ -333,6 +334,8 @@ private:
         } else if (m_group.kind == Group::Fonts || m_group.kind == Group::Styles) {
             if (word == (m_group.kind == Group::Fonts ? "f" : "s"))
                 m_group.number = number;
+        } else if (m_group.kind == Group::Text && word == "sl" && isBare && !m_runs.empty()) {
+            addSign('\n'); // what presentation programs write for a break; a distance stands before the words
         } else if (m_group.kind == Group::Text) {
             applyToLook(word, isBare ? 1 : number);
             applyToParagraph(word, number);
@@ -400,6 +403,14 @@ private:
             m_group.style = number;
     }
 
+    /// Presentation programs write no signs.
+    void point(int level)
+    {
+        if (m_group.kind != Group::Text)
+            return;
+        m_group.paragraph.listLevel = qBound(0, level, int(TxMaxLevel));
+        m_sign = QStringLiteral("\u2022");
+    }
     void par(int)
     {
         if (m_group.kind == Group::Text)
