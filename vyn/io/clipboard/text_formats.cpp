@@ -428,8 +428,10 @@ bool hasRichText(const QMimeData *data)
 QString htmlIn(const QMimeData *data)
 {
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
+    if (bytes.isEmpty() && data && !data->hasHtml())
+        return richTextAsMarkup(richTextIn(data), pointSignsIn(data->data(QStringLiteral("application/vnd.oasis.opendocument.text-flat-xml"))));
     if (bytes.isEmpty())
-        return data && data->hasHtml() ? data->html() : richTextAsMarkup(richTextIn(data));
+        return data ? data->html() : QString();
     return textOfWebPage(bytes);
 }
 

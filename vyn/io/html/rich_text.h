@@ -1,7 +1,7 @@
 #pragma once
 // Rich text, as word processors copy and write it.
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -30,5 +30,7 @@ struct RichParagraph {
 bool isRichText(const QByteArray &bytes);
 /// Damaged files give what can be read of them.
 std::vector<RichParagraph> readRichText(const QByteArray &bytes);
-/// The same for those who know web pages.
-QString richTextAsMarkup(const QByteArray &bytes);
+/// The same for those who know web pages. signs: those of all paragraphs, where points have none of their own.
+QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs = {});
+/// What stands before each paragraph of an open document, which presentation programs copy beside rich text without numbers.
+QStringList pointSignsIn(const QByteArray &document);

@@ -50,3 +50,11 @@ TEST(RichText, formatsComeAlong)
     for (const auto &one : cases)
         EXPECT_EQ(shown(one.rich).toStdString(), one.shown) << one.rich;
 }
+
+TEST(RichText, numbersComeFromTheDocumentBeside)
+{
+    const QByteArray document = "<o><list-style name='L'><list-level-style-bullet level='1'/><list-level-style-number level='2' num-format='a' num-suffix=')' start-value='3'/></list-style>"
+                                "<p>title</p><list style-name='L'><list-item><p>x</p><list><list-item><p>y</p><p>more</p></list-item><list-item><p>z</p></list-item></list></list-item></list></o>";
+    EXPECT_EQ(QStringList({ "", "", "c)", "", "d)" }), pointSignsIn(document));
+    EXPECT_TRUE(richTextAsMarkup("{\\rtf1 \\level1 y\\par}", { "c)" }).contains(">c)<"));
+}
