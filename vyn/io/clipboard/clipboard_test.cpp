@@ -6,6 +6,7 @@
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/drawing/group_shape.h"
@@ -197,6 +198,7 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
     } cases[] = {
         { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", "claim 1.1, or|" },
         { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", "a|1.1\tb|" },
+        { "<ol type=a><li>a</ol>", "{\\listtext (a)\\tab}a", "(a) a|" },
         { "<p>claim 1.1, or", "{\\i claim , or}", "claim 1.1, or|" },
         { "<p>x   is 5", "x   is 5", "x   is 5|" },
         { "<table><tr><td>a<td>claim</table>", "\\trowd\\intbl a\\cell claim 1\\cell\\row", "a|claim 1|" },
@@ -210,6 +212,7 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
         QString words;
         const auto add = [&words](const std::vector<HtmlParagraph> &paragraphs) {
             for (const HtmlParagraph &paragraph : paragraphs) {
+                words += paragraph.list == HtmlParagraph::Number && paragraph.numbering != 3 ? numberText(paragraph.numbering, 1) + ' ' : QString();
                 for (const HtmlRun &run : paragraph.runs)
                     words += run.text;
                 words += '|';
