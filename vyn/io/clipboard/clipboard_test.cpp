@@ -500,6 +500,20 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
         EXPECT_FALSE(span.chp.has(Chp::TextColor) || span.chp.has(Chp::Highlight));
 }
 
+TEST_F(ClipboardTest, textOnlyOfDocumentsHasWhatWasSeen)
+{
+    QMimeData data;
+    data.setText("10 6SECRET\n    \u2022 one\n        \u25E6 two");
+    data.setData("text/rtf", "{\\rtf1 10{\\super 6}{\\v SECRET}\\line b\\par{\\listtext\\bullet\\tab}one\\par{\\listtext a)\\tab}\\ilvl1 two\\par}");
+    for (const bool isList : { true, false }) {
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_GT(insertHtml(text, 0, isList ? "<ul><li>x</li></ul>" : "<p>x</p>"), 0);
+        ASSERT_EQ(S_OK, pasteText(&data, text, { 1, 0 }, PasteMode::PlainText));
+        EXPECT_EQ(isList ? "x10\u2076\vb\rone\ra) two\r" : "x10\u2076\vb\r\u2022 one\r\ta) two\r", text->data().text.toStdString());
+    }
+}
+
 TEST_F(ClipboardTest, amendedWordsOfWebPagesKeepTheirMarks)
 {
     QMimeData data;

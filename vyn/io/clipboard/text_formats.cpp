@@ -420,6 +420,25 @@ static QByteArray richTextIn(const QMimeData *data)
     return {};
 }
 
+static QStringList signsBeside(const QMimeData *data)
+{
+    return pointSignsIn(data->data(QStringLiteral("application/vnd.oasis.opendocument.text-flat-xml")));
+}
+
+QString documentWordsIn(const QMimeData *data)
+{
+    QString words;
+    const QByteArray rich = richTextIn(data);
+    for (const RichParagraph &paragraph : rich.isEmpty() ? std::vector<RichParagraph>() : readRichText(rich, signsBeside(data))) {
+        if (!paragraph.sign.isEmpty())
+            words += QString(paragraph.listLevel, QLatin1Char('\t')) + paragraph.sign + QLatin1Char(' ');
+        for (const RichRun &run : paragraph.runs)
+            words += positionedSigns(run.text, run.style.contains(QLatin1String("vertical-align:super"))).replace(QLatin1Char('\n'), QChar(TxLineBreak));
+        words += QLatin1Char(paragraph.endsCell && !paragraph.endsRow ? '\t' : '\n');
+    }
+    return words.chopped(!words.isEmpty());
+}
+
 bool hasRichText(const QMimeData *data)
 {
     return !richTextIn(data).isEmpty();
@@ -429,7 +448,7 @@ QString htmlIn(const QMimeData *data)
 {
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
     if (bytes.isEmpty() && data && !data->hasHtml())
-        return richTextAsMarkup(richTextIn(data), pointSignsIn(data->data(QStringLiteral("application/vnd.oasis.opendocument.text-flat-xml"))));
+        return richTextAsMarkup(richTextIn(data), signsBeside(data));
     if (bytes.isEmpty())
         return data ? data->html() : QString();
     return textOfWebPage(bytes);

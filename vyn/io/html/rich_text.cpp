@@ -535,9 +535,14 @@ bool isRichText(const QByteArray &bytes)
     return bytes.startsWith("{\\rtf");
 }
 
-std::vector<RichParagraph> readRichText(const QByteArray &bytes)
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringList &signs)
 {
-    return Reader(bytes).read();
+    std::vector<RichParagraph> paragraphs = Reader(bytes).read();
+    for (size_t i = 0; i < paragraphs.size() && signs.size() == int(paragraphs.size()); ++i) {
+        if (const QString &sign = signs[int(i)]; !sign.isEmpty())
+            paragraphs[i].sign = sign;
+    }
+    return paragraphs;
 }
 
 QStringList pointSignsIn(const QByteArray &document)
@@ -605,11 +610,7 @@ QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs)
             markup += QLatin1String(starts[place]);
         }
     };
-    std::vector<RichParagraph> paragraphs = readRichText(bytes), notes;
-    for (size_t i = 0; i < paragraphs.size() && signs.size() == int(paragraphs.size()); ++i) {
-        if (const QString &sign = signs[int(i)]; !sign.isEmpty())
-            paragraphs[i].sign = sign;
-    }
+    std::vector<RichParagraph> paragraphs = readRichText(bytes, signs), notes;
     for (RichParagraph &paragraph : paragraphs)
         std::move(paragraph.notes.begin(), paragraph.notes.end(), std::back_inserter(notes));
     std::move(notes.begin(), notes.end(), std::back_inserter(paragraphs)); // below everything else

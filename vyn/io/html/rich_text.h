@@ -28,9 +28,9 @@ struct RichParagraph {
 };
 
 bool isRichText(const QByteArray &bytes);
-/// Damaged files give what can be read of them.
-std::vector<RichParagraph> readRichText(const QByteArray &bytes);
-/// The same for those who know web pages. signs: those of all paragraphs, where points have none of their own.
+/// Damaged files give what can be read of them. signs: those of all paragraphs, where points have none of their own.
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringList &signs = {});
+/// The same for those who know web pages.
 QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs = {});
 /// What stands before each paragraph of an open document, which presentation programs copy beside rich text without numbers.
 QStringList pointSignsIn(const QByteArray &document);
