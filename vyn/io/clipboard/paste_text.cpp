@@ -286,7 +286,7 @@ static QString plainText(const QMimeData *data)
 /// Without any look, though what looks say remains: a million isn't 106, nor 50 µg 50 mg in another font.
 static QString clearText(const QMimeData *data)
 {
-    if (const QString words = documentWordsIn(data); !words.isEmpty() && !isClipboardFromSpreadsheet(data))
+    if (const QString words = documentWordsIn(data); !words.isEmpty())
         return words;
     const QString plain = plainText(data), html = htmlIn(data);
     const std::vector<HtmlParagraph> words = wordsBeyondPlain(html, plain);

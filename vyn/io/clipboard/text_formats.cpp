@@ -429,7 +429,10 @@ QString documentWordsIn(const QMimeData *data)
 {
     QString words;
     const QByteArray rich = richTextIn(data);
-    for (const RichParagraph &paragraph : rich.isEmpty() ? std::vector<RichParagraph>() : readRichText(rich, signsBeside(data))) {
+    const std::vector<RichParagraph> paragraphs = rich.isEmpty() ? std::vector<RichParagraph>() : readRichText(rich, signsBeside(data));
+    if (std::all_of(paragraphs.begin(), paragraphs.end(), [](const RichParagraph &paragraph) { return paragraph.isInTable; }))
+        return {}; // of a spreadsheet
+    for (const RichParagraph &paragraph : paragraphs) {
         if (!paragraph.sign.isEmpty())
             words += QString(paragraph.listLevel, QLatin1Char('\t')) + paragraph.sign + QLatin1Char(' ');
         for (const RichRun &run : paragraph.runs)
