@@ -6,6 +6,7 @@
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/drawing/group_shape.h"
@@ -197,6 +198,7 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
     } cases[] = {
         { "<p>claim , or", "claim {\\field{\\*\\fldinst REF x}{\\fldrslt 1.1}}, or", "claim 1.1, or|" },
         { "<ol><li>a<ol><li>b</ol></ol>", "{\\listtext 1.\\tab}a\\par{\\listtext 1.1\\tab}\\ilvl1 b", "a|1.1\tb|" },
+        { "<ol type=a><li>a</ol>", "{\\listtext (a)\\tab}a", "(a) a|" },
         { "<p>claim 1.1, or", "{\\i claim , or}", "claim 1.1, or|" },
         { "<p>x   is 5", "x   is 5", "x   is 5|" },
         { "<table><tr><td>a<td>claim</table>", "\\trowd\\intbl a\\cell claim 1\\cell\\row", "a|claim 1|" },
@@ -210,6 +212,7 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
         QString words;
         const auto add = [&words](const std::vector<HtmlParagraph> &paragraphs) {
             for (const HtmlParagraph &paragraph : paragraphs) {
+                words += paragraph.list == HtmlParagraph::Number && paragraph.numbering != 3 ? numberText(paragraph.numbering, 1) + ' ' : QString();
                 for (const HtmlRun &run : paragraph.runs)
                     words += run.text;
                 words += '|';
@@ -495,6 +498,20 @@ TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
     ASSERT_EQ(S_OK, pasteText(&data, textOf(other.get()), {}, PasteMode::KeepsFormat));
     for (const TxSpan &span : textOf(other.get())->data().spans)
         EXPECT_FALSE(span.chp.has(Chp::TextColor) || span.chp.has(Chp::Highlight));
+}
+
+TEST_F(ClipboardTest, textOnlyOfDocumentsHasWhatWasSeen)
+{
+    QMimeData data;
+    data.setText("10 6SECRET\n    \u2022 one\n        \u25E6 two");
+    data.setData("text/rtf", "{\\rtf1 10{\\super 6}{\\v SECRET}\\line b\\par{\\listtext\\bullet\\tab}one\\par{\\listtext a)\\tab}\\ilvl1 two\\par}");
+    for (const bool isList : { true, false }) {
+        const auto target = box();
+        KTextStreamBase *text = textOf(target.get());
+        ASSERT_GT(insertHtml(text, 0, isList ? "<ul><li>x</li></ul>" : "<p>x</p>"), 0);
+        ASSERT_EQ(S_OK, pasteText(&data, text, { 1, 0 }, PasteMode::PlainText));
+        EXPECT_EQ(isList ? "x10\u2076\vb\rone\ra) two\r" : "x10\u2076\vb\r\u2022 one\r\ta) two\r", text->data().text.toStdString());
+    }
 }
 
 TEST_F(ClipboardTest, amendedWordsOfWebPagesKeepTheirMarks)

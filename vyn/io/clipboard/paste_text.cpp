@@ -286,6 +286,8 @@ static QString plainText(const QMimeData *data)
 /// Without any look, though what looks say remains: a million isn't 106, nor 50 µg 50 mg in another font.
 static QString clearText(const QMimeData *data)
 {
+    if (const QString words = documentWordsIn(data); !words.isEmpty())
+        return words;
     const QString plain = plainText(data), html = htmlIn(data);
     const std::vector<HtmlParagraph> words = wordsBeyondPlain(html, plain);
     if (words.empty() || (!hasRaised(words) && !KImportHtml(html, {}, KImportHtml::OnlyText).isClearerThanPlain()))

@@ -36,13 +36,16 @@ template <class Row, class Cell> void forEach(const TableGraphic *table, const R
     }
 }
 
-/// "width:72pt;height:36pt;" for places between two rows and columns.
-QString sizeOf(const TableGraphic *table, const Range &area)
+/// Attributes of a place between two rows and columns. Text programs read widths in pixels only, and tore words apart.
+QString sizeAndStyle(const TableGraphic *table, const Range &area, const QString &style)
 {
     const BordersPos &columns = table->columnBorders(), &rows = table->rowBorders();
-    return QStringLiteral("width:%1pt;height:%2pt;")
-        .arg(qRound((columns[size_t(area.endCol)] - columns[size_t(area.firstCol)]) / EmuPerPoint))
-        .arg(qRound((rows[size_t(area.endRow)] - rows[size_t(area.firstRow)]) / EmuPerPoint));
+    const double width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
+    return QStringLiteral(" width=\"%1\" style=\"width:%2pt;height:%3pt;%4\"")
+        .arg(qRound(width / (EmuPerTwip * TwipsPerPixel)))
+        .arg(qRound(width / EmuPerPoint))
+        .arg(qRound((rows[size_t(area.endRow)] - rows[size_t(area.firstRow)]) / EmuPerPoint))
+        .arg(style);
 }
 
 /// The look of cells as style sheets name it.
@@ -152,8 +155,8 @@ QString plainTextOf(const TableGraphic *table, const Range &range)
 QString htmlOf(const TableGraphic *table, const Range &range)
 {
     const CellStyles styles(table);
-    QString html = QStringLiteral("<table%1 style=\"border-collapse:collapse;table-layout:fixed;%2\">")
-                       .arg(QLatin1String(table->uses(RightToLeft) ? " dir=\"rtl\"" : ""), sizeOf(table, range));
+    QString html = QStringLiteral("<table%1 cellspacing=\"0\" cellpadding=\"0\"%2>")
+                       .arg(QLatin1String(table->uses(RightToLeft) ? " dir=\"rtl\"" : ""), sizeAndStyle(table, range, QStringLiteral("border-collapse:collapse;table-layout:fixed;")));
     forEach(
         table, range, [&](int row) { html += QLatin1String(row > range.firstRow ? "</tr><tr>" : "<tr>"); },
         [&](int row, int column, const Range &whole) {
@@ -169,7 +172,7 @@ QString htmlOf(const TableGraphic *table, const Range &range)
             static const QRegularExpression color(QStringLiteral("background-color:(#\\w+)"));
             if (const QRegularExpressionMatch match = color.match(style); match.hasMatch())
                 html += QStringLiteral(" bgcolor=\"%1\"").arg(match.captured(1)); // spreadsheets read nothing from a style
-            html += QStringLiteral(" style=\"%1\">").arg(sizeOf(table, area) + style);
+            html += sizeAndStyle(table, area, style) + QLatin1Char('>');
             if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
                 html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, style.contains(QLatin1String("background-color")) ? HtmlGround::Own : HtmlGround::Page);
             html += QLatin1String("</td>");

@@ -116,17 +116,21 @@ QString withPlainMarkup(const QString &span, KTextFontBase *font, HtmlGround gro
 }
 
 /// Markup knows no blank at the start of a line or behind another one. mayVanish: the next would be one, from run to run.
-QString escaped(QString text, bool *mayVanish)
+QString escaped(const QString &text, bool *mayVanish)
 {
-    for (QChar &c : text) {
-        if (c == QLatin1Char(' ') && *mayVanish)
-            c = QChar::Nbsp;
-        *mayVanish = c.isSpace() && c != QChar(QChar::Nbsp);
+    QString result;
+    for (const QChar c : text.toHtmlEscaped()) {
+        const bool isBlank = c == QLatin1Char(' ');
+        if (isBlank && *mayVanish)
+            result += QLatin1String("&nbsp;"); // spreadsheets leave out a usual one behind it
+        else if (c == QChar(TxLineBreak))
+            result += QLatin1String("<br>");
+        else if (c == QChar(TxTab))
+            result += QLatin1String("<span style=\"white-space:pre\">&#9;</span>"); // browsers keep this one, others read its number
+        else
+            result += c;
+        *mayVanish = isBlank || c == QChar(TxLineBreak) || c == QChar(TxTab);
     }
-    QString result = text.toHtmlEscaped();
-    result.replace(QChar(TxLineBreak), QLatin1String("<br>")).replace(QChar(QChar::Nbsp), QLatin1String("&nbsp;"));
-    // Browsers keep this one, others read its number.
-    result.replace(QChar(TxTab), QLatin1String("<span style=\"white-space:pre\">&#9;</span>"));
     return result;
 }
 
@@ -416,6 +420,28 @@ static QByteArray richTextIn(const QMimeData *data)
     return {};
 }
 
+static QStringList signsBeside(const QMimeData *data)
+{
+    return pointSignsIn(data->data(QStringLiteral("application/vnd.oasis.opendocument.text-flat-xml")));
+}
+
+QString documentWordsIn(const QMimeData *data)
+{
+    QString words;
+    const QByteArray rich = richTextIn(data);
+    const std::vector<RichParagraph> paragraphs = rich.isEmpty() ? std::vector<RichParagraph>() : readRichText(rich, signsBeside(data));
+    if (std::all_of(paragraphs.begin(), paragraphs.end(), [](const RichParagraph &paragraph) { return paragraph.isInTable; }))
+        return {}; // of a spreadsheet
+    for (const RichParagraph &paragraph : paragraphs) {
+        if (!paragraph.sign.isEmpty())
+            words += QString(paragraph.listLevel, QLatin1Char('\t')) + paragraph.sign + QLatin1Char(' ');
+        for (const RichRun &run : paragraph.runs)
+            words += positionedSigns(run.text, run.style.contains(QLatin1String("vertical-align:super"))).replace(QLatin1Char('\n'), QChar(TxLineBreak));
+        words += QLatin1Char(paragraph.endsCell && !paragraph.endsRow ? '\t' : '\n');
+    }
+    return words.chopped(!words.isEmpty());
+}
+
 bool hasRichText(const QMimeData *data)
 {
     return !richTextIn(data).isEmpty();
@@ -424,8 +450,10 @@ bool hasRichText(const QMimeData *data)
 QString htmlIn(const QMimeData *data)
 {
     const QByteArray bytes = data ? data->data(QStringLiteral("text/html")) : QByteArray();
+    if (bytes.isEmpty() && data && !data->hasHtml())
+        return richTextAsMarkup(richTextIn(data), signsBeside(data));
     if (bytes.isEmpty())
-        return data && data->hasHtml() ? data->html() : richTextAsMarkup(richTextIn(data));
+        return data ? data->html() : QString();
     return textOfWebPage(bytes);
 }
 

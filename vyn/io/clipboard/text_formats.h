@@ -32,6 +32,8 @@ int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> p
 /// The words of a web page where plain text says something else: "10⁶" were 106, points lose their levels and numbers, and nobody
 /// sees what was struck out and what came instead. Only that comes along. Empty when plain text says the same.
 std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
+/// The words of a document without any look: levels are tabs, and what nobody saw there stays away. Empty for other data.
+QString documentWordsIn(const QMimeData *data);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
 /// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.
 QString positionedSigns(QString text, int position);

@@ -952,8 +952,14 @@ void KImportHtml::completeFrom(KImportHtml other)
 {
     const auto own = textsOf(&m_pieces), others = textsOf(&other.m_pieces);
     for (size_t i = 0; own.size() == others.size() && i < own.size(); ++i) {
-        if (countSaid(*others[i]) > countSaid(*own[i]))
-            *own[i] = std::move(*others[i]);
+        std::vector<HtmlParagraph> &mine = *own[i], &theirs = *others[i];
+        if (countSaid(theirs) > countSaid(mine))
+            mine = std::move(theirs);
+        // Markup has letters for points, but "a)" and "(a)" are "a." there.
+        for (size_t line = 0; mine.size() == theirs.size() && line < mine.size(); ++line) {
+            if (mine[line].list == HtmlParagraph::Number && theirs[line].list == HtmlParagraph::Number)
+                mine[line].numbering = theirs[line].numbering;
+        }
     }
 }
 

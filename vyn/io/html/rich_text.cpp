@@ -2,13 +2,16 @@
 
 #include "core/base/units.h"
 #include "core/text/fonts.h"
+#include "core/text/numbering.h"
 #include "core/text/text_ids.h"
 
 #include <QColor>
 #include <QHash>
 #include <QRegularExpression>
 #include <QTextCodec>
+#include <QXmlStreamReader>
 
+#include <algorithm>
 #include <iterator>
 #include <optional>
 
@@ -319,7 +322,8 @@ private:
         static const QHash<QByteArray, void (Reader::*)(int)> words { { "par", &Reader::par }, { "sect", &Reader::breakPage }, { "page", &Reader::breakPage },
             { "cell", &Reader::cell }, { "row", &Reader::row }, { "pard", &Reader::pard }, { "plain", &Reader::plain }, { "u", &Reader::unicode },
             { "ansicpg", &Reader::codePage }, { "fcharset", &Reader::charset }, { "field", &Reader::field }, { "fldrslt", &Reader::fieldResult },
-            { "bin", &Reader::skipBytes }, { "chftn", &Reader::noteMark } };
+            { "bin", &Reader::skipBytes }, { "chftn", &Reader::noteMark },
+            { "level", &Reader::point } };
         if (const ushort character = characters.value(word)) {
             addSign(character);
         } else if (const auto action = words.value(word)) {
@@ -333,6 +337,8 @@ private:
         } else if (m_group.kind == Group::Fonts || m_group.kind == Group::Styles) {
             if (word == (m_group.kind == Group::Fonts ? "f" : "s"))
                 m_group.number = number;
+        } else if (m_group.kind == Group::Text && word == "sl" && isBare && !m_runs.empty()) {
+            addSign('\n'); // what presentation programs write for a break; a distance stands before the words
         } else if (m_group.kind == Group::Text) {
             applyToLook(word, isBare ? 1 : number);
             applyToParagraph(word, number);
@@ -400,6 +406,14 @@ private:
             m_group.style = number;
     }
 
+    /// Presentation programs write no signs.
+    void point(int level)
+    {
+        if (m_group.kind != Group::Text)
+            return;
+        m_group.paragraph.listLevel = qBound(0, level, int(TxMaxLevel));
+        m_sign = QStringLiteral("\u2022");
+    }
     void par(int)
     {
         if (m_group.kind == Group::Text)
@@ -521,12 +535,69 @@ bool isRichText(const QByteArray &bytes)
     return bytes.startsWith("{\\rtf");
 }
 
-std::vector<RichParagraph> readRichText(const QByteArray &bytes)
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringList &signs)
 {
-    return Reader(bytes).read();
+    std::vector<RichParagraph> paragraphs = Reader(bytes).read();
+    for (size_t i = 0; i < paragraphs.size() && signs.size() == int(paragraphs.size()); ++i) {
+        if (const QString &sign = signs[int(i)]; !sign.isEmpty())
+            paragraphs[i].sign = sign;
+    }
+    return paragraphs;
 }
 
-QString richTextAsMarkup(const QByteArray &bytes)
+QStringList pointSignsIn(const QByteArray &document)
+{
+    struct Level {
+        QString format, before, after;
+        int first = 1;
+    };
+    QHash<QString, QHash<int, Level>> styles;
+    QString style;
+    struct List {
+        QString style;
+        int next; ///< 0: where its style begins
+    };
+    std::vector<List> open;
+    bool startsItem = false;
+    QStringList signs;
+    for (QXmlStreamReader xml(document); !xml.atEnd();) {
+        const auto token = xml.readNext();
+        const QStringRef name = xml.name();
+        const auto value = [&xml](const char *attribute) {
+            const auto all = xml.attributes();
+            const auto one = std::find_if(all.begin(), all.end(), [=](const QXmlStreamAttribute &said) { return said.name() == QLatin1String(attribute); });
+            return one == all.end() ? QString() : one->value().toString();
+        };
+        if (token == QXmlStreamReader::EndElement && name == QLatin1String("list"))
+            open.pop_back();
+        if (token != QXmlStreamReader::StartElement)
+            continue;
+        if (name == QLatin1String("list-style")) {
+            style = value("name");
+        } else if (name == QLatin1String("list-level-style-number")) {
+            styles[style].insert(value("level").toInt(), { value("num-format"), value("num-prefix"), value("num-suffix"), std::max(1, value("start-value").toInt()) });
+        } else if (name == QLatin1String("list")) {
+            const QString own = value("style-name");
+            open.push_back({ own.isEmpty() && !open.empty() ? open.back().style : own, 0 });
+        } else if (name == QLatin1String("list-item") && !open.empty()) {
+            startsItem = true;
+            open.back().next = value("start-value").isEmpty() ? open.back().next : value("start-value").toInt();
+        } else if (name == QLatin1String("p") || name == QLatin1String("h")) {
+            static const QHash<QString, int> numberings { { "1", 3 }, { "a", 0 }, { "A", 1 }, { "i", 6 }, { "I", 7 } };
+            signs.append(QString());
+            if (!std::exchange(startsItem, false) || open.empty())
+                continue;
+            const Level level = styles.value(open.back().style).value(int(open.size()));
+            int &next = open.back().next;
+            next = next ? next : level.first;
+            if (const auto numbering = numberings.constFind(level.format); numbering != numberings.constEnd())
+                signs.last() = level.before + numberText(*numbering, next++).chopped(1) + level.after;
+        }
+    }
+    return signs;
+}
+
+QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs)
 {
     enum { Outside, InTable, InRow, InCell } place = Outside;
     QString markup;
@@ -539,7 +610,7 @@ QString richTextAsMarkup(const QByteArray &bytes)
             markup += QLatin1String(starts[place]);
         }
     };
-    std::vector<RichParagraph> paragraphs = readRichText(bytes), notes;
+    std::vector<RichParagraph> paragraphs = readRichText(bytes, signs), notes;
     for (RichParagraph &paragraph : paragraphs)
         std::move(paragraph.notes.begin(), paragraph.notes.end(), std::back_inserter(notes));
     std::move(notes.begin(), notes.end(), std::back_inserter(paragraphs)); // below everything else

@@ -1,7 +1,7 @@
 #pragma once
 // Rich text, as word processors copy and write it.
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -28,7 +28,9 @@ struct RichParagraph {
 };
 
 bool isRichText(const QByteArray &bytes);
-/// Damaged files give what can be read of them.
-std::vector<RichParagraph> readRichText(const QByteArray &bytes);
+/// Damaged files give what can be read of them. signs: those of all paragraphs, where points have none of their own.
+std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringList &signs = {});
 /// The same for those who know web pages.
-QString richTextAsMarkup(const QByteArray &bytes);
+QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs = {});
+/// What stands before each paragraph of an open document, which presentation programs copy beside rich text without numbers.
+QStringList pointSignsIn(const QByteArray &document);

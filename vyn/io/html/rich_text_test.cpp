@@ -41,6 +41,7 @@ TEST(RichText, formatsComeAlong)
         { "\\fs20 a\\par\\par b", "[10]a|[10]|[10]b|" },
         { "{\\listtext\\'b7\\tab}\\ls1\\ilvl0 a\\par{\\listtext 1.\\tab}\\ls2\\ilvl1 b\\par\\pard c", "1B[]a|2#[]b|[]c|" },
         { "{\\listtext(b)\\tab}\\ls2\\ilvl1 last", "2#[]last|" }, // without a mark
+        { "\\sl200\\level0 {a}\\sl{b}\\par\\pard\\sl\\level1 c\\par\\pard d\\par", "1B[]a\vb|2B[]c|[]d|" },
         { "{\\*\\x no}{\\pict ff}\\uc2\\u8364??\\'e9{\\v hidden}\\{", "[]\xE2\x82\xAC\xC3\xA9{|" },
         { "{\\field{\\*\\fldinst HYPERLINK \"http://a/\"}{\\fldrslt b}}c", "[http://a/]b[]c|" },
         { "{\\listtext 1.\\tab}a{\\super\\chftn{\\footnote\\pard\\plain{\\super\\chftn} note}} b\\par\\pard c", "1#[]a[^]1[] b|[]c|[^]1[] note|" },
@@ -48,4 +49,12 @@ TEST(RichText, formatsComeAlong)
     };
     for (const auto &one : cases)
         EXPECT_EQ(shown(one.rich).toStdString(), one.shown) << one.rich;
+}
+
+TEST(RichText, numbersComeFromTheDocumentBeside)
+{
+    const QByteArray document = "<o><list-style name='L'><list-level-style-bullet level='1'/><list-level-style-number level='2' num-format='a' num-suffix=')' start-value='3'/></list-style>"
+                                "<p>title</p><list style-name='L'><list-item><p>x</p><list><list-item><p>y</p><p>more</p></list-item><list-item><p>z</p></list-item></list></list-item></list></o>";
+    EXPECT_EQ(QStringList({ "", "", "c)", "", "d)" }), pointSignsIn(document));
+    EXPECT_TRUE(richTextAsMarkup("{\\rtf1 \\level1 y\\par}", { "c)" }).contains(">c)<"));
 }
