@@ -854,7 +854,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined", "I\u0302les Vie\u0323\u0302t" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -884,7 +884,7 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
         QString found = QString::fromUtf8(reader.readAll());
         // Marks of direction that the reader adds.
         found.remove(QRegularExpression("[\\x{200e}\\x{200f}\\x{202a}-\\x{202e}\\f]"));
-        EXPECT_EQ(line, found.trimmed().toStdString());
+        EXPECT_EQ(QString::fromUtf8(line).normalized(QString::NormalizationForm_C), found.trimmed().normalized(QString::NormalizationForm_C));
     }
 }
 
