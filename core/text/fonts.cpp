@@ -347,6 +347,10 @@ static bool isDrawn(const QRawFont &font, uint32_t character)
     const double hair = font.pixelSize() / 200;
     if (own.strokes > 0 && own.area < hair * own.box.height())
         return false;
+    // Arrows with a tiny head look like dashes.
+    constexpr uint32_t FirstArrow = 0x2190, LastStraight = 0x2195;
+    if (character >= FirstArrow && character <= LastStraight && std::min(own.box.width(), own.box.height()) < 40 * hair)
+        return false;
     const QChar::Decomposition kind = QChar::decompositionTag(character);
     if (kind == QChar::Sub || kind == QChar::Super) {
         const QString base = QChar::decomposition(character);
