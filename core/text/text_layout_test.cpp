@@ -463,6 +463,18 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
     }
 }
 
+TEST(TextLayout, greekCapitalsKeepTheirAccentsBesideOthers)
+{
+    const auto glyphs = [](const char *words) {
+        QVector<quint32> all;
+        const auto cache = Text(QString::fromUtf8(words)).layOut(0);
+        for (const auto &piece : cache->paragraphs()[0].layout->pieces(0))
+            all += piece.glyphs.glyphIndexes();
+        return all;
+    };
+    EXPECT_TRUE(glyphs("ΝΑΙ Ή ΟΧΙ").contains(glyphs("Ή").value(0))); // "or", not an article
+}
+
 TEST(TextLayout, missingSymbolFontsShowNoLetters)
 {
     const struct {

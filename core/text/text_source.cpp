@@ -580,6 +580,12 @@ static void showSign(TxParaSource &out, int at, uint32_t sign)
     }
 }
 
+/// Some fonts draw these bare beside other capitals of the same piece, but "Ή" is "or", "Η" an article.
+static bool isGreekCapitalWithAccent(QChar c)
+{
+    return c.script() == QChar::Script_Greek && c.isUpper() && c.decompositionTag() == QChar::Canonical;
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -719,7 +725,8 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         if (i == from)
             piece = now;
         else if (now.family != piece.family || now.heavy != piece.heavy || now.upright != piece.upright
-            || now.size != piece.size || now.cell > 0) {
+            || now.size != piece.size || now.cell > 0
+            || (!joins && (isGreekCapitalWithAccent(out.text.at(i - 1)) || isGreekCapitalWithAccent(out.text.at(i))))) {
             close(i);
             now.start = i;
             piece = now;
