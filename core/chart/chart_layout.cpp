@@ -24,6 +24,7 @@ static constexpr double GapBeside = 0.7, GapBelow = 0.42; ///< between a tick an
 namespace {
 
 struct Measure {
+    QString family;
     QFontMetricsF letters;
     double height; ///< of a line, for a size of 1
     QHash<QString, double> widths {}; ///< known ones: galleries and panes lay out the same labels again and again
@@ -46,13 +47,6 @@ QString fontOf(const TextLook &look)
     return name.startsWith(QLatin1Char('+')) ? look.themeFonts.value(name.startsWith(QLatin1String("+mj")), QStringLiteral("Calibri")) : name;
 }
 
-/// Arabic, Thai and their like come from fonts of their own, and join their letters.
-bool isComplex(const QString &text)
-{
-    constexpr ushort First = 0x0590, Punctuation = 0x2000;
-    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() >= First && c.unicode() < Punctuation; });
-}
-
 Measure &measureOf(const TextLook &look)
 {
     thread_local QHash<QString, Measure> known;
@@ -70,9 +64,19 @@ Measure &measureOf(const TextLook &look)
         const TxFontFit *fit = installed.isEmpty() ? TxFonts::fitOf(name) : nullptr;
         if (fit)
             font.setLetterSpacing(QFont::AbsoluteSpacing, (look.bold > 0 ? fit->boldSpacing : fit->spacing) * Fine);
-        found = known.insert(key, { QFontMetricsF(font), metrics.ascent + metrics.descent });
+        found = known.insert(key, { family, QFontMetricsF(font), metrics.ascent + metrics.descent });
     }
     return *found;
+}
+
+/// Arabic, Thai and their like join their letters; others come from another font where the text's own lacks them.
+bool isComplex(const QString &text, const TextLook &look)
+{
+    constexpr ushort Ascii = 0x80, First = 0x0590, Punctuation = 0x2000, Asian = 0x2E80;
+    return std::any_of(text.begin(), text.end(), [&](QChar c) {
+        return c.unicode() >= Ascii && c.unicode() < Asian
+            && ((c.unicode() >= First && c.unicode() < Punctuation) || !TxFonts::hasCharacter(measureOf(look).family, c.unicode(), look.bold > 0, look.italic > 0));
+    });
 }
 
 }
@@ -87,7 +91,7 @@ void writeInCapitals(TxCharFormat &format, int capitals)
 double textWidth(const QString &text, const TextLook &look)
 {
     const int capitals = look.capitals == "all" ? 2 : look.capitals == "small" ? 1 : 0;
-    if (isComplex(text) || capitals) {
+    if (isComplex(text, look) || capitals) {
         TxBlock::Run run;
         run.text = text;
         run.font = fontOf(look);

@@ -347,6 +347,10 @@ static bool isDrawn(const QRawFont &font, uint32_t character)
     const double hair = font.pixelSize() / 200;
     if (own.strokes > 0 && own.area < hair * own.box.height())
         return false;
+    // Arrows with a tiny head look like dashes.
+    constexpr uint32_t FirstArrow = 0x2190, LastStraight = 0x2195;
+    if (character >= FirstArrow && character <= LastStraight && std::min(own.box.width(), own.box.height()) < 40 * hair)
+        return false;
     const QChar::Decomposition kind = QChar::decompositionTag(character);
     if (kind == QChar::Sub || kind == QChar::Super) {
         const QString base = QChar::decomposition(character);
@@ -416,6 +420,9 @@ static QString familyOfScript(uint32_t character, const QString &otherwise)
     return otherwise;
 }
 
+/// Has signs such as Roman numbers.
+static const QString RareSerifs = QStringLiteral("DejaVu Serif");
+
 QString letterLender(const QString &family)
 {
     static QHash<QString, QString> known;
@@ -436,10 +443,13 @@ QString familyFor(uint32_t character, const QString &first, bool japanese, bool 
     if (hasCharacter(first, character, bold, italic))
         return first;
     constexpr uint32_t FirstArrow = 0x2190, OneDot = 0x2024, TwoDots = 0x2025; // lenders have these dots above the line
-    if (character < FirstArrow && character != OneDot && character != TwoDots && scriptOf(character) != Complex) {
+    const bool isLigature = character >= 0xFB00 && character <= 0xFB06; // copied from books
+    if ((character < FirstArrow || isLigature) && character != OneDot && character != TwoDots && scriptOf(character) != Complex) {
         const QString lender = letterLender(first);
         if (hasCharacter(lender, character, bold, italic))
             return lender;
+        if (lender == QLatin1String("Noto Serif") && !installedFamily(RareSerifs).isEmpty() && hasCharacter(RareSerifs, character, bold, italic))
+            return RareSerifs;
     }
     // The usual fonts have Arabic letters of the narrow kind that books have, too.
     static const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"),
@@ -467,7 +477,7 @@ QString familyFor(uint32_t character, const QString &first, bool japanese, bool 
 
 double lentSize(const QString &family, const QString &own, bool bold)
 {
-    if (family != own && family == letterLender(own))
+    if (family != own && (family == letterLender(own) || family == RareSerifs))
         return letterWidth(own, bold) / qMax(letterWidth(family, bold), 0.1);
     // Bold words are no longer than others in the usual fonts.
     return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.857 : 0.9) : 1;

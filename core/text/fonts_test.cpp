@@ -63,8 +63,9 @@ TEST(Fonts, signsThatAFaceSpoilsAreLentByOneOfItsKind)
         bool italic;
     } cases[] = { { "Carlito", "ỆỘ♩", nullptr, false }, { "Carlito", "ệớĽǘḯₓ≠İ", "Carlito", false }, { "Carlito", "ǘȃₓ≠♩", nullptr, true },
         { "Carlito", "ỆỘệ₂", "Carlito", true }, { "Carlito", "Ệ", "Noto Sans", false }, { "Caladea", "Яệ", "Noto Serif", false },
-        { "Liberation Serif", "ệ", "Noto Serif", true }, { "Liberation Mono", "⅓", "DejaVu Sans Mono", false },
-        { "Liberation Serif", "ѓΏΐ", "Liberation Serif", true } };
+        { "Liberation Serif", "ệﬃ", "Noto Serif", true }, { "Liberation Mono", "⅓", "DejaVu Sans Mono", false },
+        { "Liberation Serif", "ѓΏΐ→↑", "Liberation Serif", true }, { "Caladea", "→↑", "DejaVu Sans", false },
+        { "Liberation Serif", "Ⅳ", "DejaVu Serif", false } };
     for (const auto &one : cases) {
         const QString font = QString::fromUtf8(one.font), lender = QString::fromUtf8(one.lender);
         if (TxFonts::installedFamily(font).isEmpty() || (one.lender && TxFonts::installedFamily(lender).isEmpty()))

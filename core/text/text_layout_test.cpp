@@ -463,6 +463,18 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
     }
 }
 
+TEST(TextLayout, greekCapitalsKeepTheirAccentsBesideOthers)
+{
+    const auto glyphs = [](const char *words) {
+        QVector<quint32> all;
+        const auto cache = Text(QString::fromUtf8(words)).layOut(0);
+        for (const auto &piece : cache->paragraphs()[0].layout->pieces(0))
+            all += piece.glyphs.glyphIndexes();
+        return all;
+    };
+    EXPECT_TRUE(glyphs("ΝΑΙ Ή ΟΧΙ").contains(glyphs("Ή").value(0))); // "or", not an article
+}
+
 TEST(TextLayout, missingSymbolFontsShowNoLetters)
 {
     const struct {
@@ -854,7 +866,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined", "I\u0302les Vie\u0323\u0302t" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -884,7 +896,7 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
         QString found = QString::fromUtf8(reader.readAll());
         // Marks of direction that the reader adds.
         found.remove(QRegularExpression("[\\x{200e}\\x{200f}\\x{202a}-\\x{202e}\\f]"));
-        EXPECT_EQ(line, found.trimmed().toStdString());
+        EXPECT_EQ(QString::fromUtf8(line).normalized(QString::NormalizationForm_C), found.trimmed().normalized(QString::NormalizationForm_C));
     }
 }
 

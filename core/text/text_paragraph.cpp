@@ -681,6 +681,18 @@ static bool needsLetters(QChar c)
     return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || c.unicode() == NonJoiner || c.unicode() == Joiner || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
 }
 
+/// The text there without the places of accents that became part of their letters. Other scripts' joiners were typed.
+static QString withoutJoiners(const QString &text, int start, int length)
+{
+    const QChar joiner(0x200D);
+    int letter = start;
+    while (letter > 0 && text.at(letter) == joiner)
+        --letter;
+    const QChar::Script script = text.at(letter).script();
+    const bool hasAccents = script == QChar::Script_Latin || script == QChar::Script_Greek || script == QChar::Script_Cyrillic;
+    return hasAccents ? text.mid(start, length).remove(joiner) : text.mid(start, length);
+}
+
 static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
 {
     const QVector<QPointF> places = a.positions();
@@ -770,8 +782,11 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
     std::vector<Piece> all;
     addPieces(all, *part.layout, box.index, part.start, signSegments(box));
     for (Piece &piece : all) {
+        const QString letters = withoutJoiners(m_source.text, piece.start, piece.length);
+        if (letters.isEmpty())
+            continue;
         if (piece.mathLine < 0 && needsLetter(piece.start))
-            piece.spoken = withoutVerticalForms(m_source.text.mid(piece.start, piece.length));
+            piece.spoken = withoutVerticalForms(letters);
         // Letters that make up a sign together all come with its glyphs.
         Piece *last = pieces.empty() || pieces.back().spoken.isEmpty() || piece.spoken.isEmpty() ? nullptr : &pieces.back();
         if (last && shareGlyphs(last->glyphs, piece.glyphs)) {

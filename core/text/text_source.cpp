@@ -580,6 +580,12 @@ static void showSign(TxParaSource &out, int at, uint32_t sign)
     }
 }
 
+/// Some fonts draw these bare beside other capitals of the same piece, but "Ή" is "or", "Η" an article.
+static bool isGreekCapitalWithAccent(QChar c)
+{
+    return c.script() == QChar::Script_Greek && c.isUpper() && c.decompositionTag() == QChar::Canonical;
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
@@ -598,6 +604,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
     QString typed = out.text; // signs in place of letters
+    double capital = 1; ///< the size of the last letter, which signs behind it have, too
     TxSegment piece;
     piece.start = from;
     auto close = [&](int end) {
@@ -619,6 +626,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         now.format = format;
         now.start = piece.start;
         TxFonts::Script script = TxFonts::scriptOf(c);
+        bool follows = false;
         const bool joins = QChar::isMark(c) || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
         if ((f.symbolText && c >= 0x20 && c <= 0xFF) || isSymbolCode(first)) {
             // Codes of a missing symbol font become the Unicode characters that look like them.
@@ -636,6 +644,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             now.heavy = piece.heavy;
             now.size = piece.size;
             now.upright = piece.upright;
+            follows = true;
             script = previous;
             if (length == 1 && QChar::isMark(c))
                 composeAccents(out.text, from, i, piece.family);
@@ -679,6 +688,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (blank) {
                 now.family = piece.family;
                 now.size = piece.size;
+                follows = true;
             }
             if (now.family.isEmpty())
                 now.family = f.latin;
@@ -706,15 +716,17 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         // Capitals are written here: Qt knows them for a whole layout only.
         if (f.capitals && length == 1 && (out.text.at(i).isLower() || f.capitals != 1)) {
             out.text[i] = shownCapital(typed, i, f.language);
-            if (f.capitals == 1 && !out.text.at(i).isLower())
-                now.size *= SmallCapital;
-        } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {
-            now.size = piece.size;
+            capital = f.capitals == 1 && !out.text.at(i).isLower() ? SmallCapital : 1;
+        } else if (out.text.at(i).isLetter()) {
+            capital = 1;
         }
+        if (!follows)
+            now.size *= capital;
         if (i == from)
             piece = now;
         else if (now.family != piece.family || now.heavy != piece.heavy || now.upright != piece.upright
-            || now.size != piece.size || now.cell > 0) {
+            || now.size != piece.size || now.cell > 0
+            || (!joins && (isGreekCapitalWithAccent(out.text.at(i - 1)) || isGreekCapitalWithAccent(out.text.at(i))))) {
             close(i);
             now.start = i;
             piece = now;
