@@ -59,6 +59,19 @@ static QRectF seenPlace(AbstractShape *shape)
     return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
 }
 
+bool areWordsHidden(AbstractShape *shape)
+{
+    const QRectF place = drawing::placeOf(*shape);
+    const std::vector<AbstractShape *> above = collectSlideShapes(getSlideBase(shape), [&](AbstractShape *other) {
+        return other->getIndex() > shape->getIndex() && !other->isPlaceholder() && place.intersects(drawing::placeOf(*other));
+    });
+    if (above.empty())
+        return false; // measuring takes time
+    const VisualsForNow measured(getSlideBase(shape)->getSlideLayer());
+    const QRectF words = placeOfWords(shape);
+    return std::any_of(above.begin(), above.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
+}
+
 static int alignmentOf(VynIndividualShape *shape)
 {
     int alignment = TxAlignLeft;
