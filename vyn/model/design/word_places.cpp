@@ -244,7 +244,8 @@ void WordPlaces::keepBelow() const
         double way = 0, room = end;
         for (AbstractShape *shape : words.below) {
             const QRectF now = drawing::placeOf(*shape);
-            if (now.left() < place.right() && place.left() < now.right())
+            // Lines may lead to the words.
+            if (!shape->isConnector() && now.left() < place.right() && place.left() < now.right())
                 way = std::max(way, place.bottom() - now.top());
             room = std::min(room, end - now.bottom());
         }
