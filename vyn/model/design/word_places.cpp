@@ -62,14 +62,15 @@ static QRectF seenPlace(AbstractShape *shape)
 bool areWordsHidden(AbstractShape *shape)
 {
     const QRectF place = drawing::placeOf(*shape);
-    const std::vector<AbstractShape *> above = collectSlideShapes(getSlideBase(shape), [&](AbstractShape *other) {
-        return other->getIndex() > shape->getIndex() && !other->isPlaceholder() && place.intersects(drawing::placeOf(*other));
+    const std::vector<AbstractShape *> others = collectSlideShapes(getSlideBase(shape), [&](AbstractShape *other) {
+        const bool isInWay = other->isPlaceholder() ? hasContent(other) && !holdsObject(other) : other->getIndex() > shape->getIndex();
+        return other != shape && isInWay && place.intersects(drawing::placeOf(*other));
     });
-    if (above.empty())
+    if (others.empty() && !shape->hasTransform2D())
         return false; // measuring takes time
     const VisualsForNow measured(getSlideBase(shape)->getSlideLayer());
     const QRectF words = placeOfWords(shape);
-    return std::any_of(above.begin(), above.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
+    return words.top() < 0 || std::any_of(others.begin(), others.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
 }
 
 static int alignmentOf(VynIndividualShape *shape)

@@ -523,6 +523,8 @@ static void keepApart(const std::vector<PlacedContent> &contents, const Placehol
         const bool isText = content.shape->isPlaceholder() && !holdsObject(content.shape);
         if (std::any_of(left.begin(), left.end(), isCovered) || (isText && areWordsHidden(content.shape)))
             content.putBack();
+        if (isText && content.shape->hasTransform2D() && areWordsHidden(content.shape))
+            static_cast<VynIndividualShape *>(content.shape)->removeTransform2D(); // no better there
     }
 }
 
