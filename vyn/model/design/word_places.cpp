@@ -59,6 +59,20 @@ static QRectF seenPlace(AbstractShape *shape)
     return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
 }
 
+bool areWordsHidden(AbstractShape *shape)
+{
+    const QRectF place = drawing::placeOf(*shape);
+    const std::vector<AbstractShape *> others = collectSlideShapes(getSlideBase(shape), [&](AbstractShape *other) {
+        const bool isInWay = other->isPlaceholder() ? hasContent(other) && !holdsObject(other) : other->getIndex() > shape->getIndex();
+        return other != shape && isInWay && place.intersects(drawing::placeOf(*other));
+    });
+    if (others.empty() && !shape->hasTransform2D())
+        return false; // measuring takes time
+    const VisualsForNow measured(getSlideBase(shape)->getSlideLayer());
+    const QRectF words = placeOfWords(shape);
+    return words.top() < 0 || std::any_of(others.begin(), others.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
+}
+
 static int alignmentOf(VynIndividualShape *shape)
 {
     int alignment = TxAlignLeft;
@@ -231,7 +245,8 @@ void WordPlaces::keepBelow() const
         double way = 0, room = end;
         for (AbstractShape *shape : words.below) {
             const QRectF now = drawing::placeOf(*shape);
-            if (now.left() < place.right() && place.left() < now.right())
+            // Lines may lead to the words.
+            if (!shape->isConnector() && now.left() < place.right() && place.left() < now.right())
                 way = std::max(way, place.bottom() - now.top());
             room = std::min(room, end - now.bottom());
         }

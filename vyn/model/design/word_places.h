@@ -15,6 +15,9 @@ class AbstractShape;
 /// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
 bool isPlacedByHand(const VynIndividualShape *shape);
 
+/// Something that people put above it lies on its words, they meet others, or they begin above the page.
+bool areWordsHidden(drawing::AbstractShape *shape);
+
 /// Titles and other words that lie where the design wants them. Another design or size of slides may bring them where
 /// something lies that people placed on the slide.
 class WordPlaces {

@@ -485,8 +485,60 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     return hr;
 }
 
+/// Where a content was, with what is seen of its picture.
+struct PlacedContent {
+    AbstractShape *shape;
+    drawing::Transform2D place;
+    drawing::Fill picture;
+
+    explicit PlacedContent(AbstractShape *shape)
+        : shape(shape)
+        , place(shape->isPlaceholder() ? *asPlaceholder(shape)->transform2DFetcher() : *shape->transform2D())
+        , picture(shape->picture())
+    {
+    }
+    void putBack() const
+    {
+        if (shape->hasTable()) { // the columns went along
+            shape->setExtents(place.extents());
+            shape->setOffset(place.offset());
+        }
+        shape->setTransform2D(place);
+        if (shape->isPicture())
+            shape->setPicture(picture);
+    }
+};
+
+/// Layouts with fewer places leave something where it was, and people put pictures beside their words: no content is to grow
+/// over the one or below the other.
+static void keepApart(const std::vector<PlacedContent> &contents, const PlaceholderShapes &left)
+{
+    for (const PlacedContent &content : contents) {
+        const auto isCovered = [&content](const VynIndividualShape *other) {
+            const QRectF place = drawing::placeOf(*other);
+            return drawing::placeOf(*content.shape).intersects(place) && !content.place.rect().intersects(place);
+        };
+        if (std::count(left.begin(), left.end(), content.shape))
+            continue;
+        const bool isText = content.shape->isPlaceholder() && !holdsObject(content.shape);
+        if (std::any_of(left.begin(), left.end(), isCovered) || (isText && areWordsHidden(content.shape)))
+            content.putBack();
+        if (isText && content.shape->hasTransform2D() && areWordsHidden(content.shape))
+            static_cast<VynIndividualShape *>(content.shape)->removeTransform2D(); // no better there
+    }
+}
+
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
 {
+    std::vector<PlacedContent> contents;
+    for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType type) { return !isHeaderFooterType(type); })) {
+        if (hasContent(shape) && shape->transform2DFetcher() && (holdsObject(shape) || !areWordsHidden(shape)))
+            contents.emplace_back(shape);
+    }
+    for (AbstractShape *diagram : placedDiagrams(slide)) {
+        if (diagram->hasTransform2D())
+            contents.emplace_back(diagram);
+    }
     ISlideBase *former = slide->getFollowedSlide();
     const bool isOtherDesign = former && layout && former->getFollowedSlide() != layout->getFollowedSlide();
     const ThemeLook look = themeLook(slide);
@@ -505,6 +557,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
             handOnLook(place, shape);
     }
     moveShapesToSlideEdge(slide, left);
+    keepApart(contents, left);
     fitPlaceholders(slide);
     if (isOtherDesign) {
         followDesign(slide, look);
@@ -671,28 +724,22 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     const WordPlaces words(slide);
     const TextRooms rooms(slide);
     // What people placed by hand stays there.
-    struct Placed {
-        VynIndividualShape *shape;
-        drawing::Transform2D place;
-        drawing::Fill picture;
-    };
-    std::vector<Placed> placed;
+    std::vector<PlacedContent> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (staysWhereItIs(shape))
-            placed.push_back({ shape, *shape->transform2DFetcher(), shape->picture() });
+            placed.emplace_back(shape);
     }
     // What people took off the slide stays away: they put something else there.
     PlaceholderShapes had, offered, now;
     collectContentPlaceholders(slide, had);
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
-    std::vector<std::pair<AbstractShape *, QRectF>> diagrams;
     for (AbstractShape *diagram : placedDiagrams(slide)) {
         const QRectF area(diagram->offset(), diagram->extents());
         const bool isInPlace = std::any_of(offered.begin(), offered.end(), [&](const VynIndividualShape *place) {
             return hasNumber(place, *placeOfDiagram(diagram)) && place->transform2DFetcher() && place->transform2DFetcher()->rect() == area;
         });
-        if (!isInPlace)
-            diagrams.emplace_back(diagram, area);
+        if (!isInPlace && diagram->hasTransform2D())
+            placed.emplace_back(diagram);
     }
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
@@ -716,20 +763,9 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (shape->follow() && (isTitle(shape) || !areSeveral))
             shape->removeTransform2D();
     }
-    for (const auto &[shape, place, picture] : placed) {
-        if (!shape->getParent())
-            continue;
-        if (shape->hasTable()) { // the columns went along
-            shape->setExtents(place.extents());
-            shape->setOffset(place.offset());
-        }
-        shape->setTransform2D(place);
-        if (shape->isPicture())
-            shape->setPicture(picture);
-    }
-    for (const auto &[diagram, area] : diagrams) {
-        diagram->setOffset(area.topLeft());
-        diagram->setExtents(area.size());
+    for (const PlacedContent &content : placed) {
+        if (content.shape->getParent())
+            content.putBack();
     }
     collectContentPlaceholders(slide, now);
     for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {

@@ -71,7 +71,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
                 shape->removeTransform2D();
         }
         const PlaceholderShapes objects = objectsInPlaces(slide);
-        scale.updateSlideShapeState(slide, objects);
+        scale.updateWithBackdrops(slide, objects);
         placed.insert(placed.end(), objects.begin(), objects.end());
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);

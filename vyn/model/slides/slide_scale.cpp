@@ -368,11 +368,20 @@ static bool isBackdropFor(const std::vector<AbstractShape *> &others)
     return isWritten;
 }
 
-/// Its picture grows with it; what was cropped away before stays away.
+/// Only another page cut it: both sides alike, in one direction. That comes back where there is room for it.
+static bool isCutByPage(const drawing::PictureCrop &crop)
+{
+    const QPointF way = crop.picture.center() - crop.frame.center();
+    const QSizeF more = crop.picture.size() - crop.frame.size();
+    return way.manhattanLength() < 2 * EmuPerTwip && qMin(qAbs(more.width()), qAbs(more.height())) < 2 * EmuPerTwip;
+}
+
+/// Its picture grows with it; what people cropped away stays away.
 static void coverWith(AbstractShape *shape, const QRectF &page)
 {
     drawing::PictureCrop crop(shape);
-    const double growth = qMax(page.width() / crop.frame.width(), page.height() / crop.frame.height());
+    const QSizeF shown = isCutByPage(crop) ? crop.picture.size() : crop.frame.size();
+    const double growth = qMax(page.width() / shown.width(), page.height() / shown.height());
     crop.picture = { page.center() + (crop.picture.topLeft() - crop.frame.center()) * growth, crop.picture.size() * growth };
     crop.frame = page;
     shape->setOffset(page.topLeft());
@@ -381,23 +390,32 @@ static void coverWith(AbstractShape *shape, const QRectF &page)
         crop.store(shape);
 }
 
-void KSlideScale::updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout) const
+bool KSlideScale::updateWithBackdrops(ISlideBase *slide, const std::vector<VynIndividualShape *> &placed) const
 {
-    const PlaceholderShapes placed = layout == LayoutSize::New ? objectsInPlaces(slide) : PlaceholderShapes();
     std::vector<AbstractShape *> covering = shapesOf(slide);
     const auto others = std::stable_partition(
         covering.begin(), covering.end(), [this](const AbstractShape *shape) { return covers(shape, m_old * EmuPerTwip); });
     const bool isBackdrop = isBackdropFor({ others, covering.end() });
     covering.erase(others, covering.end());
     updateSlideShapeState(slide, placed);
-    for (VynIndividualShape *object : placed)
-        applyPlaceholderToShape(object, object->follow());
+    bool areCovered = true;
     for (AbstractShape *shape : covering) {
         if (isBackdrop || !drawing::hasPicture(shape))
             coverWith(shape, { QPointF(), m_new * EmuPerTwip });
         else
-            slide->setDisplayMasterShapes(false); // nobody saw them
+            areCovered = false;
     }
+    return areCovered;
+}
+
+void KSlideScale::updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout) const
+{
+    const PlaceholderShapes placed = layout == LayoutSize::New ? objectsInPlaces(slide) : PlaceholderShapes();
+    const bool areCovered = updateWithBackdrops(slide, placed);
+    for (VynIndividualShape *object : placed)
+        applyPlaceholderToShape(object, object->follow());
+    if (!areCovered)
+        slide->setDisplayMasterShapes(false); // nobody saw them
 }
 
 // -------------------------------------------------------------------------------------------------------------- notes

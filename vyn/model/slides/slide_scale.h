@@ -60,6 +60,9 @@ public:
     /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
     /// placed: what gets its width from a layout of the new size.
     void updateSlideShapeState(ISlideBase *slide, const std::vector<VynIndividualShape *> &placed = {}) const;
+    /// The same, but photos behind words, and boxes from edge to edge, cover the new page too. False where another picture did
+    /// that and can't lose its edges.
+    bool updateWithBackdrops(ISlideBase *slide, const std::vector<VynIndividualShape *> &placed) const;
     /// The same for a slide that came from another presentation. Where a picture or a box hid the layout, that doesn't appear beside it.
     /// Charts and tables that lie in places of a layout of the new size stay there.
     void updateNewSlideShapeState(ISlideBase *slide, LayoutSize layout = LayoutSize::New) const;

@@ -12,6 +12,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 using zbase::tv_stdptr;
 
 static int sizeOf(VynIndividualShape *shape, uint32_t property = Chp::FontSize)
@@ -101,6 +103,11 @@ TEST(SlideScale, WhatCoversASlideHidesItsLayoutInAnotherPresentation)
         const drawing::RelativeRectangle crop = picture->picture().sourceRectangle();
         EXPECT_NEAR(c.after.left, crop.left, 1e-6) << "not distorted";
         EXPECT_NEAR(c.after.top, crop.top, 1e-6);
+        if (c.isCovered && c.before.isNull()) {
+            KSlideScale(c.to, c.from, ScaleSlideMode::EnsureFit).updateWithBackdrops(slide, {});
+            const drawing::RelativeRectangle back = picture->picture().sourceRectangle();
+            EXPECT_NEAR(0, std::abs(back.left) + std::abs(back.top) + std::abs(back.right) + std::abs(back.bottom), 1e-6) << "all of it is back";
+        }
     }
 }
 

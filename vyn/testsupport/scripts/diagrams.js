@@ -35,9 +35,10 @@ halves.Shapes.Placeholders(3).TextFrame.TextRange.Text = "list";
 halves.Shapes.AddSmartArt();
 const halfPlaces = () => [...halves.Shapes].filter(own => own.Type === 14).map(own => [own.Left, own.Top, own.Width, own.Height].map(Math.round).join(" ")).join();
 const usualHalves = halfPlaces();
-for (const type of [vyLayoutObject, vyLayoutTitleOnly, vyLayoutTwoObjects])
+for (const type of [vyLayoutObject, vyLayoutTitleOnly, vyLayoutTwoObjects]) {
     halves.Layout = type;
-same(halfPlaces(), usualHalves, "a diagram beside a list after other layouts");
+    same(halfPlaces(), usualHalves, "a diagram beside a list in layout " + type);
+}
 halves.Delete();
 
 const named = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.Name).join(), givenNames = named();

@@ -740,3 +740,13 @@ for (const isDrawn of [false, true]) {
     }
     quiz.Close();
 }
+
+// Words beside something that people placed don't slip below it.
+const beside = Application.Presentations.Add(0).Slides.Add(1, vyLayoutTwoObjects), said = beside.Shapes.Placeholders(3);
+said.TextFrame.TextRange.Text = "Beside the picture";
+const rightHalf = said.Left;
+beside.Shapes.AddShape(1, 40, 130, rightHalf - 45, 300);
+for (const type of [vyLayoutObject, vyLayoutTwoObjects]) {
+    beside.Layout = type;
+    same(said.Left, rightHalf, "words beside a shape in layout " + type);
+}
