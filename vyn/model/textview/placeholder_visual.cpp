@@ -72,6 +72,31 @@ bool PlaceholderVisual::visibleSelf() const
     return (hasText() || !showsFinishedSlides(getContext()->getLayoutType())) && VynTextFrameVisual::visibleSelf();
 }
 
+static bool saysHowItFits(drawing::AbstractTextFrame *frame)
+{
+    while (frame && !frame->testAutoFit()) {
+        auto *placeholder = dynamic_cast<VynPlaceholderTextFrame *>(frame);
+        frame = placeholder ? placeholder->follow() : nullptr;
+    }
+    return frame;
+}
+
+void PlaceholderVisual::autoFit(int mode)
+{
+    drawing::AbstractTextFrame *frame = getTextFrame();
+    const VynIndividualShape *own = shape();
+    AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
+    ISlideBase *page = own ? own->getSlideBase() : nullptr;
+    const bool isList = own && (own->placeholderType() == PlaceholderBody || own->placeholderType() == PlaceholderObject);
+    if (isList && stream && page && page->getSlideLayer()->getLayerType() == LayerType::Slide && !saysHowItFits(frame)) {
+        IKTextEnv *environment = stream->GetTextEnv();
+        const QSize room = getStreamPage().size().toSize();
+        if ((!environment || environment->GetAutoFitBody()) && viewHit() && !viewHit()->IsFitted({ 0, 0, room.width(), room.height() }))
+            frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    }
+    VynTextFrameVisual::autoFit(mode);
+}
+
 QRectF PlaceholderVisual::boundingRect() const
 {
     constexpr double Border = 30;
