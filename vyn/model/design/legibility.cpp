@@ -230,6 +230,21 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     }
 }
 
+void keepNewChartSeen(drawing::AbstractShape *frame)
+{
+    chart::KCTChartLayer *chart = chart::chartOf(frame);
+    ISlideBase *page = getSlideBase(frame);
+    drawing::IThemeAgent *theme = chart && page ? page->getThemeAgent() : nullptr;
+    if (!theme)
+        return;
+    const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
+    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
+    if (!ground.isValid())
+        return;
+    keepChartSeen(chart, theme, colors, usual, ground);
+    keepSeriesSeen(chart, colors, usual, ground);
+}
+
 /// The dark shadow that set light words off would blur dark ones. Words across dark and light bands, which no colour suits, get
 /// a glow.
 static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
