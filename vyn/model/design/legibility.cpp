@@ -239,7 +239,8 @@ void keepNewChartSeen(drawing::AbstractShape *frame)
         return;
     const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
     const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
-    if (!ground.isValid())
+    constexpr double Alike = 2; // what can be seen on the theme's background can be seen here
+    if (!ground.isValid() || drawing::contrast(ground, usual) < Alike)
         return;
     keepChartSeen(chart, theme, colors, usual, ground);
     keepSeriesSeen(chart, colors, usual, ground);

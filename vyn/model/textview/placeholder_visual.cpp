@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 
 #include <cmath>
@@ -88,7 +89,9 @@ void PlaceholderVisual::autoFit(int mode)
     AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
     ISlideBase *page = own ? own->getSlideBase() : nullptr;
     const bool isList = own && (own->placeholderType() == PlaceholderBody || own->placeholderType() == PlaceholderObject);
-    if (isList && stream && page && page->getSlideLayer()->getLayerType() == LayerType::Slide && !saysHowItFits(frame)) {
+    // In a line below a title nobody could read a list.
+    const bool hasRoom = page && rect().height() > pageSize(page).height() / 4;
+    if (isList && hasRoom && stream && page->getSlideLayer()->getLayerType() == LayerType::Slide && !saysHowItFits(frame)) {
         IKTextEnv *environment = stream->GetTextEnv();
         const QSize room = getStreamPage().size().toSize();
         if ((!environment || environment->GetAutoFitBody()) && viewHit() && !viewHit()->IsFitted({ 0, 0, room.width(), room.height() }))
