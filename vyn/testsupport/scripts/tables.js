@@ -169,3 +169,8 @@ old.FollowMasterBackground = false;
 old.Background.Fill.Solid();
 old.Background.Fill.ForeColor.RGB = 0x703010;
 same(old.Shapes.AddChart2(-1, 51).Chart.ChartTitle.Font.Color, 0xFFFFFF, "letters of a chart on a dark page");
+const opening = Application.Presentations.Add(0).Slides.Add(1, 1).Shapes, heading = opening.Title;
+heading.Top = 200;
+heading.Height = 100;
+for (const made of [opening.AddTable(3, 3), opening.AddChart2(-1, 51)])
+    same(made.Top >= heading.Top + heading.Height - 1, true, "below a title in the middle: " + made.Name);
