@@ -8,6 +8,7 @@
 #include "core/drawing/shape_place.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 using namespace drawing;
@@ -30,5 +31,6 @@ AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, c
         setPageRect(frame, placeForNew(frame, usual));
         fillEmptyPlaceholder(frame, PlaceholderChart); // while still empty, it would get a prompt of its own
     }
+    keepNewChartSeen(frame);
     return frame;
 }

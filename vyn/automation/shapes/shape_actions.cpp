@@ -299,6 +299,8 @@ QRectF placeForNew(const AbstractShape *shape, const QSizeF &usual)
     const QRectF middle(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size);
     ISlideBase *slide = getSlideBase(shape);
     const AbstractShape *title = slide ? GetPlaceholderShape(slide, PlaceholderTitle) : nullptr;
+    if (slide && !title)
+        title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
     const QRectF above = title ? pageRectOf(title) : QRectF();
     double bottom = page.height() * 19 / 20;
     // Footers may come later, and then stand where the layout has them.
@@ -308,7 +310,7 @@ QRectF placeForNew(const AbstractShape *shape, const QSizeF &usual)
             bottom = qMin(bottom, top);
     }
     const QRectF below(0, above.bottom(), page.width(), bottom - above.bottom());
-    if (!middle.intersects(above) || below.height() < page.height() / 2)
+    if (!middle.intersects(above) || below.height() < page.height() / 3)
         return middle;
     QRectF place(QPointF(), size.height() > below.height() ? size.scaled(below.size(), Qt::KeepAspectRatio) : size);
     place.moveCenter(below.center());

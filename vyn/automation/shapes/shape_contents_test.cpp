@@ -200,6 +200,14 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     picture = add();
     EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
     EXPECT_EQ(drawing::ShapeEllipse, picture->geometryFetcher().type()) << "as the layout wants it";
+
+    VynIndividualShape *list = slide()->getShapeTree()->createShapeForPlaceholder(0, -1);
+    list->setPlaceholderType(PlaceholderBody);
+    const QSizeF page = pageSizeOf(list);
+    for (const double height : { 0.2, 0.6 }) {
+        setPageRect(list, { 20, 100, page.width() * 0.8, page.height() * height });
+        EXPECT_EQ(height > 0.5, fillEmptyPlaceholder(add(), PlaceholderPicture)) << "an old deck's text, not its line below the title";
+    }
 }
 
 TEST_F(ShapeContentsTest, PhotosFillTheFramesOfTheirLayoutWhereverThoseGo)

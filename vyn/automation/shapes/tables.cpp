@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/tables.h"
 
 #include "core/base/units.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
@@ -12,6 +13,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <algorithm>
 
 using namespace drawing;
 
@@ -27,6 +30,18 @@ bool canHoldTable(int rows, int columns)
     return rows >= 1 && columns >= 1 && int64_t(rows) * columns <= MostCells;
 }
 
+/// From 0: the first accent colour on which a table's light heads can be read. Many old decks begin with a pale one.
+static int accentForHeads(IThemeAgent *theme)
+{
+    constexpr double Least = 1.6; // they are bold
+    const auto shown = [theme](int color) { return Color(Color::SchemeColor(color)).toRgb(theme->colorInterpreter()); };
+    for (int accent = Color::Accent1; theme && accent <= Color::Accent6; ++accent) {
+        if (contrast(shown(accent), shown(Color::Light1)) >= Least)
+            return accent - Color::Accent1;
+    }
+    return 0;
+}
+
 /// The one that somebody made the usual one, else what suits the slide.
 static QByteArray styleForNewTables(ISlideBase *page)
 {
@@ -39,7 +54,11 @@ static QByteArray styleForNewTables(ISlideBase *page)
     IThemeAgent *theme = page ? page->getThemeAgent() : nullptr;
     const auto light = [theme](Color::SchemeColor color) { return Color(color).toRgb(theme->colorInterpreter()).lightnessF(); };
     const bool isDark = theme && light(Color::Background1) < light(Color::Text1);
-    return isDark ? objtable::TableStyleManager::DefaultOnDark : objtable::TableStyleManager::Default;
+    if (isDark)
+        return objtable::TableStyleManager::DefaultOnDark;
+    const auto &all = objtable::TableStyleManager::all(); // the same in the other accents follow
+    const auto usual = std::find(all.begin(), all.end(), objtable::TableStyleManager::find(objtable::TableStyleManager::Default));
+    return usual[accentForHeads(theme)]->id;
 }
 
 AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place, bool fillsPlaceholder)
@@ -53,7 +72,8 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
     } else {
         const QSizeF page = pageSizeOf(frame);
         const QSizeF size(page.width() * PartOfPage, rows * RowHeight);
-        setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        const bool isLow = size.height() < page.height() / 3; // there is room for it below any title
+        setPageRect(frame, isLow ? placeForNew(frame, size) : QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
         if (fillsPlaceholder && fillEmptyPlaceholder(frame, PlaceholderTable)) {
             // It starts where the placeholder does, but is no higher than its rows.
             const QRectF area = placeOf(*frame);

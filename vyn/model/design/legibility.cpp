@@ -216,6 +216,22 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     }
 }
 
+void keepNewChartSeen(drawing::AbstractShape *frame)
+{
+    chart::KCTChartLayer *chart = chart::chartOf(frame);
+    ISlideBase *page = getSlideBase(frame);
+    drawing::IThemeAgent *theme = chart && page ? page->getThemeAgent() : nullptr;
+    if (!theme)
+        return;
+    const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
+    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
+    constexpr double Alike = 2; // what can be seen on the theme's background can be seen here
+    if (!ground.isValid() || drawing::contrast(ground, usual) < Alike)
+        return;
+    keepChartSeen(chart, theme, colors, usual, ground);
+    keepSeriesSeen(chart, colors, usual, ground);
+}
+
 /// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and
 /// light bands, which no colour suits, get a glow.
 static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,

@@ -25,6 +25,8 @@ class AbstractShape;
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
+/// A new chart has the theme's colours, but the page may have a background of its own.
+void keepNewChartSeen(drawing::AbstractShape *frame);
 /// Its words stand on something that people drew, in a colour chosen for that.
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder);
 using drawing::isGrey;

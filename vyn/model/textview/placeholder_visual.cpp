@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 
 #include <cmath>
@@ -70,6 +71,33 @@ bool PlaceholderVisual::visibleSelf() const
         && !isShown(zbase::adoptPtr(createHeaderFooter(page)).get(), own->placeholderType()))
         return false;
     return (hasText() || !showsFinishedSlides(getContext()->getLayoutType())) && VynTextFrameVisual::visibleSelf();
+}
+
+static bool saysHowItFits(drawing::AbstractTextFrame *frame)
+{
+    while (frame && !frame->testAutoFit()) {
+        auto *placeholder = dynamic_cast<VynPlaceholderTextFrame *>(frame);
+        frame = placeholder ? placeholder->follow() : nullptr;
+    }
+    return frame;
+}
+
+void PlaceholderVisual::autoFit(int mode)
+{
+    drawing::AbstractTextFrame *frame = getTextFrame();
+    const VynIndividualShape *own = shape();
+    AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
+    ISlideBase *page = own ? own->getSlideBase() : nullptr;
+    const bool isList = own && (own->placeholderType() == PlaceholderBody || own->placeholderType() == PlaceholderObject);
+    // In a line below a title nobody could read a list.
+    const bool hasRoom = page && rect().height() > pageSize(page).height() / 4;
+    if (isList && hasRoom && stream && page->getSlideLayer()->getLayerType() == LayerType::Slide && !saysHowItFits(frame)) {
+        IKTextEnv *environment = stream->GetTextEnv();
+        const QSize room = getStreamPage().size().toSize();
+        if ((!environment || environment->GetAutoFitBody()) && viewHit() && !viewHit()->IsFitted({ 0, 0, room.width(), room.height() }))
+            frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    }
+    VynTextFrameVisual::autoFit(mode);
 }
 
 QRectF PlaceholderVisual::boundingRect() const

@@ -21,6 +21,8 @@ public:
     void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    /// Old decks don't say how their texts fit. One that gets too long for its place shrinks there as in new ones.
+    void autoFit(int mode) override;
 
 protected:
     Prompt prompt() const override;

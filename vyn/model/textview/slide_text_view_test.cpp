@@ -144,6 +144,33 @@ TEST(SlideTextView, KeysInTitlesAndBodies)
     EXPECT_EQ(0, level(body));
 }
 
+TEST(SlideTextView, LongListsShrinkWhereTheDesignSaysNothingElse)
+{
+    using drawing::TextAutoFit;
+    const struct {
+        const char *what;
+        std::optional<TextAutoFit> design;
+        int lines;
+        bool shrinks;
+    } cases[] = { { "of an old deck", {}, 20, true }, { "short", {}, 2, false }, { "of a design that lets it run over", TextAutoFit::None, 20, false } };
+    for (const auto &c : cases) {
+        Deck d;
+        for (ISlideBase *page : { static_cast<ISlideBase *>(d.master), static_cast<ISlideBase *>(d.layout) }) {
+            drawing::AbstractTextFrame *frame = page->getShapeTree()->childAt(1)->textFrame();
+            frame->resetAutoFit();
+            if (c.design)
+                frame->setAutoFit(*c.design);
+        }
+        TestPane pane(d.p, d.slide);
+        pane.enter(d.body->textFrame());
+        for (int i = 0; i < c.lines; ++i) {
+            pane.type(QStringLiteral("item"));
+            pane.key(KeyEnter);
+        }
+        EXPECT_EQ(c.shrinks, d.body->textFrame()->fontScale() < 1) << c.what;
+    }
+}
+
 TEST(SlideTextView, equationsEndWithTheirLine)
 {
     for (const char *before : { "", "Simplify " }) {

@@ -160,3 +160,17 @@ picked.Table.Cell(1, 1).Select();
 same(Application.ActiveWindow.Selection.CellRange.Count, 1, "selected cells");
 shown.Range([picked.Name]).TextFrame.TextRange.Text = "q";
 same([1, 2].map(column => picked.Table.Cell(1, column).Shape.TextFrame.TextRange.Text), "q,", "text for selected cells");
+
+// What comes new can be read in old decks, too: they have pale first accents, and dark pages in designs for light ones.
+const old = Application.Presentations.Add(0).Slides.Add(1, 12);
+old.ThemeColorScheme.Colors(5).RGB = 0xE3E0BB;
+same(old.Shapes.AddTable(2, 2).Table.Style.Name, "Medium Style 2 - Accent 2", "style of a table where the first accent is pale");
+old.FollowMasterBackground = false;
+old.Background.Fill.Solid();
+old.Background.Fill.ForeColor.RGB = 0x703010;
+same(old.Shapes.AddChart2(-1, 51).Chart.ChartTitle.Font.Color, 0xFFFFFF, "letters of a chart on a dark page");
+const opening = Application.Presentations.Add(0).Slides.Add(1, 1).Shapes, heading = opening.Title;
+heading.Top = 200;
+heading.Height = 100;
+for (const made of [opening.AddTable(3, 3), opening.AddChart2(-1, 51)])
+    same(made.Top >= heading.Top + heading.Height - 1, true, "below a title in the middle: " + made.Name);

@@ -223,11 +223,18 @@ static bool isOnSlide(ShapeTree *tree)
     return slide && slide->getSlideLayer()->getLayerType() == LayerType::Slide;
 }
 
+/// Old layouts have a text where new ones take any contents. Words below a title or beside a picture are no such place.
+static bool isMainText(const VynIndividualShape *placeholder)
+{
+    const QSizeF page = pageSizeOf(placeholder), size = pageRectOf(placeholder).size();
+    return placeholder->placeholderType() == PlaceholderBody && size.width() > page.width() / 2 && size.height() > page.height() / 3;
+}
+
 /// An empty one for such contents, or for any.
 static bool takes(VynIndividualShape *placeholder, PlaceholderType type)
 {
     return placeholder && placeholder->shapeTree() && !placeholder->isChildShape() && !hasContent(placeholder)
-        && (placeholder->placeholderType() == type || placeholder->placeholderType() == PlaceholderObject);
+        && (placeholder->placeholderType() == type || placeholder->placeholderType() == PlaceholderObject || isMainText(placeholder));
 }
 
 VynIndividualShape *selectedPlaceholderFor(ShapeTree *tree, PlaceholderType type)
@@ -250,7 +257,7 @@ VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, c
             continue;
         if (placeholder->placeholderType() == type)
             return placeholder;
-        if (!target)
+        if (!target || target->placeholderType() == PlaceholderBody)
             target = placeholder;
     }
     return target;
@@ -288,6 +295,11 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
     if (!target || target == content)
         return false;
     applyPlaceholderToShape(content, target);
+    if (target->placeholderType() == PlaceholderBody && target->placeholderValue().hasIndex()) {
+        Placeholder any; // no text any more, but still at the same place of the layout
+        any.setIndex(target->placeholderValue().index());
+        content->setPlaceholderValue(any);
+    }
     if (content->isPicture())
         takeLook(content, target);
     if (ISlideBase *page = getSlideBase(target))
