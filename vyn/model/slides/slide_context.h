@@ -1,5 +1,9 @@
 #pragma once
+#include "core/drawing/theme_agent.h"
 #include "vyn/model/slides/slide_layer.h"
+
+#include <array>
+#include <utility>
 
 /// A slide or notes page in one view.
 class NormalSlideContext : public SlideContext {
@@ -35,7 +39,16 @@ public:
     ISlideBase *getSlide() const override { return m_followed ? m_followed->getSlide() : NormalSlideContext::getSlide(); }
     void setFollowedContext(SlideContext *context) { m_followed = context; }
     void clearFollowedContext() { m_followed = nullptr; }
+    /// Since the last question: texts are laid out with their colours and fonts.
+    bool isLookChanged()
+    {
+        drawing::IThemeAgent *theme = getTheme();
+        const Look look = theme ? Look { theme->colorScheme(), theme->schemeColorMapping(), theme->fontScheme() } : Look();
+        return std::exchange(m_look, look) != look;
+    }
 
 private:
+    using Look = std::array<const void *, 3>;
+    Look m_look {};
     SlideContext *m_followed = nullptr;
 };

@@ -5,6 +5,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/model.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -60,10 +61,23 @@ MasterSlideContext *SlideVisual::masterContextOf(ISlideBase *slide) const
     return control ? dynamic_cast<MasterSlideContext *>(control->getContext()) : nullptr;
 }
 
+static void layOutTextsAnew(AbstractVisual *visual)
+{
+    if (auto *text = dynamic_cast<drawing::AbstractTextframeVisual *>(visual))
+        text->updateGeometry(text->geometry());
+    for (AbstractVisual *part : visual->getSubVisuals())
+        layOutTextsAnew(part);
+}
+
 void SlideVisual::follow(ISlideBase *master)
 {
-    if (MasterSlideContext *context = masterContextOf(master))
-        context->setFollowedContext(static_cast<SlideContext *>(getContext()));
+    MasterSlideContext *context = masterContextOf(master);
+    if (!context)
+        return;
+    context->setFollowedContext(static_cast<SlideContext *>(getContext()));
+    AbstractVisual *shapes = context->isLookChanged() ? shapesOf(master) : nullptr;
+    if (shapes)
+        layOutTextsAnew(shapes);
 }
 
 void SlideVisual::unfollow(ISlideBase *master)

@@ -1,11 +1,16 @@
 #include "core/base/units.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/drawing/theme.h"
 #include "core/layer/selection.h"
 #include "core/runtime/services.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -68,6 +73,29 @@ TEST_F(ShownSlide, hasWhatItFollowsBehindItUnlessSomebodyHidesThat)
     EXPECT_EQ(squares(), "ls");
     slide->setDisplayMasterShapes(0);
     EXPECT_EQ(squares(), "s");
+}
+
+TEST_F(ShownSlide, hasWordsOfItsMasterInItsOwnColors)
+{
+    using drawing::Color;
+    constexpr QSize Pixels(480, 270);
+    ISlide *other = p.addSlide(layout);
+    auto *words = dynamic_cast<KTextStreamBase *>(master->getShapeTree()->childAt(0)->makeTextFrame()->ensureTextStream());
+    ASSERT_TRUE(words);
+    words->InsertText(0, 0, u"M", 1, nullptr, 0);
+    const auto accent = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(Color(Color::Accent1))));
+    zav::KPropertyBagRef ink(getDefaultTextPropTable());
+    ink.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(accent.get())));
+    words->SetTextProp({ 0, 1 }, ink.get(), TxMerge, 0, 0, nullptr);
+    drawing::ThemeColorScheme colors;
+    colors.setColor(Color::Accent1, Color::fromRgb(0x00FF00));
+    ASSERT_EQ(S_OK, setThemeParts(other, { &colors }));
+
+    SlideImgGenerator generator(p->documentLayer(), ImageView);
+    const QImage first = paintSlide(&generator, slide, Pixels);
+    EXPECT_EQ(paintSlide(other, Pixels), paintSlide(&generator, other, Pixels));
+    EXPECT_NE(first, paintSlide(other, Pixels));
+    EXPECT_EQ(first, paintSlide(&generator, slide, Pixels));
 }
 
 TEST_F(ShownSlide, isPaintedWhollyWhenItFollowsAnotherLayout)
