@@ -305,7 +305,33 @@ static bool hasNumber(const VynIndividualShape *place, const Placeholder &wanted
     return wanted.hasIndex() && place->placeholderValue().hasIndex() && place->placeholderValue().index() == wanted.index();
 }
 
-/// They fill their new place. Where only their own program can lay them out, they keep their form.
+void fillPlace(AbstractShape *diagram, const VynIndividualShape *place)
+{
+    const drawing::Transform2D *room = place->transform2DFetcher();
+    if (!room || !room->isValid() || !diagram->hasExtents())
+        return;
+    const bool isFluid = drawing::smartart::Diagram(static_cast<drawing::GroupShape *>(diagram)).isUnderstood();
+    const QRectF area = isFluid ? room->rect() : fitted(diagram->extents(), room->rect(), true);
+    diagram->setOffset(area.topLeft());
+    diagram->setExtents(area.size());
+}
+
+std::vector<std::pair<AbstractShape *, VynIndividualShape *>> diagramsInPlaces(ISlideBase *slide)
+{
+    std::vector<std::pair<AbstractShape *, VynIndividualShape *>> found;
+    PlaceholderShapes places;
+    if (ISlideBase *layout = slide->getFollowedSlide())
+        collectContentPlaceholders(layout, places);
+    for (AbstractShape *diagram : placedDiagrams(slide)) {
+        const QRectF area(diagram->offset(), diagram->extents());
+        for (VynIndividualShape *place : places) {
+            if (hasNumber(place, *placeOfDiagram(diagram)) && place->transform2DFetcher() && place->transform2DFetcher()->rect() == area)
+                found.emplace_back(diagram, place);
+        }
+    }
+    return found;
+}
+
 static void placeDiagrams(std::vector<AbstractShape *> &diagrams, PlaceholderShapes &places, bool compareIndex)
 {
     const auto isPlaced = [&](AbstractShape *diagram) {
@@ -316,13 +342,7 @@ static void placeDiagrams(std::vector<AbstractShape *> &diagrams, PlaceholderSha
         if (place == places.end())
             return false;
         notePlaceOfDiagram(diagram, (*place)->placeholderValue());
-        const drawing::Transform2D *room = (*place)->transform2DFetcher();
-        if (room && room->isValid() && diagram->hasExtents()) {
-            const bool isFluid = drawing::smartart::Diagram(static_cast<drawing::GroupShape *>(diagram)).isUnderstood();
-            const QRectF area = isFluid ? room->rect() : fitted(diagram->extents(), room->rect(), true);
-            diagram->setOffset(area.topLeft());
-            diagram->setExtents(area.size());
-        }
+        fillPlace(diagram, *place);
         *place = nullptr;
         return true;
     };
@@ -733,11 +753,9 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     PlaceholderShapes had, offered, now;
     collectContentPlaceholders(slide, had);
     collectContentPlaceholders(layout ? layout : static_cast<ISlideBase *>(slide), offered);
+    const auto inPlaces = diagramsInPlaces(slide);
     for (AbstractShape *diagram : placedDiagrams(slide)) {
-        const QRectF area(diagram->offset(), diagram->extents());
-        const bool isInPlace = std::any_of(offered.begin(), offered.end(), [&](const VynIndividualShape *place) {
-            return hasNumber(place, *placeOfDiagram(diagram)) && place->transform2DFetcher() && place->transform2DFetcher()->rect() == area;
-        });
+        const bool isInPlace = std::any_of(inPlaces.begin(), inPlaces.end(), [diagram](const auto &each) { return each.first == diagram; });
         if (!isInPlace && diagram->hasTransform2D())
             placed.emplace_back(diagram);
     }

@@ -6,6 +6,7 @@
 #include <QRectF>
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 class VynIndividualShape;
@@ -52,6 +53,10 @@ void showHeadersFooters(ISlide *slide);
 /// Diagrams are groups; one that took a placeholder's place counts as what the slide calls that place. Else nothing.
 std::optional<Placeholder> placeOfDiagram(const drawing::AbstractShape *shape);
 void notePlaceOfDiagram(drawing::AbstractShape *diagram, const Placeholder &place);
+/// Those that lie where the layout has their places, with these.
+std::vector<std::pair<drawing::AbstractShape *, VynIndividualShape *>> diagramsInPlaces(ISlideBase *slide);
+/// Where only its own program can lay a diagram out, it keeps its form.
+void fillPlace(drawing::AbstractShape *diagram, const VynIndividualShape *place);
 
 /// A slide copied into another design: its charts, tables and pictures lie where the new layout has their places, unless
 /// people placed them.

@@ -60,6 +60,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
     PlaceholderShapes placed;
+    std::vector<std::pair<drawing::AbstractShape *, VynIndividualShape *>> diagrams;
     int count = 0;
     // Masters last: texts of tables take their size from them, and would shrink twice.
     presentation->slides()->getCount(&count);
@@ -71,6 +72,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
                 shape->removeTransform2D();
         }
         const PlaceholderShapes objects = objectsInPlaces(slide);
+        const auto inPlaces = diagramsInPlaces(slide);
+        diagrams.insert(diagrams.end(), inPlaces.begin(), inPlaces.end());
         scale.updateWithBackdrops(slide, objects);
         placed.insert(placed.end(), objects.begin(), objects.end());
         if (INotesPage *notes = slide->getNotesPage())
@@ -82,6 +85,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
     for (VynIndividualShape *object : placed)
         applyPlaceholderToShape(object, object->follow());
+    for (const auto &[diagram, place] : diagrams)
+        fillPlace(diagram, place);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         scale.fitTexts(slide);
     for (size_t i = 0; i < words.size(); ++i) {

@@ -30,7 +30,7 @@ same([placed.Type, placed.PlaceholderFormat.ContainedType, held.Shapes.Placehold
 held.Delete();
 
 // Other layouts and back: the diagram and the list beside it have a half each.
-const halves = deck.Slides.Add(2, vyLayoutTwoObjects);
+const handouts = Application.Presentations.Add(0), halves = handouts.Slides.Add(1, vyLayoutTwoObjects);
 halves.Shapes.Placeholders(3).TextFrame.TextRange.Text = "list";
 halves.Shapes.AddSmartArt();
 const halfPlaces = () => [...halves.Shapes].filter(own => own.Type === 14).map(own => [own.Left, own.Top, own.Width, own.Height].map(Math.round).join(" ")).join();
@@ -39,7 +39,13 @@ for (const type of [vyLayoutObject, vyLayoutTitleOnly, vyLayoutTwoObjects]) {
     halves.Layout = type;
     same(halfPlaces(), usualHalves, "a diagram beside a list in layout " + type);
 }
-halves.Delete();
+const page = handouts.PageSetup, usualSize = [page.SlideWidth, page.SlideHeight];
+page.SetSlideSize(720, 540, 1);
+const [shownArt, shownList] = [...halves.Shapes].filter(own => own.Type === 14).slice(1);
+same([shownArt.Width, shownArt.Top].map(Math.round), [shownList.Width, shownList.Top].map(Math.round), "halves of a slide of another size");
+page.SetSlideSize(...usualSize, 1);
+same(halfPlaces(), usualHalves, "halves of the old size");
+handouts.Close();
 
 const named = () => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.Name).join(), givenNames = named();
 art.Reverse = -1;
