@@ -109,7 +109,7 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
 }
 
 /// As seen where one shines through the other.
-static QColor over(const QColor &color, const QColor &ground)
+QColor over(const QColor &color, const QColor &ground)
 {
     const auto part = [&](int own, int below) { return qRound(own * color.alphaF() + below * (1 - color.alphaF())); };
     return QColor(part(color.red(), ground.red()), part(color.green(), ground.green()), part(color.blue(), ground.blue()));

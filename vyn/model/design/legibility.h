@@ -40,6 +40,8 @@ struct Ground {
     bool isPage = false;
     QImage spots {}; ///< now, for words; null when it is nearly the same everywhere
 };
+/// A half clear colour as it is seen there.
+QColor over(const QColor &color, const QColor &ground);
 /// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
 bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);
 constexpr double LinesOfLetters = 0.6; ///< lines and areas can be told from their ground sooner than letters can be read

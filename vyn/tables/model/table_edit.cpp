@@ -286,8 +286,9 @@ void keepOnly(TableGraphic *table, const KObjTableCellRange &cells)
             removeLines(table, rows, 0, first);
     };
     // Rows from the middle have no heading among them.
-    const unsigned gone = (cells.firstRow > 0 ? UseFirstRow : 0) | (cells.endRow < table->getRowCount() ? UseLastRow : 0)
-        | (cells.firstCol > 0 ? UseFirstCol : 0) | (cells.endCol < table->getColCount() ? UseLastCol : 0);
+    const auto option = [](bool isGone, unsigned use) { return isGone ? use : 0; };
+    const unsigned gone = option(cells.firstRow > 0, UseFirstRow) | option(cells.endRow < table->getRowCount(), UseLastRow)
+        | option(cells.firstCol > 0, UseFirstCol) | option(cells.endCol < table->getColCount(), UseLastCol);
     table->setOptions(table->options() & ~gone);
     // Where a merged cell leaves a row or column without a use, what lies behind it must still know its place.
     keep(true, cells.firstRow, cells.endRow, table->getRowCount());

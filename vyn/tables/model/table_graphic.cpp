@@ -134,7 +134,7 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
         }
         auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
         if (text && (isClear || look.own.type() == drawing::FillSolid))
-            keepInkSeen(text, isClear ? behind : Ground { colorOf(before, look.own), colorOf(now, look.own) }, before, now);
+            keepInkSeen(text, isClear ? behind : Ground { over(colorOf(before, look.own), behind.before), over(colorOf(now, look.own), behind.now) }, before, now);
     }
 }
 
