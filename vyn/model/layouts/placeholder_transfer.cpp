@@ -208,6 +208,13 @@ QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder)
     return isFree ? room : place;
 }
 
+/// Designs whose texts grow may have a low place for them, where other contents would be a stamp.
+static bool isTooLow(const VynIndividualShape *placeholder, const QSizeF &content)
+{
+    constexpr double MostSquashed = 3;
+    return placeholder->transform2DFetcher()->rect().height() < content.height() / MostSquashed;
+}
+
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
 {
     // It kept the look of the lost place only until it got another one.
@@ -235,9 +242,8 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return;
     if (fills)
         return fillPlace(content, placeholder, crop);
-    constexpr double MostSquashed = 3;
     QRectF place = room->rect();
-    const bool isLow = place.height() < content->extents().height() / MostSquashed;
+    const bool isLow = isTooLow(placeholder, content->extents());
     if (isLow)
         place = roomFor(content->extents(), placeholder);
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
@@ -311,7 +317,12 @@ void fillPlace(AbstractShape *diagram, const VynIndividualShape *place)
     if (!room || !room->isValid() || !diagram->hasExtents())
         return;
     const bool isFluid = drawing::smartart::Diagram(static_cast<drawing::GroupShape *>(diagram)).isUnderstood();
-    const QRectF area = isFluid ? room->rect() : fitted(diagram->extents(), room->rect(), true);
+    QRectF area = room->rect();
+    if (isTooLow(place, diagram->extents())) {
+        area = roomFor(diagram->extents(), place);
+        area.setHeight(diagram->extents().height());
+    }
+    area = isFluid ? area : fitted(diagram->extents(), area, true);
     diagram->setOffset(area.topLeft());
     diagram->setExtents(area.size());
 }
