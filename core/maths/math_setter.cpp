@@ -349,6 +349,8 @@ void Setter::addRun(std::vector<Atom> &out, const Node &run, const Style &style)
         // Letters with marks: one sign.
         atom.end = at;
         atom.kind = classOf(c);
+        if (c == ',' && at > 1 && at < text.size() && text[at - 2].isDigit() && text[at].isDigit())
+            atom.kind = Ord; // 3,14
         if (c == TxLineBreak || c == StartMark || c == EndMark) {
             atom.kind = Inner;
         } else if (c == '&') {

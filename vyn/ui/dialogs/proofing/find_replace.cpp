@@ -44,10 +44,11 @@ QStringList textsOf(const KComboBox *box)
 void addToHistory(KComboBox *box)
 {
     const QString text = box->currentText();
-    if (text.isEmpty() || box->findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
+    const int known = box->findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive);
+    if (text.isEmpty() || known == 0)
         return;
-    if (box->count() == MostTexts)
-        box->removeItem(MostTexts - 1);
+    if (known > 0 || box->count() == MostTexts)
+        box->removeItem(known > 0 ? known : MostTexts - 1);
     box->insertItem(0, text);
     box->setCurrentIndex(0);
 }
