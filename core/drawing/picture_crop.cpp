@@ -53,13 +53,17 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
 {
     if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
         return E_INVALIDARG;
-    const RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
+    RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
         (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
         (picture.bottom() - frame.bottom()) / picture.height() };
     constexpr double Furthest = 10000; // files can't hold much more
-    for (const double side : { hidden.left, hidden.top, hidden.right, hidden.bottom }) {
-        if (std::abs(side) > Furthest)
+    constexpr double Hair = 0.005;
+    for (double *side : { &hidden.left, &hidden.top, &hidden.right, &hidden.bottom }) {
+        if (std::abs(*side) > Furthest)
             return E_INVALIDARG;
+        // People push a picture to the edge of its frame. A hair beyond, LibreOffice would crop nothing, and squeeze it.
+        if (*side < 0 && *side > -Hair)
+            *side = 0;
     }
     Fill fill = pictureOf(shape);
     fill.setSourceRectangle(hidden);
