@@ -33,6 +33,7 @@ bool KxTimer::timerStartTimerNotify(ITimer *, const Record &record)
     Clock &clock = m_clocks[record.id];
     clock.qtId = qtId;
     clock.since.start();
+    clock.told = 0;
     return true;
 }
 
@@ -45,9 +46,12 @@ void KxTimer::stopClock(ITimer *, int id)
 void KxTimer::expire(int id)
 {
     const auto clock = m_clocks.find(id);
-    const ZVALUE passed = clock != m_clocks.end() ? ZVALUE(clock->since.restart()) : 0;
+    // Started anew each time, it would lose parts of milliseconds, and shows would fall behind their music.
+    const qint64 passed = clock != m_clocks.end() ? clock->since.elapsed() - clock->told : 0;
+    if (passed)
+        clock->told += passed;
     if (m_sink)
-        m_sink->OnEvent(TimerExpired, id, passed);
+        m_sink->OnEvent(TimerExpired, id, ZVALUE(passed));
 }
 
 void KxTimer::timerEvent(QTimerEvent *event)

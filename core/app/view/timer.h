@@ -35,6 +35,7 @@ private:
     struct Clock {
         int qtId = 0;
         QElapsedTimer since;
+        qint64 told = 0; ///< milliseconds of it
     };
     zbase::tv_stdptr<ITimer> m_timer;
     IGeneralEvent *m_sink = nullptr;
