@@ -54,7 +54,7 @@ static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)
             ? GetPlaceholderShape(to, placeholder->placeholderType())
             : nullptr;
         if (same)
-            copyPlaceholderText(placeholder, same);
+            copyPlaceholderWords(placeholder, same);
     }
 }
 

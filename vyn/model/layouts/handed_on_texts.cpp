@@ -42,20 +42,6 @@ void HandedOnTexts::remember(VynIndividualShape *source)
     collectAlike(source, letters, m_texts.back().followers);
 }
 
-/// The follower's letters keep their look.
-static void copyLetters(const VynIndividualShape *source, VynIndividualShape *target)
-{
-    zav::KPropertyBagRef look;
-    textOf(target)->GetCurChpx(0, look.put(), nullptr);
-    copyPlaceholderText(source, target);
-    KTextStreamBase *text = textOf(target);
-    if (!look || !text)
-        return;
-    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
-        look.remove(id);
-    text->SetTextProp({ 0, text->GetLength() }, look.get(), TxMerge, 0, 0, nullptr);
-}
-
 void HandedOnTexts::handOn()
 {
     for (const Text &text : std::exchange(m_texts, {})) {
@@ -63,7 +49,7 @@ void HandedOnTexts::handOn()
             continue;
         for (const auto &follower : text.followers) {
             if (follower->shapeTree() && lettersOf(follower.get()) == text.before)
-                copyLetters(text.source.get(), follower.get());
+                copyPlaceholderWords(text.source.get(), follower.get());
         }
     }
 }

@@ -59,6 +59,35 @@ bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *t
     return SUCCEEDED(hr);
 }
 
+bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *target)
+{
+    const auto textOf = [target] { return dynamic_cast<KTextStreamBase *>(target->makeTextFrame()->ensureTextStream()); };
+    zav::KPropertyBagRef look;
+    if (KTextStreamBase *text = textOf())
+        text->GetCurChpx(0, look.put(), nullptr);
+    if (!copyPlaceholderText(source, target))
+        return false;
+
+    struct Run {
+        TxBeanGCPRange range;
+        zav::KPropertyBagRef format;
+    };
+    std::vector<Run> runs;
+    KTextStreamBase *text = textOf();
+    for (Run run; SUCCEEDED(text->GetCurChpx(int(runs.size()), run.format.put(), &run.range)); run = {})
+        runs.push_back(run);
+    for (Run &run : runs) {
+        zav::KPropertyBagRef format = look ? look : zav::KPropertyBagRef(getDefaultTextPropTable());
+        for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat }) {
+            format.remove(id);
+            if (run.format.has(id))
+                format.set(id, run.format.value(id));
+        }
+        text->SetTextProp(run.range, format.get(), TxReplace, 0, 0, nullptr);
+    }
+    return true;
+}
+
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index)
 {
     Placeholder value;

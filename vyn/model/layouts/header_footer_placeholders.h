@@ -29,3 +29,5 @@ void followSlideNumber(ISlideBase *source, ISlideBase *copy);
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index);
 /// Replaces the target's text. False when the source has none.
 bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *target);
+/// The same, in the look that the target's text has now.
+bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *target);
