@@ -128,7 +128,7 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
     return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
 }
 
-constexpr double Seen = 1.5, Visible = 2.5, Legible = drawing::ReadableContrast;
+constexpr double Seen = 1.5, Visible = 3, Legible = drawing::ReadableContrast;
 
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : Visible; }
@@ -262,7 +262,8 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
         other.color = besideInk(glow->color);
         effects.setGlow(other);
     }
-    if (!ground.spots.isNull() && !effects.hasGlow() && inkOn(ink, ground).least < Visible) {
+    const bool wasSeen = drawing::contrast(inkBefore, ground.before) >= Seen;
+    if (wasSeen && !ground.spots.isNull() && !effects.hasGlow() && inkOn(ink, ground).least < Visible) {
         drawing::GlowEffect glow;
         glow.color = drawing::Color::fromQColor(drawing::contrast(ink, Qt::white) > drawing::contrast(ink, Qt::black) ? Qt::white : Qt::black);
         glow.radius = 5 * EmuPerPoint;
@@ -289,7 +290,7 @@ drawing::Color seenColor(const QColor &before, const Ground &ground, const drawi
 static double leastNow(double before, const QColor &now, double ofLetters = 1)
 {
     constexpr double Alike = 0.8;
-    const double enough = ofLetters * leastContrast(now);
+    const double enough = ofLetters < 1 && !isGrey(now) ? Seen : ofLetters * leastContrast(now);
     return before < enough ? std::max(Seen, Alike * before) : enough;
 }
 
@@ -297,6 +298,14 @@ bool isLost(const QColor &before, const QColor &now, const Ground &ground, doubl
 {
     const double was = drawing::contrast(before, ground.before);
     return was >= Seen && inkOn(now, ground).least < leastNow(was, now, ofLetters);
+}
+
+/// White words on a red box or a photo, which are as dark as before, would turn dark with the background whose colour they name.
+static bool isTurned(const QColor &before, const QColor &now, const Ground &ground)
+{
+    const auto isLighter = [](const QColor &ink, const QColor &behind) { return drawing::contrast(ink, Qt::black) > drawing::contrast(behind, Qt::black); };
+    return !ground.isPage && drawing::contrast(ground.before, ground.now) < Seen && drawing::contrast(before, ground.before) >= Visible
+        && drawing::contrast(before, ground.now) >= Visible && isLighter(before, ground.before) != isLighter(now, ground.now);
 }
 
 /// Marked words lie on their highlight.
@@ -348,9 +357,10 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
             continue;
         // New texts have the design's colour there as long as it is seen at all.
+        const bool isOther = !isInherited && isTurned(inkBefore, inkNow, ground);
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
-        if (ink.type() == drawing::FillSolid && isGone)
-            setInk(text, run, seenColor(inkBefore, ground, now), TxMerge);
+        if (ink.type() == drawing::FillSolid && (isOther || isGone))
+            setInk(text, run, isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now), TxMerge);
         keepLinkSeen(text, run, ground, now);
     }
 }
@@ -592,6 +602,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
                     break;
+                if (ink.type() == drawing::FillSolid && !isInherited && isTurned(inkBefore, inkNow, ground)) {
+                    setInk(text, run, drawing::Color::fromQColor(inkBefore), TxMerge);
+                    break;
+                }
                 // A colour that came with another layout says nothing about the one before.
                 const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);

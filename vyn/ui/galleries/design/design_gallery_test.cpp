@@ -404,7 +404,9 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
         drawing::Fill box;
         Color ink, ground;
         bool isHighlight = false, isCovered = false;
+        QColor kept = {};
     } cases[] = {
+        { drawing::Fill(Color::fromQColor(Qt::red)), Color(Color::Background1), Color::fromQColor(Qt::red), false, false, Qt::white },
         { drawing::Fill(Color::fromQColor(Qt::yellow)), Color(Color::Text1), Color::fromQColor(Qt::yellow) },
         { drawing::Fill(Color(Color::Background1)), Color(Color::Text1), Color(Color::Background1) },
         { drawing::Fill(drawing::FillNone), Color::fromQColor(Qt::black), Color(Color::Background1) },
@@ -458,7 +460,7 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
             const QColor letters = drawing::FillFetcher(colors, ink).fillColor(), behind = colors.toRgb(cases[i].ground);
             EXPECT_EQ(cases[i].isCovered, drawing::isCovered(letters, behind)) << i;
-            EXPECT_TRUE(cases[i].isCovered || drawing::contrast(letters, behind) >= drawing::ReadableContrast) << i;
+            EXPECT_TRUE(cases[i].kept.isValid() ? letters == cases[i].kept : cases[i].isCovered || drawing::contrast(letters, behind) >= drawing::ReadableContrast) << i;
         }
     }
 }
