@@ -203,6 +203,14 @@ static double heightOfWords(drawing::AbstractShape *shape)
     return visual ? visual->calcTextRegion(nullptr, true, 0).height() * EmuPerTwip : 0;
 }
 
+/// Once they are measured.
+static bool areWordsOnPage(drawing::AbstractShape *shape, ISlideBase *slide)
+{
+    drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual();
+    const QRectF page(QPointF(), slideSize(slide->getPresentation()));
+    return !visual || page.contains(visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)));
+}
+
 static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
 {
     std::vector<const drawing::AbstractShape *> touched;
@@ -226,10 +234,13 @@ TextRooms::TextRooms(ISlideBase *slide)
         if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText)
             return;
         const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
-        if (!grows)
+        if (!grows) {
             m_rooms.push_back({ shape, heightOfWords(shape), {}, {} });
-        else if (shape->hasTransform2D())
+            if (!areWordsOnPage(shape, slide))
+                m_rooms.back().touched.push_back(nullptr);
+        } else if (shape->hasTransform2D()) {
             m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide) });
+        }
     });
 }
 
@@ -254,7 +265,8 @@ void TextRooms::keep() const
         } else {
             const QTransform way = drawing::ownToPage(*room.shape);
             const double box = QLineF(way.map(QPointF()), way.map(QPointF(0, drawing::placeOf(*room.shape).height()))).length();
-            if (heightOfWords(room.shape) <= Hair * std::max(box, room.height))
+            const bool isLonger = heightOfWords(room.shape) > Hair * std::max(box, room.height);
+            if (!isLonger && (!room.touched.empty() || areWordsOnPage(room.shape, m_slide)))
                 continue;
         }
         text->setAutoFit(drawing::TextAutoFit::ShrinkText);

@@ -802,8 +802,8 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followDesign(slide, look);
-    words.keepFree();
     rooms.keep();
+    words.keepFree();
     if (layout)
         keepWordsSeen(slide, slide, layout);
     return hr;

@@ -21,6 +21,7 @@
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/design_copy.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/designs/theme_sets.h"
@@ -687,6 +688,60 @@ TEST_F(PreviewTest, contentsStayReadableWhereADesignHasALowPlaceForThem)
     ASSERT_EQ(S_OK, changeSlideDesign({ list.get(), photo.get() }, other.get()));
     EXPECT_LE(0.9, text->textFrame()->fontScale());
     EXPECT_LE(0.9 * size.height(), picture->extents().height());
+}
+
+TEST_F(PreviewTest, wordsThatNeverShrankStayOnThePageOfAnotherDesign)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    VynIndividualShape *low = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderObject);
+    const QRectF usual = low->transform2DFetcher()->rect();
+    low->setOffset(usual.topLeft() + QPointF(0, usual.height() * 0.8));
+    low->setExtents({ usual.width(), usual.height() * 0.2 });
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutObject), slide.put()));
+    drawing::AbstractTextFrame *text = GetPlaceholderShape(slide.get(), PlaceholderObject)->makeTextFrame();
+    const QString points = QStringLiteral("Point\rPoint\rPoint\rPoint\rPoint\rPoint");
+    text->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(points.utf16()), points.size(), nullptr, 0);
+    text->setAutoFit(drawing::TextAutoFit::None);
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
+    EXPECT_EQ(drawing::TextAutoFit::ShrinkText, text->autoFit());
+    EXPECT_GT(1, text->fontScale());
+}
+
+TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"footers"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    const auto textOf = [](IMaster *design, PlaceholderType type) {
+        return dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(design, type)->makeTextFrame()->ensureTextStream());
+    };
+    const auto valueOf = [](KTextStreamBase *text, int at, uint32_t id) {
+        zav::KPropertyBagRef run;
+        return SUCCEEDED(text->GetCurChpx(text->LocateSpanGCP(at), run.put(), nullptr)) && run.has(id) ? int(run.value(id)) : 0;
+    };
+    for (const PlaceholderType type : { PlaceholderFooter, PlaceholderSlideNumber }) {
+        KTextStreamBase *old = textOf(master, type), *now = textOf(other.get(), type);
+        old->InsertText(0, 0, u"Page ", 5, nullptr, 0);
+        for (const auto &[text, points] : { std::pair(old, 30), { now, 9 } }) {
+            zav::KPropertyBagRef size(getDefaultTextPropTable());
+            size.set(Chp::FontSize, int(points * TwipsPerPoint));
+            text->SetTextProp({ 0, text->GetLength() }, size.get(), TxMerge, 0, 0, nullptr);
+        }
+    }
+    ASSERT_EQ(S_OK, copyDesignShape(master, other.get()));
+    for (const PlaceholderType type : { PlaceholderFooter, PlaceholderSlideNumber }) {
+        KTextStreamBase *text = textOf(other.get(), type);
+        EXPECT_EQ(textOf(master, type)->GetLength(), text->GetLength());
+        EXPECT_EQ(int(9 * TwipsPerPoint), valueOf(text, 0, Chp::FontSize));
+        EXPECT_EQ(type == PlaceholderSlideNumber ? TxFieldSlideNumber : TxFieldNone, valueOf(text, 5, Chp::FieldType)) << "the number goes on counting";
+    }
 }
 
 TEST_F(PreviewTest, coloursOfSingleSlidesStayUntilAllGetOthers)
