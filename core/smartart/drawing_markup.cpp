@@ -420,9 +420,7 @@ private:
         if (!font || ink.isNull())
             return;
         if (m_old.isNull()) {
-            // White words on a red or blue theme, as shapes have them.
-            constexpr double AsOnShapes = 2.5;
-            ink = readable(ink, color("dgm:fillClrLst"), AsOnShapes);
+            ink = readable(ink, color("dgm:fillClrLst"), ReadableContrast);
             // Who filled the shape saw these words on it; only what nobody could read changes now.
             constexpr double Seen = 1.5;
             if (const Element *fill = own({ "a:solidFill" }); fill && !fill->children.empty())
