@@ -130,6 +130,8 @@ private:
     /// shapes have done to it in this show. Resumed: its own steps, too, and it goes on with the next one. seed: of a random transition.
     void showSlide(Entrance entrance, unsigned seed = newSeed());
     static unsigned newSeed();
+    /// Who comes back hears and sees again what began with the slide, unless it still plays.
+    void cueOwnMedia();
     /// The slide has come: what begins by itself begins.
     void arrive();
     /// The slide may have lost animations since they played.
