@@ -123,6 +123,9 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     }
     restUnseen();
     m_scene = coming;
+    // On the usual way it plays already.
+    if (m_order->slide() && !m_preview && !m_show->ShowsWithoutAnimation() && (!former || slidesSince(former) != 1))
+        joinMusic();
     m_lentTime = lentTime();
     tellMedia();
     if (m_narration) {
@@ -185,6 +188,18 @@ void KShowView::cueOwnMedia()
     // The slide waits for its films.
     if (!m_cues.empty())
         m_cues.push_back({ { timeLine.settledAfter(0, 0) - first }, 0 });
+}
+
+void KShowView::joinMusic()
+{
+    for (ISlide *slide : m_order->slidesBefore()) {
+        const SlideTimeLine timeLine(slide);
+        for (const SlideCue &cue : timeLine.beginsByItself() ? timeLine.cues(0, 0) : std::vector<SlideCue>()) {
+            const bool isMeant = cue.command.startsWith(QLatin1String("play")) && timeLine.mediaUse(cue.shape).slides > slidesSince(slide);
+            if (isMeant && !m_media->has(slide, cue.shape))
+                runMedia(slide, timeLine, cue.shape, cue.command);
+        }
+    }
 }
 
 void KShowView::arrive()
