@@ -99,7 +99,7 @@ void setStroke(ink::Ink &ink, const Outline &line)
 
 class ShapeItem final : public FormatItem {
 public:
-    /// takesFill: not the words beside the boxes of a diagram that is coloured as a whole.
+    /// takesFill: not the words beside the boxes of a group or diagram that is coloured as a whole.
     explicit ShapeItem(AbstractShape *shape, bool takesFill = true)
         : m_shape(shape)
         , m_takesFill(takesFill)
@@ -192,7 +192,7 @@ public:
     HRESULT setStyle(const ShapeStyle &style) override
     {
         const bool isLine = isDiagramLine(m_shape);
-        if (!m_takesFill && !isLine)
+        if (!m_takesFill && !isLine && isDiagramPart(m_shape))
             return S_OK; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
@@ -282,8 +282,8 @@ public:
     {
     }
 
-    HRESULT read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read); }
-    HRESULT change(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::change); }
+    HRESULT read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read, {}); }
+    HRESULT change(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::change, besideBoxes()); }
     AbstractModel *owner() override
     {
         for (AbstractShape *shape : shapesAt(FormatReach::AsSelected)) {
@@ -312,18 +312,14 @@ private:
             addOwners(shape, owners);
         return owners;
     }
-    /// Parts without a fill in whole diagrams that have filled ones.
-    QList<AbstractShape *> besideBoxes() const
+    QSet<AbstractShape *> besideBoxes() const
     {
-        QList<AbstractShape *> selected, beside;
+        QList<AbstractShape *> selected;
+        QSet<AbstractShape *> beside;
         _gatherShapes(m_range.get(), GatherAsSelected, selected);
         for (AbstractShape *shape : qAsConst(selected)) {
-            QList<AbstractShape *> parts;
-            if (auto *diagram = shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr)
-                _gatherShapes(diagram, GatherLeaves, parts);
-            const auto bare = std::partition(parts.begin(), parts.end(), [](AbstractShape *part) { return shownFill(part).type() != FillNone; });
-            if (bare != parts.begin())
-                std::copy(bare, parts.end(), std::back_inserter(beside));
+            if (auto *group = dynamic_cast<GroupShape *>(shape))
+                beside.unite(partsWithoutFill(group));
         }
         return beside;
     }
@@ -340,9 +336,9 @@ private:
         auto *content = dynamic_cast<IFormattedContent *>(shape->getGraphicData());
         return content ? content->formats(m_who) : nullptr;
     }
-    HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &))
+    HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &), const QSet<AbstractShape *> &besideBoxes)
     {
-        const QList<AbstractShape *> shapes = shapesAt(reach), besideBoxes = this->besideBoxes();
+        const QList<AbstractShape *> shapes = shapesAt(reach);
         // Form controls are formatted only when nothing else is selected.
         const bool ordinary = std::any_of(
             shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->isControlShape(); });

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/view/view_for_tests.h"
 #include "core/app/window_for_tests.h"
+#include "core/drawing/format_item.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
@@ -131,6 +132,45 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
     EXPECT_EQ(0xFF0000FFu, uint32_t(argument(*color, StateValue)));
     EXPECT_EQ(0x10005, toCommandColor(KThemeColorItem(drawing::Color::Accent1, 0.0), false)) << "follows the theme";
     EXPECT_EQ(0, toCommandColor(QColor(Qt::red), true));
+}
+
+TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
+{
+    // A zone on a map, its sign and its name.
+    drawing::ShapeTree *tree = view->document.document->tree;
+    const drawing::Color blue = drawing::Color::fromQColor(Qt::blue), clear = drawing::Color::fromQColor(QColor(0, 0, 255, 102));
+    const drawing::Fill fills[] = { drawing::Fill(clear), drawing::Fill(blue), drawing::Fill::No };
+    zbase::tv_stdptr<IKShapeRange> range;
+    tree->CreateShapeRange(range.put());
+    QList<AbstractShape *> parts;
+    for (const drawing::Fill &fill : fills) {
+        parts.append(view->document.add(drawing::ShapeRect, { 1000 + 1000. * parts.size(), 3000, 500, 500 }));
+        parts.last()->setFill(fill);
+        range->AddShape(parts.last(), -1, 0);
+    }
+    zbase::tv_stdptr<IKShapeGroupOp> grouping;
+    view->document.control->getShapeOp()->GetGroupOp(grouping.put());
+    zbase::tv_stdptr<IKShape> group;
+    ASSERT_EQ(S_OK, grouping->Group(range.get(), group.put(), nullptr, nullptr));
+    view->document.click(2100, 3100);
+    ASSERT_EQ(1, view->document.selected().size());
+    ASSERT_TRUE(view->document.selected().first()->isGroupShape());
+
+    const auto fill = make<KxVynFillColorCommand>("FillColor");
+    fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
+    const double opacities[] = { 0.4, 1 };
+    for (int i = 0; i < 2; ++i) {
+        const drawing::Fill now = drawing::shownFill(parts[i]);
+        EXPECT_EQ(0xFF0000u, now.color().getRgb() & 0xFFFFFF);
+        EXPECT_NEAR(opacities[i], now.color().opacity(), 0.01);
+    }
+    EXPECT_EQ(drawing::FillNone, drawing::shownFill(parts[2]).type()) << "no box behind the name";
+
+    // One fill over the whole isn't for the name either.
+    prepareTestAnswers({ QVariant::fromValue(QColor("#00ff00")) });
+    make<KxVynMoreColorCommand>("FillColor")->trigger();
+    EXPECT_EQ(0x00FF00u, drawing::shownFill(parts[0]).color().getRgb() & 0xFFFFFF);
+    EXPECT_EQ(drawing::FillNone, drawing::shownFill(parts[2]).type());
 }
 
 TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
