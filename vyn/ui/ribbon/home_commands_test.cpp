@@ -160,17 +160,17 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
     fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
     const double opacities[] = { 0.4, 1 };
     for (int i = 0; i < 2; ++i) {
-        const drawing::Fill now = drawing::shownFill(parts[i]);
+        const drawing::Fill now = shownFill(parts[i]);
         EXPECT_EQ(0xFF0000u, now.color().getRgb() & 0xFFFFFF);
         EXPECT_NEAR(opacities[i], now.color().opacity(), 0.01);
     }
-    EXPECT_EQ(drawing::FillNone, drawing::shownFill(parts[2]).type()) << "no box behind the name";
+    EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type()) << "no box behind the name";
 
     // One fill over the whole isn't for the name either.
     prepareTestAnswers({ QVariant::fromValue(QColor("#00ff00")) });
     make<KxVynMoreColorCommand>("FillColor")->trigger();
-    EXPECT_EQ(0x00FF00u, drawing::shownFill(parts[0]).color().getRgb() & 0xFFFFFF);
-    EXPECT_EQ(drawing::FillNone, drawing::shownFill(parts[2]).type());
+    EXPECT_EQ(0x00FF00u, shownFill(parts[0]).color().getRgb() & 0xFFFFFF);
+    EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type());
 }
 
 TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
