@@ -148,6 +148,7 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
         parts.last()->setFill(fill);
         range->AddShape(parts.last(), -1, 0);
     }
+    parts[2]->makeTextFrame();
     zbase::tv_stdptr<IKShapeGroupOp> grouping;
     view->document.control->getShapeOp()->GetGroupOp(grouping.put());
     zbase::tv_stdptr<IKShape> group;
@@ -165,6 +166,10 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
         EXPECT_NEAR(opacities[i], now.color().opacity(), 0.01);
     }
     EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type()) << "no box behind the name";
+    const auto line = make<KxVynLineColorCommand>("LineColor");
+    line->dataSource()->clickIndex(swatch(line.get(), "#ff0000"));
+    EXPECT_EQ(0xFF0000u, parts[0]->outline().fill().color().getRgb());
+    EXPECT_EQ(drawing::FillNone, parts[2]->outline().fill().type()) << "no frame around the name";
 
     // One fill over the whole isn't for the name either.
     prepareTestAnswers({ QVariant::fromValue(QColor("#00ff00")) });
