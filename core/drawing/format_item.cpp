@@ -195,7 +195,7 @@ public:
     HRESULT setStyle(const ShapeStyle &style) override
     {
         const bool isLine = isDiagramLine(m_shape);
-        if (!m_takesFill && !isLine && isDiagramPart(m_shape))
+        if (!m_takesLine || (!m_takesFill && !isLine && isDiagramPart(m_shape)))
             return S_OK; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.

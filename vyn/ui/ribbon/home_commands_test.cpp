@@ -4,6 +4,7 @@
 #include "core/app/view/view_for_tests.h"
 #include "core/app/window_for_tests.h"
 #include "core/drawing/format_item.h"
+#include "core/drawing/theme.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
@@ -171,11 +172,17 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
     EXPECT_EQ(0xFF0000u, parts[0]->outline().fill().color().getRgb());
     EXPECT_EQ(drawing::FillNone, parts[2]->outline().fill().type()) << "no frame around the name";
 
-    // One fill over the whole isn't for the name either.
+    // One fill over the whole isn't for the name either, nor is a ready-made style.
     prepareTestAnswers({ QVariant::fromValue(QColor("#00ff00")) });
     make<KxVynMoreColorCommand>("FillColor")->trigger();
     EXPECT_EQ(0x00FF00u, shownFill(parts[0]).color().getRgb() & 0xFFFFFF);
     EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type());
+    zbase::tv_stdptr<IKShapeRange> whole;
+    tree->CreateShapeRange(whole.put());
+    whole->AddShape(group.get(), -1, 0);
+    formatTargetOf(whole.get())->change(FormatReach::Members, [](FormatItem &item) { return item.setStyle(drawing::ShapeStyle()); });
+    EXPECT_TRUE(parts[0]->fill().isNull());
+    EXPECT_FALSE(parts[2]->fill().isNull());
 }
 
 TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
