@@ -21,12 +21,17 @@ bool drawing::isDiagramPart(const AbstractShape *shape)
     return false;
 }
 
-bool drawing::isDiagramLine(const AbstractShape *shape)
+static bool isOpenLine(const AbstractShape *shape)
 {
-    if (!shape->hasGeometry2D() || !isDiagramPart(shape))
+    if (!shape->hasGeometry2D())
         return false;
     const QVector<VertexInfo> outlines = shape->geometry2D().calcVertexInfo({ EmuPerInch, EmuPerInch });
     return std::none_of(outlines.begin(), outlines.end(), [](const VertexInfo &outline) { return !outline.types.isEmpty() && outline.types.last() & VertexInfo::Closed; });
+}
+
+bool drawing::isDiagramLine(const AbstractShape *shape)
+{
+    return isDiagramPart(shape) && isOpenLine(shape);
 }
 
 namespace {
@@ -35,9 +40,20 @@ bool hasFill(AbstractShape *part)
     return shownFill(part).type() != FillNone;
 }
 
+bool hasLine(AbstractShape *part)
+{
+    return Imp_Helper::GetLineFormatImp(part)->_getLine(part).fill().type() != FillNone;
+}
+
+/// Frames that are empty so far may be filled, unless their diagram has them so.
+bool takesFill(AbstractShape *part)
+{
+    return hasFill(part) || (!part->isPicture() && !isDiagramPart(part) && hasLine(part) && !isOpenLine(part));
+}
+
 bool isBareWord(AbstractShape *part)
 {
-    return part->hasTextFrame() && !part->isPicture() && !hasFill(part) && Imp_Helper::GetLineFormatImp(part)->_getLine(part).fill().type() == FillNone;
+    return part->hasTextFrame() && !part->isPicture() && !hasFill(part) && !hasLine(part);
 }
 
 /// Those without, where others are with.
@@ -52,7 +68,7 @@ QSet<AbstractShape *> partsWithout(GroupShape *group, const std::function<bool(A
 
 QSet<AbstractShape *> drawing::partsWithoutFill(GroupShape *group)
 {
-    return partsWithout(group, hasFill);
+    return partsWithout(group, takesFill);
 }
 
 QSet<AbstractShape *> drawing::bareWords(GroupShape *group)

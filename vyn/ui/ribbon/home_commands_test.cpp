@@ -137,10 +137,10 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
 
 TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
 {
-    // A zone on a map, its sign and its name.
+    // A zone on a map, its sign, its name and an empty frame.
     drawing::ShapeTree *tree = view->document.document->tree;
     const drawing::Color blue = drawing::Color::fromQColor(Qt::blue), clear = drawing::Color::fromQColor(QColor(0, 0, 255, 102));
-    const drawing::Fill fills[] = { drawing::Fill(clear), drawing::Fill(blue), drawing::Fill::No };
+    const drawing::Fill fills[] = { drawing::Fill(clear), drawing::Fill(blue), drawing::Fill::No, drawing::Fill::No };
     zbase::tv_stdptr<IKShapeRange> range;
     tree->CreateShapeRange(range.put());
     QList<AbstractShape *> parts;
@@ -150,6 +150,9 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
         range->AddShape(parts.last(), -1, 0);
     }
     parts[2]->makeTextFrame();
+    drawing::Outline frame;
+    frame.setFill(drawing::Fill(blue));
+    parts[3]->setOutline(frame);
     zbase::tv_stdptr<IKShapeGroupOp> grouping;
     view->document.control->getShapeOp()->GetGroupOp(grouping.put());
     zbase::tv_stdptr<IKShape> group;
@@ -160,11 +163,11 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
 
     const auto fill = make<KxVynFillColorCommand>("FillColor");
     fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
-    const double opacities[] = { 0.4, 1 };
-    for (int i = 0; i < 2; ++i) {
-        const drawing::Fill now = shownFill(parts[i]);
-        EXPECT_EQ(0xFF0000u, now.color().getRgb() & 0xFFFFFF);
-        EXPECT_NEAR(opacities[i], now.color().opacity(), 0.01);
+    const std::pair<int, double> opacities[] = { { 0, 0.4 }, { 1, 1 }, { 3, 1 } };
+    for (const auto &[part, opacity] : opacities) {
+        const drawing::Fill now = shownFill(parts[part]);
+        EXPECT_EQ(0xFF0000u, now.color().getRgb() & 0xFFFFFF) << part;
+        EXPECT_NEAR(opacity, now.color().opacity(), 0.01) << part;
     }
     EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type()) << "no box behind the name";
     const auto line = make<KxVynLineColorCommand>("LineColor");
