@@ -472,7 +472,10 @@ static void matchNearest(PlaceholderShapes &places, PlaceholderShapes &candidate
             candidates.erase(candidates.begin() + (content - candidates.data()));
         }
     };
-    match([compareIndex](auto *shape, auto *place) { return areTitles(shape, place) || isSamePlaceholder(shape, place, compareIndex); });
+    // Without numbers, a place for texts may be for the contents, as in old decks, or for a caption.
+    match([compareIndex](auto *shape, auto *place) {
+        return areTitles(shape, place) || ((compareIndex || place->placeholderType() == PlaceholderObject) && isSamePlaceholder(shape, place, compareIndex));
+    });
     match(isPlaceForKind);
     match(canPlaceIntoPlaceholder);
 }
