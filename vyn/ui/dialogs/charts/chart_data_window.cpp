@@ -873,7 +873,7 @@ public:
     }
     void paste()
     {
-        constexpr int MostPasted = 100000;
+        constexpr int MostPasted = 400000; // each quarter of an hour of a year, for ten meters
         const QMimeData *copied = QApplication::clipboard()->mimeData();
         const Range range = selected();
         QVector<QStringList> lines = copied && !range.isEmpty() ? cellTextsIn(copied) : QVector<QStringList>();
