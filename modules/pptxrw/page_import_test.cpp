@@ -7,6 +7,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
@@ -20,6 +21,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -92,9 +94,13 @@ HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int pos
     param.source = stream.get();
     param.target = to.document.get();
     param.position = position;
-    param.keepsDesign = keepsDesign;
-    param.design = to->designs()->masterItem(0);
-    return importPages(&param);
+    param.design = keepsDesign ? nullptr : to.document->designs()->masterItem(0);
+    const std::vector<IMaster *> before = mastersOf(to.document.get());
+    const HRESULT hr = importPages(&param);
+    std::vector<ISlide *> added;
+    for (size_t i = 0; i < slides.size(); ++i)
+        added.push_back(to.slide((position < 0 ? to.slideCount() - int(slides.size()) : position) + int(i)));
+    return FAILED(hr) || keepsDesign ? hr : joinDesign(added, param.design, before);
 }
 
 /// Where a click on the shape leads.
