@@ -14,6 +14,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
@@ -324,6 +325,10 @@ HRESULT PageImport::slides(int position, IMaster *design)
             numbers.insert(source, numberOf(slide));
         }
         findPlaces(slide);
+        if (ISlideBase *source = design && slide->getFollowedSlide()->getFollowedSlide() == design ? pageOf(part) : nullptr) {
+            followPlaces(source, slide);
+            WordPlaces(source).of(slide, {}).keepFree();
+        }
     }
     if (m_sourceIds.isEmpty())
         noteNewerVersions(m_target, numbers);

@@ -3,6 +3,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/theme.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -267,7 +268,6 @@ TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)
         param.source = stream.get();
         param.target = deck.document.get();
         param.position = 2;
-        param.keepsDesign = true;
         return importPages(&param);
     };
     {
@@ -296,8 +296,12 @@ TEST(PageImport, slidesBringTheirDesignOnce)
     EXPECT_EQ(target.slide(0)->getFollowedSlide(), target.slide(2)->getFollowedSlide());
     EXPECT_NE(target.slide(0)->getFollowedSlide(), target.slide(1)->getFollowedSlide());
 
+    auto *styles = new drawing::ThemeBaseStyles;
+    styles->setColorScheme(new drawing::ThemeColorScheme);
+    source.slide(1)->setThemeOverride(styles);
     ASSERT_EQ(S_OK, copySlides(source, { 1 }, target, 1, false));
-    EXPECT_EQ(2, target.masterCount());
+    EXPECT_FALSE(target.slide(1)->getThemeOverride()) << "colours of its own belong to the old design";
+    EXPECT_EQ(2, target.masterCount()) << "the old design went";
     EXPECT_EQ(target->designs()->masterItem(0), target.slide(1)->getFollowedSlide()->getFollowedSlide());
 }
 

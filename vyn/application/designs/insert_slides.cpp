@@ -113,8 +113,14 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
             return hr;
         added.push_back(slide.get());
         numbers.insert(numberOf(source), numberOf(slide.get()));
-        if (const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation())); scale.changesSize())
-            WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes()).keepOnGround();
+        const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation()));
+        const WordPlaces words = WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes());
+        if (!withDesign && kept.count(master)) { // the layout may have changed since
+            followPlaces(source, slide.get());
+            words.keepFree();
+        } else if (scale.changesSize()) {
+            words.keepOnGround();
+        }
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);

@@ -827,6 +827,15 @@ PlaceholderShapes objectsInPlaces(ISlideBase *slide)
     return found;
 }
 
+void followPlaces(ISlideBase *source, ISlideBase *copy)
+{
+    const PlaceholderShapes own = slidePlaceholders(source), copies = slidePlaceholders(copy);
+    for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
+        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !staysWhereItIs(own[i]))
+            applyPlaceholderToShape(copies[i], copies[i]->follow());
+    }
+}
+
 HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
 {
     if (!master)
