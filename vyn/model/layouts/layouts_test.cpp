@@ -408,7 +408,7 @@ TEST(Layouts, ColumnsLieSideBySideWherePlacesHaveNoNumbers)
             places[i]->setPlaceholderValue({}); // as other programs write them
         tv_stdptr<ISlide> source, slide;
         ASSERT_EQ(S_OK, newSlide(0, from.layout(vyLayoutTwoObjects), source.put()));
-        ASSERT_EQ(S_OK, isCopy ? copySlide(source.get(), layout, 0, slide.put(), false) : newSlide(0, layout, slide.put()));
+        ASSERT_EQ(S_OK, isCopy ? copySlide(source.get(), layout, 0, slide.put()) : newSlide(0, layout, slide.put()));
         collectContentPlaceholders(slide.get(), contents);
         ASSERT_EQ(places.size(), contents.size());
         for (size_t i = 0; i < places.size(); ++i)

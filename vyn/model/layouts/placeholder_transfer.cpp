@@ -827,7 +827,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left, fitted = placeholdersOf(slide, [](PlaceholderType) { return true; });
     fitted.erase(std::remove_if(fitted.begin(), fitted.end(), [](auto *shape) { return !shape->textFrame() || shape->textFrame()->testAutoFit(); }), fitted.end());
-    keepTextFit(slide, slide);
+    keepTextFit(slide);
     const HRESULT hr = changeLayout(slide, match, left);
     // Where the new design shrinks texts, too, they need no word of their own: other programs set such lines closer.
     for (VynIndividualShape *shape : fitted) {
@@ -842,9 +842,14 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     const bool areSeveral = countPlaces(left).second > 1;
     for (VynIndividualShape *shape : left) {
         shape->setPlaceHolderIndex(NoIndex);
-        if (shape->follow() && (isTitle(shape) || !areSeveral))
+        if (!shape->follow() || (!isTitle(shape) && areSeveral))
+            continue;
+        if (holdsObject(shape))
+            applyPlaceholderToShape(shape, shape->follow()); // it keeps its form there
+        else
             shape->removeTransform2D();
     }
+    goneContents += countPlaces(left).second; // no empty place appears behind them
     for (const PlacedContent &content : placed) {
         if (content.shape->getParent())
             content.putBack();
@@ -854,6 +859,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
             slide->getShapeTree()->RemoveShape(*shape);
     }
+    followSlideNumber(layout, slide);
     followDesign(slide, look);
     words.keepFree();
     rooms.keep();
