@@ -371,13 +371,20 @@ void keepMarkedSeen(KTextStreamBase *text, const TxBeanGCPRange &range)
     }
 }
 
+/// Photos fill their frame. Decks have hundreds, so none is read or decoded to find that out.
+static bool mayHaveClearGround(const drawing::Blip &picture)
+{
+    const IKBlipAtom *atom = picture.blipAtom();
+    return atom && (!picture.effects().isEmpty() || (atom->type() != BlipJpeg && atom->image().hasAlphaChannel()));
+}
+
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
 static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
 {
     constexpr QSize Sample(128, 128);
     constexpr int Faint = 32, SameToTheEye = 24;
     const drawing::Blip blip = picture.blip();
-    const QImage image = blip.blipAtom() ? drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32) : QImage();
+    const QImage image = drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32);
     QColor ink;
     int drawn = 0;
     for (int y = 0; y < image.height(); ++y) {
@@ -411,11 +418,14 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
     const std::function<bool()> &isCovered)
 {
+    const bool isPicture = shape->picID();
+    if (isPicture && !mayHaveClearGround(shape->picture().blip()))
+        return;
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
     const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
-    const bool isFilled = isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
-    const bool isPicture = shape->picID(), isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
+    const bool isFilled = !isPicture && isSolid(colorAt(shape, { 0, 0, 1, 1 })), hasLine = line.type() == drawing::FillSolid;
+    const bool isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
     if (!ground.before.isValid() || !ground.now.isValid())
         return;

@@ -322,7 +322,9 @@ int runCopyJob(const QString &folder)
             tellOtherEnd(Progress, now);
         return isWanted();
     };
-    const OutputMaker make = understand(readLine(), &request, &document, &open.openPassword) ? makers().value(request.maker) : nullptr;
+    if (!understand(readLine(), &request, &document, &open.openPassword))
+        return 1; // whoever started it has ended: nothing is wanted, and no folder is known to be ours
+    const OutputMaker make = makers().value(request.maker);
     // What the window takes for missing is missing here, too. To write the result may take its time.
     neverWaitForServers(QFileInfo(request.path).path());
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;

@@ -14,6 +14,8 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
+#include <QProcess>
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -142,4 +144,16 @@ TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
     job = startPictures(presentation, nowhere, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
     EXPECT_TRUE(end(job).contains(QLatin1String("pictures")));
+}
+
+TEST_F(CopyJobTest, removesNothingWhereItsStarterEndedBeforeItToldAnything)
+{
+    QFile own(program.file("own.txt"));
+    ASSERT_TRUE(own.open(QIODevice::WriteOnly));
+    QProcess maker;
+    maker.setWorkingDirectory(QFileInfo(own).path());
+    maker.setStandardInputFile(QProcess::nullDevice());
+    maker.start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + program.file("film") });
+    EXPECT_TRUE(maker.waitForFinished(60000));
+    EXPECT_TRUE(own.exists()) << "the folder where somebody started the program, with all that was in it";
 }

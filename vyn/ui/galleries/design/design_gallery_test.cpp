@@ -8,6 +8,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_store.h"
 #include "core/layer/command.h"
 #include "core/runtime/dirs.h"
 #include "core/smartart/data_model.h"
@@ -685,6 +686,30 @@ TEST_F(PreviewTest, contentsStayReadableWhereADesignHasALowPlaceForThem)
     ASSERT_EQ(S_OK, changeSlideDesign({ list.get(), photo.get() }, other.get()));
     EXPECT_LE(0.9, text->textFrame()->fontScale());
     EXPECT_LE(0.9 * size.height(), picture->extents().height());
+}
+
+TEST_F(PreviewTest, noPhotoIsReadToTryADesign)
+{
+    struct Photo : zbase::ByteSource {
+        int64_t size() const override { return 1 << 20; }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override
+        {
+            ADD_FAILURE() << "hundreds of them stop the window";
+            return {};
+        }
+    };
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutObject), slide.put()));
+    drawing::Fill photo(drawing::FillPicture);
+    photo.mutableBlip().setBlipAtom(drawing::createBlipAtom(BlipJpeg, std::make_shared<Photo>()).get());
+    GetPlaceholderShape(slide.get(), PlaceholderObject)->setPicture(photo);
+    EXPECT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
 }
 
 TEST_F(PreviewTest, coloursOfSingleSlidesStayUntilAllGetOthers)
