@@ -491,10 +491,25 @@ def behind(number, form, x, y, width, height, color, opacity):
             '<a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
 
 
+def drawing(shapes):
+    """All of them. Circles that make a picture together are a group: on slides of other proportions they stay one, and round."""
+    drawn = "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes))
+    if len(shapes) < 3 or any(shape[0] != "ellipse" for shape in shapes):
+        return drawn
+    places = [ellipse(*(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(shape[1:5])))[0] for shape in shapes]
+    left, top = (min(place[axis] for place in places) for axis in (0, 1))
+    width, height = (max(place[axis] + place[axis + 2] for place in places) - start for axis, start in ((0, left), (1, top)))
+    if width == SLIDE[0]:  # hills are as broad as the slide
+        return drawn
+    return (f'<p:grpSp><p:nvGrpSpPr><p:cNvPr id="{101 + len(shapes)}" name="Design"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr>'
+            f'<a:xfrm><a:off x="{left}" y="{top}"/><a:ext cx="{width}" cy="{height}"/><a:chOff x="{left}" y="{top}"/>'
+            f'<a:chExt cx="{width}" cy="{height}"/></a:xfrm></p:grpSpPr>{drawn}</p:grpSp>')
+
+
 def with_own_shapes(page, shapes):
     """A layout with these behind it in place of the master's."""
     return (page.replace(' preserve="1"', ' showMasterSp="0" preserve="1"', 1)
-            .replace("</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1))
+            .replace("</p:grpSpPr>", "</p:grpSpPr>" + drawing(shapes), 1))
 
 
 def darkened(page):

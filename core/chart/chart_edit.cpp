@@ -176,6 +176,13 @@ static Node *titleBody(const Node &axis, bool make = false)
     return text ? make ? text->make("a:bodyPr") : text->find("a:bodyPr") : nullptr;
 }
 
+/// New axes are as easy to read as those that are there.
+static void takeLetters(Node &axis, const Node *other)
+{
+    if (const Node *text = other && other != &axis ? other->find("c:txPr") : nullptr)
+        axis.put(text->clone());
+}
+
 /// The pair that a group of that kind needs: one that is there already, else a new one.
 static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool secondary)
 {
@@ -203,6 +210,8 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
         values = addAxis(plot, "c:valAx", second, first, secondary ? "r" : "l", false, !secondary);
         if (secondary)
             values->set("c:crosses", "max");
+        takeLetters(*along, axisOf(root, CategoryAxis, !secondary));
+        takeLetters(*values, axisOf(root, ValueAxis, !secondary));
     }
     const bool onItsSide = kind.horizontal;
     if (isUpright(along) != onItsSide) {
@@ -230,6 +239,7 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
         depth = addAxis(plot, "c:serAx", freeAxisId(plot), int64_t(along->number("c:axId")), "b", false, false);
         for (const char *name : { "c:auto", "c:lblAlgn", "c:lblOffset", "c:noMultiLvlLbl" })
             depth->remove(name);
+        takeLetters(*depth, along);
     }
     group.add("c:axId")->setAttribute("val", depth->value("c:axId"));
 }

@@ -393,6 +393,17 @@ TEST(ChartEdit, theLineOfACombinedChartStaysTheLastColumnOfATable)
     }
 }
 
+TEST(ChartEdit, secondAxisHasTheLettersOfTheFirst)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    axisOf(*root, ValueAxis)->make("c:txPr/a:p/a:pPr/a:defRPr")->setAttribute("sz", "1600");
+    changeSeriesType(*root, 2, chartTypeFromApi(4), true);
+    const Node *second = axisOf(*root, ValueAxis, true), *letters = second ? second->find("c:txPr/a:p/a:pPr/a:defRPr") : nullptr;
+    ASSERT_TRUE(letters);
+    EXPECT_EQ("1600", letters->attribute("sz"));
+}
+
 TEST(ChartEdit, looksGoWithTheRowsAndColumnsThatTheyBelongTo)
 {
     Workbook book;

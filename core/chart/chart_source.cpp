@@ -14,7 +14,7 @@ using namespace xml::literals;
 using dml::isFill;
 
 // A picture has no room for more, and a count may be made up.
-static constexpr int MostPoints = 20000;
+static constexpr int MostPoints = 40000; // the quarters of an hour of a year
 static constexpr double LargestValue = 1e100; // sums and differences stay numbers
 
 QString Series::shownName() const

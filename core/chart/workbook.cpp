@@ -646,6 +646,12 @@ void Workbook::clear(const QString &sheet)
     edit(sheet).clear();
 }
 
+bool isCode(const QString &text)
+{
+    static const QRegularExpression form(QStringLiteral("^\\s*(0[0-9]{2,}|[0-9]{16,})\\s*$"));
+    return text.contains(form);
+}
+
 namespace {
 
 struct Amount {
@@ -673,6 +679,8 @@ QString decimalsFor(const QString &number)
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
+    if (isCode(typed))
+        return {};
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
@@ -1070,7 +1078,8 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
         setFormat(place, !date.isNull() ? date : text.contains(QLatin1Char('%')) ? QStringLiteral("0.0%") : QStringLiteral("General"));
         return;
     }
-    if (!amount) {
+    static const QRegularExpression month(QStringLiteral("^\\s*0[0-9]\\s*$"));
+    if (!amount || (isName && text.contains(month))) {
         set(sheet, row, column, text);
         return;
     }

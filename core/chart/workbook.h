@@ -62,6 +62,9 @@ struct Cell {
 /// exact: what the texts stand for, as files write it, where it is known.
 QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &exact = {});
 
+/// Digits that name something, such as a meter or a postcode: "00123" would lose its zeros as a number, an account its last digits.
+bool isCode(const QString &text);
+
 /// A number as people type it, with signs of currencies or per cent, or a time in days; null for anything else.
 std::optional<double> typedAmount(const QString &text);
 /// Also one with a unit: "8.95 m".

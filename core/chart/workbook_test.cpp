@@ -103,7 +103,7 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         book.type({}, 0, 0, QString::fromUtf8(typed));
         EXPECT_EQ(QString::fromUtf8(shown), book.shownText(book.cell(0, 0))) << "where other amounts stood: " << typed;
     }
-    for (const char *words : { "(1,234", "1,234)", "CHF", "MAY 12", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "12 34", "030 123 456", "7 1234", "( )" }) {
+    for (const char *words : { "(1,234", "1,234)", "CHF", "MAY 12", "Q1 (best)", "(3) apples", "$", "12-13", "1.2.3", "12 34", "030 123 456", "7 1234", "( )", "00123", "541448820044186577" }) {
         book.type({}, 0, 0, QString::fromUtf8(words));
         EXPECT_EQ(QString::fromUtf8(words), book.cell(0, 0).text) << words;
     }

@@ -1,5 +1,6 @@
 #include "core/drawing/format_imp.h"
 
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/gradients.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
@@ -28,19 +29,27 @@ Fill KFillFormat_Imp::_getFill(Shape *shape)
     return own.isNull() ? _fillStyle(shape) : own;
 }
 
+namespace {
+void layOver(const GroupShape &group, const QSet<AbstractShape *> &spared)
+{
+    for (int i = 0; i < group.childCount(); ++i) {
+        AbstractShape *member = group.childAt(i);
+        // Diagrams keep their own: their files know of no group around them.
+        if (!member || member->hasSmartArt() || member->fill().type() == FillGroup || spared.contains(member))
+            continue;
+        member->setFill(Fill(FillGroup));
+        if (const auto *inner = dynamic_cast<const GroupShape *>(member))
+            layOver(*inner, spared);
+        member->notifyModelChanged(ChangeHint::Fill);
+    }
+}
+}
+
 /// Announces the change, and lays the fill of a group over its members.
 HRESULT KFillFormat_Imp::changed(Shape *shape)
 {
-    if (const auto *group = dynamic_cast<const GroupShape *>(shape)) {
-        for (int i = 0; i < group->childCount(); ++i) {
-            Shape *member = group->childAt(i);
-            // Diagrams keep their own: their files know of no group around them.
-            if (!member || member->hasSmartArt() || member->fill().type() == FillGroup)
-                continue;
-            member->setFill(Fill(FillGroup));
-            changed(member);
-        }
-    }
+    if (auto *group = dynamic_cast<GroupShape *>(shape))
+        layOver(*group, partsWithoutFill(group));
     shape->notifyModelChanged(ChangeHint::Fill);
     return S_OK;
 }

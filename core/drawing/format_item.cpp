@@ -99,10 +99,11 @@ void setStroke(ink::Ink &ink, const Outline &line)
 
 class ShapeItem final : public FormatItem {
 public:
-    /// takesFill: not the words beside the boxes of a diagram that is coloured as a whole.
-    explicit ShapeItem(AbstractShape *shape, bool takesFill = true)
+    /// takesFill, takesLine: not the words beside the boxes of a group or diagram that is coloured as a whole.
+    explicit ShapeItem(AbstractShape *shape, bool takesFill = true, bool takesLine = true)
         : m_shape(shape)
         , m_takesFill(takesFill)
+        , m_takesLine(takesLine)
     {
     }
 
@@ -154,6 +155,8 @@ public:
             m_shape->hasInk() ? setStroke(m_shape->mutableInk(), line) : setStroke(m_shape->mutableSvg(), line);
             return changed(ChangeHint::Outline);
         }
+        if (!m_takesLine && line.fill().type() != FillNone)
+            return S_OK;
         if (!line.isNull())
             return lines()->_setLine(m_shape, line);
         m_shape->removeOutline();
@@ -192,7 +195,7 @@ public:
     HRESULT setStyle(const ShapeStyle &style) override
     {
         const bool isLine = isDiagramLine(m_shape);
-        if (!m_takesFill && !isLine)
+        if (!m_takesLine || (!m_takesFill && !isLine && isDiagramPart(m_shape)))
             return S_OK; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
@@ -241,7 +244,7 @@ private:
     }
 
     AbstractShape *m_shape;
-    const bool m_takesFill;
+    const bool m_takesFill, m_takesLine;
 };
 
 class FramesTarget final : public FormatTarget {
@@ -282,8 +285,11 @@ public:
     {
     }
 
-    HRESULT read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read); }
-    HRESULT change(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::change); }
+    HRESULT read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read, {}, {}); }
+    HRESULT change(FormatReach reach, const Visit &visit) override
+    {
+        return walk(reach, visit, &FormatTarget::change, inGroups(partsWithoutFill), inGroups(bareWords));
+    }
     AbstractModel *owner() override
     {
         for (AbstractShape *shape : shapesAt(FormatReach::AsSelected)) {
@@ -312,20 +318,16 @@ private:
             addOwners(shape, owners);
         return owners;
     }
-    /// Parts without a fill in whole diagrams that have filled ones.
-    QList<AbstractShape *> besideBoxes() const
+    QSet<AbstractShape *> inGroups(QSet<AbstractShape *> (*partsOf)(GroupShape *)) const
     {
-        QList<AbstractShape *> selected, beside;
+        QList<AbstractShape *> selected;
+        QSet<AbstractShape *> parts;
         _gatherShapes(m_range.get(), GatherAsSelected, selected);
         for (AbstractShape *shape : qAsConst(selected)) {
-            QList<AbstractShape *> parts;
-            if (auto *diagram = shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr)
-                _gatherShapes(diagram, GatherLeaves, parts);
-            const auto bare = std::partition(parts.begin(), parts.end(), [](AbstractShape *part) { return shownFill(part).type() != FillNone; });
-            if (bare != parts.begin())
-                std::copy(bare, parts.end(), std::back_inserter(beside));
+            if (auto *group = dynamic_cast<GroupShape *>(shape))
+                parts.unite(partsOf(group));
         }
-        return beside;
+        return parts;
     }
     static void addOwners(AbstractShape *shape, QList<AbstractShape *> &owners)
     {
@@ -340,9 +342,10 @@ private:
         auto *content = dynamic_cast<IFormattedContent *>(shape->getGraphicData());
         return content ? content->formats(m_who) : nullptr;
     }
-    HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &))
+    HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &), const QSet<AbstractShape *> &withoutFill,
+        const QSet<AbstractShape *> &withoutLine)
     {
-        const QList<AbstractShape *> shapes = shapesAt(reach), besideBoxes = this->besideBoxes();
+        const QList<AbstractShape *> shapes = shapesAt(reach);
         // Form controls are formatted only when nothing else is selected.
         const bool ordinary = std::any_of(
             shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->isControlShape(); });
@@ -359,7 +362,7 @@ private:
                 hr = (inside.get()->*way)(reach, visit);
             } else if (!shape->hasGraphicData() && !shape->isSlicerShape() && !(ordinary && shape->isControlShape())
                 && (!shape->isWebExtensionHostShape() || shape->isWebExtensionOsrHostShape())) {
-                ShapeItem item(shape, !besideBoxes.contains(shape));
+                ShapeItem item(shape, !withoutFill.contains(shape), !withoutLine.contains(shape));
                 hr = visit(item);
             }
             if (hr != S_OK)

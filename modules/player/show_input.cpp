@@ -209,16 +209,21 @@ void KShowView::openMedia(const std::vector<SlideCue> &cues)
 
 void KShowView::runMedia(unsigned shape, const QString &command)
 {
+    runMedia(page(), m_scene->timeLine(), shape, command);
+}
+
+void KShowView::runMedia(ISlideBase *slide, const SlideTimeLine &timeLine, unsigned shape, const QString &command)
+{
     if (!shape || command.isEmpty())
         return;
     // Pages of the web wait for a click: a presentation may not call its author when it is shown.
-    const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
+    const drawing::AbstractShape *object = mediumOfSlide(slide, shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
     if (!object || !webPageOf(object->media()).isEmpty() || (m_narration && Narration::isNarration(object)))
         return;
     if (command == QLatin1String(Open))
-        return m_media->open(page(), shape, m_scene->timeLine().mediaUse(shape), folder);
-    m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+        return m_media->open(slide, shape, timeLine.mediaUse(shape), folder);
+    m_media->run(slide, shape, command, timeLine.mediaUse(shape), folder);
     tellMedia();
 }
 

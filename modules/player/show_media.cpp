@@ -107,6 +107,12 @@ ShowMedia::Player *ShowMedia::find(ISlideBase *slide, unsigned medium) const
     return found == m_players.end() ? nullptr : found->get();
 }
 
+bool ShowMedia::has(ISlideBase *slide, unsigned medium) const
+{
+    const Player *player = find(slide, medium);
+    return player && player->use == Player::Plays;
+}
+
 void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder)
 {
     const bool begins = command != QLatin1String("stop") && command != QLatin1String("pause");

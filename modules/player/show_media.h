@@ -20,6 +20,8 @@ public:
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. medium: its number in the time line. folder: from which linked files count.
     void run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder);
+    /// It plays, or has played and isn't forgotten yet.
+    bool has(ISlideBase *slide, unsigned medium) const;
     /// It will play soon.
     void open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// What was opened before is read again when it plays.

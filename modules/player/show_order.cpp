@@ -161,6 +161,16 @@ bool ShowOrder::has(ISlideBase *slide) const
     return std::any_of(m_slides.begin(), m_slides.end(), [slide](const zbase::tv_stdptr<ISlide> &each) { return each.get() == slide; });
 }
 
+std::vector<ISlide *> ShowOrder::slidesBefore() const
+{
+    std::vector<ISlide *> before;
+    for (int i = 0; i < index(); ++i) {
+        if (mayShow(i))
+            before.push_back(slideAt(i));
+    }
+    return before;
+}
+
 int ShowOrder::slidesSince(ISlideBase *slide) const
 {
     const int count = int(m_slides.size());

@@ -43,6 +43,8 @@ public:
     /// The one that was seen before this one, wherever it lies.
     bool lastViewed();
     bool has(ISlideBase *slide) const;
+    /// Without those that are hidden.
+    std::vector<ISlide *> slidesBefore() const;
     /// How many places the show is behind a slide that it has. The first slides follow the last ones.
     int slidesSince(ISlideBase *slide) const;
     /// Any slide of the document. The show goes on behind it, if it is a part of the show.

@@ -123,6 +123,9 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     }
     restUnseen();
     m_scene = coming;
+    // On the usual way it plays already.
+    if (m_order->slide() && !m_preview && !m_show->ShowsWithoutAnimation() && (!former || slidesSince(former) != 1))
+        joinMusic();
     m_lentTime = lentTime();
     tellMedia();
     if (m_narration) {
@@ -145,6 +148,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (entrance == Finished && m_scene) {
         m_played = m_scene->allSteps();
         m_nextStep = m_scene->timeLine().stepCount();
+        cueOwnMedia();
     }
     if (m_monitor)
         m_monitor->slideBegins(m_order->index(), isMoved ? effect : 0);
@@ -163,6 +167,39 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     }
     if (entrance != Finished && (entrance != AtOnce || !m_preview))
         playSound(transition.sound);
+}
+
+void KShowView::cueOwnMedia()
+{
+    const SlideTimeLine &timeLine = m_scene->timeLine();
+    if (!timeLine.beginsByItself())
+        return;
+    const std::vector<ShowMedia::Playing> playing = m_media->playing();
+    double first = -1;
+    for (SlideCue &cue : timeLine.cues(0, 0)) {
+        const bool goesOn = std::any_of(playing.begin(), playing.end(), [&](const ShowMedia::Playing &each) { return each.slide == page() && each.medium == cue.shape; });
+        if (!cue.shape || goesOn)
+            continue;
+        first = first < 0 ? cue.time : first;
+        cue.time -= first;
+        cue.sound = {};
+        m_cues.push_back({ std::move(cue), 0 });
+    }
+    // The slide waits for its films.
+    if (!m_cues.empty())
+        m_cues.push_back({ { timeLine.settledAfter(0, 0) - first }, 0 });
+}
+
+void KShowView::joinMusic()
+{
+    for (ISlide *slide : m_order->slidesBefore()) {
+        const SlideTimeLine timeLine(slide);
+        for (const SlideCue &cue : timeLine.beginsByItself() ? timeLine.cues(0, 0) : std::vector<SlideCue>()) {
+            const bool isMeant = cue.command.startsWith(QLatin1String("play")) && timeLine.mediaUse(cue.shape).slides > slidesSince(slide);
+            if (isMeant && !m_media->has(slide, cue.shape))
+                runMedia(slide, timeLine, cue.shape, cue.command);
+        }
+    }
 }
 
 void KShowView::arrive()

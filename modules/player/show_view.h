@@ -130,6 +130,10 @@ private:
     /// shapes have done to it in this show. Resumed: its own steps, too, and it goes on with the next one. seed: of a random transition.
     void showSlide(Entrance entrance, unsigned seed = newSeed());
     static unsigned newSeed();
+    /// Who comes back hears and sees again what began with the slide, unless it still plays.
+    void cueOwnMedia();
+    /// Who jumps into the middle of a chapter hears its music.
+    void joinMusic();
     /// The slide has come: what begins by itself begins.
     void arrive();
     /// The slide may have lost animations since they played.
@@ -243,6 +247,7 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    void runMedia(ISlideBase *slide, const SlideTimeLine &timeLine, unsigned shape, const QString &command);
     /// So that films and sounds begin at their moment, and not when they have been read.
     void openMedia(const std::vector<SlideCue> &cues);
     void describeMedium(const ShowMedia::Playing &playing, const drawing::AbstractShape *object, zavVynSldShowWinMediaNotify *notice) const;

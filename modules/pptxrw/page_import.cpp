@@ -13,7 +13,6 @@
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
@@ -36,7 +35,6 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
-#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/slides/slide_versions.h"
 
 #include <QBuffer>
@@ -223,27 +221,17 @@ ISlideLayout *PageImport::layoutFor(const QString &part)
     return layout;
 }
 
-/// The layout of another design that answers to it.
+/// The same, but where that design looks like its own, the layout may have changed since.
 ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
 {
     ISlideLayout *&layout = m_layouts[part];
-    auto *source = layout ? nullptr : dynamic_cast<ISlideLayout *>(pageOf(part));
-    auto *master = source && m_sourceIds.isEmpty() ? dynamic_cast<IMaster *>(source->getFollowedSlide()) : nullptr;
+    auto *source = layout || !m_sourceIds.isEmpty() ? nullptr : dynamic_cast<ISlideLayout *>(scratch().pages.value(part));
+    auto *master = source ? dynamic_cast<IMaster *>(source->getFollowedSlide()) : nullptr;
     if (master && PageWriter::designDigest(scratch().presentation.get(), master) == PageWriter::designDigest(m_target, design)) {
         m_masters[masterPartOf(part)] = design;
         layout = versionOfLayout(design, source);
-        return layout ? layout : layoutFor(part);
     }
-    if (source)
-        layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);
-    if (!layout && m_package->has(part)) {
-        layout = newLayout(part, design, -1);
-        if (layout)
-            followHeadersFooters(layout);
-    }
-    if (!layout && design->followLayoutCount())
-        layout = design->followLayout(0);
-    return layout;
+    return layout ? layout : layoutFor(part);
 }
 
 HRESULT PageImport::designs(int position)
@@ -272,21 +260,6 @@ HRESULT PageImport::layouts(int index, IMaster *master)
 
 // --- Slides
 
-/// What another design has no place for stays where it was; else it would have neither place nor size.
-static void keepPlaces(ISlideBase *source, ISlideBase *slide)
-{
-    const std::vector<VynIndividualShape *> known = slidePlaceholders(source);
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const auto from = std::find_if(known.begin(), known.end(), [shape](const VynIndividualShape *candidate) {
-            const Placeholder &own = shape->placeholderValue(), &other = candidate->placeholderValue();
-            return own.type() == other.type() && own.index() == other.index();
-        });
-        const Transform2D *place = shape->transform2DFetcher() || from == known.end() ? nullptr : (*from)->transform2DFetcher();
-        if (place)
-            shape->setTransform2D(*place);
-    }
-}
-
 /// Their old document said for them how to read what they leave out.
 static void explainCharts(VynShapeTree *tree, int first, ISlideBase *from = nullptr)
 {
@@ -305,7 +278,7 @@ static void explainCharts(VynShapeTree *tree, int first, ISlideBase *from = null
     }
 }
 
-HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
+HRESULT PageImport::slides(int position, IMaster *design)
 {
     // All have their numbers before the first page is read: links on slides and designs may lead to any of them.
     QHash<QString, int> ids;
@@ -325,7 +298,7 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
     std::vector<std::pair<QString, ISlide *>> made;
     for (const QString &part : m_contents.slides) {
         const QString layoutPart = layoutPartOf(part);
-        ISlideLayout *layout = keepsDesign || !design ? layoutFor(layoutPart) : layoutIn(design, layoutPart);
+        ISlideLayout *layout = design ? layoutIn(design, layoutPart) : layoutFor(layoutPart);
         int id = 0;
         tv_stdptr<ISlide> slide;
         if (!layout || FAILED(layout->getSlideId(&id)))
@@ -337,7 +310,6 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
             return result;
         made.emplace_back(part, slide.get());
     }
-    const KSlideScale scale = KSlideScale::toPagesOf(m_target, QSizeF(m_contents.slideSize) / EmuPerTwip);
     for (const auto &[part, slide] : made) {
         m_reader.readSlideInto(part, slide);
         if (INotesPage *notes = slide->getNotesPage()) {
@@ -352,17 +324,10 @@ HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
         } else if (const int source = m_sourceIds.value(part) & int(SlideNumberMask); source && source != numberOf(slide)) {
             numbers.insert(source, numberOf(slide));
         }
-        ISlideBase *source = keepsDesign || !design ? nullptr : pageOf(part);
-        if (source) {
-            findPlaces(slide);
+        findPlaces(slide);
+        if (ISlideBase *source = design && slide->getFollowedSlide()->getFollowedSlide() == design ? pageOf(part) : nullptr) {
             followPlaces(source, slide);
-            keepPlaces(source, slide);
-            keepWordsSeen(source, slide);
-            followSlideNumber(source, slide);
-            followDesign(slide, themeLook(source));
-            if (scale.changesSize())
-                scale.updateNewSlideShapeState(slide);
-            WordPlaces(source).of(slide, scale.wayOfSlideShapes()).keepFree();
+            WordPlaces(source).of(slide, {}).keepFree();
         }
     }
     if (m_sourceIds.isEmpty())

@@ -9,7 +9,7 @@ public:
     PageImport(KPresentation *target, std::unique_ptr<opc::Package> package);
     ~PageImport();
 
-    HRESULT slides(int position, bool keepsDesign, IMaster *design);
+    HRESULT slides(int position, IMaster *design);
     HRESULT designs(int position);
     /// `index` is one among the layouts of all masters.
     HRESULT layouts(int index, IMaster *master);

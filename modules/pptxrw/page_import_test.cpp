@@ -3,10 +3,12 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/theme.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
@@ -20,6 +22,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -92,9 +95,13 @@ HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int pos
     param.source = stream.get();
     param.target = to.document.get();
     param.position = position;
-    param.keepsDesign = keepsDesign;
-    param.design = to->designs()->masterItem(0);
-    return importPages(&param);
+    param.design = keepsDesign ? nullptr : to.document->designs()->masterItem(0);
+    const std::vector<IMaster *> before = mastersOf(to.document.get());
+    const HRESULT hr = importPages(&param);
+    std::vector<ISlide *> added;
+    for (size_t i = 0; i < slides.size(); ++i)
+        added.push_back(to.slide((position < 0 ? to.slideCount() - int(slides.size()) : position) + int(i)));
+    return FAILED(hr) || keepsDesign ? hr : joinDesign(added, param.design, before);
 }
 
 /// Where a click on the shape leads.
@@ -261,7 +268,6 @@ TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)
         param.source = stream.get();
         param.target = deck.document.get();
         param.position = 2;
-        param.keepsDesign = true;
         return importPages(&param);
     };
     {
@@ -290,8 +296,12 @@ TEST(PageImport, slidesBringTheirDesignOnce)
     EXPECT_EQ(target.slide(0)->getFollowedSlide(), target.slide(2)->getFollowedSlide());
     EXPECT_NE(target.slide(0)->getFollowedSlide(), target.slide(1)->getFollowedSlide());
 
+    auto *styles = new drawing::ThemeBaseStyles;
+    styles->setColorScheme(new drawing::ThemeColorScheme);
+    source.slide(1)->setThemeOverride(styles);
     ASSERT_EQ(S_OK, copySlides(source, { 1 }, target, 1, false));
-    EXPECT_EQ(2, target.masterCount());
+    EXPECT_FALSE(target.slide(1)->getThemeOverride()) << "colours of its own belong to the old design";
+    EXPECT_EQ(2, target.masterCount()) << "the old design went";
     EXPECT_EQ(target->designs()->masterItem(0), target.slide(1)->getFollowedSlide()->getFollowedSlide());
 }
 

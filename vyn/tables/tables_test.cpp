@@ -453,6 +453,16 @@ TEST_F(Tables, takeCellsFromElsewhere)
     EXPECT_EQ(grid(), "xyc|d.f|g.i|");
     EXPECT_EQ(table->area(2, 1), (Range { 1, 3, 1, 2 }));
 
+    // The marked total stays the last row and column of a table that grows.
+    for (const bool isRow : { true, false }) {
+        make(4, 4);
+        for (int i = 0; i < 4; ++i)
+            table->slot(isRow ? 3 : i, isRow ? i : 3)->setFill(red);
+        pasteCells(table, { 0, 1, 0, 1 }, isRow ? block("abcd|efgh|ijkl|mnop|qrst|uvwx|") : block("abcdef|ghijkl|mnopqr|stuvwx|"));
+        for (int line = 0; line < 6; ++line)
+            EXPECT_EQ(line == 5, table->slot(isRow ? line : 2, isRow ? 2 : line)->hasFill()) << isRow << line;
+    }
+
     // A sum below turned names isn't one of them.
     make(2, 2);
     for (const int row : { 0, 1 })

@@ -546,7 +546,8 @@ void removeShadows(drawing::EffectList &effects)
 
 HRESULT putFill(const KThemeColorItem &color, bool noColor, Clearness clearness)
 {
-    return changeSelected(false, KxColorModel::tr("Fill Color"), FormatReach::AsSelected, [&](FormatItem &item) {
+    const FormatReach reach = clearness == Clearness::OfShape && !noColor ? FormatReach::Owners : FormatReach::AsSelected;
+    return changeSelected(false, KxColorModel::tr("Fill Color"), reach, [&](FormatItem &item) {
         const bool stays = clearness == Clearness::OfShape && item.shape();
         return item.setFill(fillOf(item.fill(), stays ? asClearAs(item.shape()->fill(), color) : color, noColor));
     });

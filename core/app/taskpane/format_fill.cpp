@@ -605,13 +605,11 @@ void KxFormatGroupContent_Fill::cbFillTypeCurrentIndexChanged(FillType type)
 
 void KxFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(KThemeColorItem color)
 {
-    changeFill(
-        [&](Fill &fill) {
-            fill = converted(fill, FillSolid);
-            color.setOpacity(fill.color().isEmpty() ? 1 : fill.color().opacity());
-            fill.setColor(color);
-        },
-        FormatReach::AsSelected);
+    changeFill([&](Fill &fill) {
+        fill = converted(fill, FillSolid);
+        color.setOpacity(fill.color().isEmpty() ? 1 : fill.color().opacity());
+        fill.setColor(color);
+    });
 }
 
 void KxFormatGroupContent_Fill::dialValueChanged(int value)

@@ -1,7 +1,8 @@
 #include "vyn/application/designs/insert_slides.h"
 
 #include "vyn/application/designs/apply_design.h"
-#include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -18,6 +19,7 @@
 
 #include <QHash>
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -46,8 +48,30 @@ static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool take
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
 
+HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const std::vector<IMaster *> &before)
+{
+    // Those of this design have the colours that people gave them in it.
+    std::vector<ISlide *> others;
+    std::copy_if(slides.begin(), slides.end(), std::back_inserter(others), [design](ISlide *slide) { return masterOf(slide) != design; });
+    const HRESULT hr = changeSlideDesign(others, design);
+    if (FAILED(hr))
+        return hr;
+    const SlideGrounds grounds(others);
+    for (ISlide *slide : others) {
+        dropOwnTheme(slide, true);
+        dropOwnTheme(slide, false);
+    }
+    grounds.keepWordsSeen();
+    for (IMaster *master : mastersOf(design->getPresentation())) {
+        if (std::find(before.begin(), before.end(), master) == before.end())
+            design->getPresentation()->designs()->deleteDesign(master->design());
+    }
+    return S_OK;
+}
+
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign)
 {
+    const std::vector<IMaster *> before = mastersOf(target);
     IMaster *beside = masterOf(target->slides()->item(qMax(0, position - 1)));
     if (!beside)
         beside = target->designs()->masterItem(0);
@@ -61,12 +85,12 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     for (ISlide *source : sources) {
         IMaster *&master = designs[masterOf(source)];
         auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
-        IMaster *same = master ? nullptr : sameMaster(masterOf(source), withDesign ? mastersOf(target) : std::vector<IMaster *> { beside });
+        IMaster *same = master ? nullptr : sameMaster(masterOf(source), withDesign ? before : std::vector<IMaster *> { beside });
         if (same)
             kept.insert(master = same);
         if (layout && !matches.count(layout) && kept.count(master))
             matches[layout] = sameLayout(layout, master, !withDesign);
-        if (!master && withDesign && masterOf(source)) {
+        if (!master && masterOf(source)) {
             hr = applyDesign(target, masterOf(source), { DesignUse::None, DesignUse::LinkedSlidesFollow }, {}, &master);
             if (FAILED(hr))
                 return hr;
@@ -75,6 +99,7 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (!matches.count(layout))
             matches[layout] = master && layout ? master->findMatchLayout(layout) : nullptr;
     }
+    std::vector<ISlide *> added;
     for (ISlide *source : sources) {
         IMaster *master = designs[masterOf(source)];
         auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
@@ -83,20 +108,21 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         if (!match && master && layout && SUCCEEDED(adoptLayout(master, layout, copy.put())))
             match = copy.get();
         tv_stdptr<ISlide> slide;
-        hr = copySlide(source, match, position++, slide.put(), withDesign);
+        hr = copySlide(source, match, position++, slide.put());
         if (FAILED(hr))
             return hr;
+        added.push_back(slide.get());
         numbers.insert(numberOf(source), numberOf(slide.get()));
-        if (!withDesign)
-            followDesign(slide.get(), themeLook(source));
         const KSlideScale scale = KSlideScale::toPagesOf(target, slideSize(source->getPresentation()));
         const WordPlaces words = WordPlaces(source).of(slide.get(), scale.wayOfSlideShapes());
-        if (!withDesign)
+        if (!withDesign && kept.count(master)) { // the layout may have changed since
+            followPlaces(source, slide.get());
             words.keepFree();
-        else if (scale.changesSize())
+        } else if (scale.changesSize()) {
             words.keepOnGround();
+        }
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);
-    return S_OK;
+    return withDesign || !beside || added.empty() ? S_OK : joinDesign(added, beside, before);
 }

@@ -4,8 +4,12 @@
 #include <vector>
 
 class KPresentation;
+struct IMaster;
 struct ISlide;
 
 /// Copies of slides of another presentation, in the caller's step. withDesign: they bring their designs along, unless there
 /// are equal ones; else they take that of the slide before.
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign);
+
+/// Slides that came in with designs of their own take this one, and those go again. before: masters that were there before them.
+HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const std::vector<IMaster *> &before);

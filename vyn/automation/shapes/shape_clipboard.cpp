@@ -9,6 +9,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/input.h"
@@ -89,7 +90,9 @@ static QRectF boundsOf(const ShapeList &shapes)
 
 static bool liesOn(const AbstractShape *shape, const QRectF &place)
 {
-    return (place.topLeft() - shape->offset()).manhattanLength() < 1 && place.size() == shape->extents();
+    constexpr double Hair = EmuPerTwip; // parts of a stretched group are measured again when they leave it
+    const QSizeF more = place.size() - shape->extents();
+    return (place.topLeft() - shape->offset()).manhattanLength() < Hair && std::abs(more.width()) < Hair && std::abs(more.height()) < Hair;
 }
 
 namespace {
@@ -696,15 +699,19 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips
-    ShapeList old;
+    ShapeList old; // parts of groups, too: each can be copied alone
     for (int i = 0; i < page->childCount(); ++i) {
-        if (!added.contains(page->childAt(i)))
-            old.append(page->childAt(i));
+        AbstractShape *shape = page->childAt(i);
+        if (added.contains(shape))
+            continue;
+        old.append(shape);
+        if (shape->isGroupShape())
+            visitShapes(static_cast<drawing::GroupShape *>(shape), [&old](AbstractShape *part) { old.append(part); });
     }
     // Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
     const auto isSeen = [](AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); };
     const auto covers = [&](AbstractShape *shape) {
-        return std::any_of(old.begin(), old.end(), [&](AbstractShape *other) { return liesOn(shape, placeOf(other)) && (isSeen(other) || !isSeen(shape)); });
+        return std::any_of(old.begin(), old.end(), [&](AbstractShape *other) { return liesOn(shape, drawing::parentToPage(*other).mapRect(placeOf(other))) && (isSeen(other) || !isSeen(shape)); });
     };
     // All together: what was arranged stays so.
     while (std::any_of(added.begin(), added.end(), covers)) {

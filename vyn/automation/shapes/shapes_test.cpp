@@ -337,6 +337,20 @@ TEST_F(ShapesTest, ConnectorsTakeTheShortestWay)
     EXPECT_EQ(E_INVALIDARG, first->get_ConnectorFormat(format.put()));
 }
 
+TEST_F(ShapesTest, CopyOfAPartLiesBesideItsOriginal)
+{
+    const tv_stdptr<Shape> part = box(100, 100, 100, 50), other = box(300, 200, 60, 40);
+    const int a = slide()->getShapeTree()->childCount() - 1;
+    tv_stdptr<Shape> group;
+    ASSERT_EQ(S_OK, range({ a, a + 1 })->Group(group.put()));
+    group->put_LockAspectRatio(zavFalse);
+    ASSERT_EQ(S_OK, group->put_Width(placeOf(group.get()).width * 2));
+    expectPlace(part.get(), { 100, 100, 200, 50 }, "stretched");
+    const tv_stdptr<Shape> copy = box(100, 100, 200, 50);
+    offsetInsertedShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(copy.get()) });
+    expectPlace(copy.get(), { 110, 110, 200, 50 }, "people see that it came");
+}
+
 TEST_F(ShapesTest, WhatIsPastedTogetherCoversNothing)
 {
     const tv_stdptr<Shape> old = box(300, 100), first = box(100, 100), second = box(300, 100);

@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -107,7 +108,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         // Of slides with their own design, which gets another size with them
         std::vector<WordPlaces> words;
         PlaceholderShapes placed;
-        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && how.keepsDesign && i < added; ++i) {
+        for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i) {
             ISlide *slide = how.target->slides()->item(how.position + i);
             words.emplace_back(slide);
             const PlaceholderShapes objects = objectsInPlaces(slide);
@@ -146,20 +147,28 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     SlidesImportEnvParam how;
     how.target = presentation;
     how.position = position;
-    how.keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && comesFrom(data, presentation));
-    how.design = how.keepsDesign ? nullptr : designAt(presentation, position);
-    return import(
+    const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && comesFrom(data, presentation));
+    how.design = keepsDesign ? nullptr : designAt(presentation, position);
+    const std::vector<IMaster *> before = mastersOf(presentation);
+    int added = 0;
+    const HRESULT hr = import(
         data, how,
         [presentation] {
             int slides = 0;
             presentation->slides()->getCount(&slides);
             return slides;
         },
-        [&](const KSlideScale &scale, int added) {
-            for (int i = 0; !how.design && i < added; ++i) // those with another design were fitted to it
-                scale.updateNewSlideShapeState(presentation->slides()->item(position + i), how.keepsDesign ? LayoutSize::Old : LayoutSize::New);
+        [&](const KSlideScale &scale, int slides) {
+            for (int i = 0; i < slides; ++i)
+                scale.updateNewSlideShapeState(presentation->slides()->item(position + i), LayoutSize::Old);
         },
-        count);
+        &added);
+    if (count)
+        *count = added;
+    std::vector<ISlide *> slides;
+    for (int i = 0; i < added; ++i)
+        slides.push_back(presentation->slides()->item(position + i));
+    return SUCCEEDED(hr) && how.design ? joinDesign(slides, how.design, before) : hr;
 }
 
 static int masterCount(IPresentation *presentation)

@@ -738,6 +738,8 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     data.setHtml("<table><tr><td>km<sup>2</sup></td><td>12.5<sup>1</sup></td><td>5×10<sup>6</sup></td><td>1<sup>st</sup> half</td></tr></table>");
     data.setText("km2\t12.51\t5×106\t1st half");
     EXPECT_EQ((QVector<QStringList> { { "km²", "12.5", "5×10⁶", "1st half" } }), cellTextsIn(&data)) << "other numbers";
+    data.setHtml("<table><tr><td colspan=2>m<sup>3</sup></td></tr>" + QStringLiteral("<tr><td>1</td><td>2</td></tr>").repeated(8760) + "</table>");
+    EXPECT_EQ(8761, cellTextsIn(&data).size()) << "each hour of a year";
     data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));

@@ -285,7 +285,7 @@ static QString withRaised(const QString &before, const QString &raised)
 
 QVector<QStringList> cellTextsIn(const QMimeData *data)
 {
-    const KImportHtml page(htmlIn(data));
+    const KImportHtml page(htmlIn(data), {}, KImportHtml::Figures);
     const auto piece = std::find_if(page.pieces().begin(), page.pieces().end(), [](const HtmlPiece &one) { return bool(one.table); });
     // Browsers leave no places in their plain text for what merged cells cover, and all behind them would move to the left.
     const auto isOther = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1 || hasRaised(cell.paragraphs); };

@@ -3,12 +3,14 @@
 #include "core/runtime/thread_pool.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QThread>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -91,6 +93,9 @@ public:
         m_progress->setRange(0, 0);
         m_buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
         connect(m_buttons, &QDialogButtonBox::rejected, this, &WaitBox::reject);
+        // Whoever is still typing means neither Return nor a blank for it. Escape cancels.
+        m_buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::NoFocus);
+        m_buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false);
         auto *column = new QVBoxLayout(this);
         column->addWidget(new QLabel(title, this));
         column->addWidget(m_progress);
@@ -117,35 +122,28 @@ private:
 
 }
 
-static void runEventsUntil(const std::function<bool()> &isThere, const std::function<void()> &cancel)
-{
-    const InputStop noInput(cancel);
-    constexpr int Look = 10; // milliseconds
-    QTimer wake;
-    wake.start(Look);
-    ++s_waiting;
-    while (!isThere())
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    --s_waiting;
-}
-
 void waitWithBox(const QString &title, const std::function<bool()> &isThere, const std::function<void()> &cancel,
     const std::function<std::pair<int, int>()> &progress)
 {
-    constexpr int Moment = 500; // milliseconds
-    std::unique_ptr<WaitBox> box;
-    QTimer timer;
-    QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
-        if (!box) {
-            box = std::make_unique<WaitBox>(title, cancel);
-            box->show();
-            timer.setInterval(Moment / 5);
-        }
-        if (progress)
-            box->setProgress(progress().first, progress().second);
-    });
-    timer.start(Moment);
-    runEventsUntil(isThere, cancel);
+    constexpr int Moment = 500, Look = 10; // milliseconds
+    const InputStop noInput(cancel);
+    ++s_waiting;
+    // What people type and click until they see a box stays in the queue: after Ctrl+S they write on in the same text.
+    for (const QDeadlineTimer noticed(Moment); !isThere() && !noticed.hasExpired(); QThread::msleep(Look))
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    if (!isThere()) {
+        QCoreApplication::processEvents();
+        WaitBox box(title, cancel);
+        box.show();
+        QTimer timer;
+        QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+            if (progress)
+                box.setProgress(progress().first, progress().second);
+        });
+        for (timer.start(Look); !isThere();)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    --s_waiting;
 }
 
 HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make)

@@ -33,9 +33,9 @@ struct SlidesImportEnvParam {
     Kind kind = Slides;
     /// Slides and designs: how many stand before the new ones. Layouts: the index among those of all masters.
     int position = 0;
-    /// Slides bring their masters and layouts along, unless the target has the same. Else they take those of `design`.
-    bool keepsDesign = false;
-    IMaster *design = nullptr; ///< takes the slides or the layouts
+    /// Takes the layouts. Slides bring their masters and layouts along, unless the target has the same; where this one is, its
+    /// layouts may have changed since.
+    IMaster *design = nullptr;
     // Answers, in EMU.
     uint32_t sourceWidth = 0, sourceHeight = 0;
 };

@@ -27,6 +27,8 @@ namespace {
 // A page may have a million of each.
 constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000;
 constexpr int MostRows = 300, MostColumns = 75, MostTables = 3; // the last: in each other
+constexpr int MostRowsOfFigures = 100000;
+constexpr size_t MostCells = 400000;
 
 using Names = QSet<QString>;
 
@@ -298,6 +300,7 @@ public:
         , m_base(base)
         , m_wanted(tables > MostTables ? KImportHtml::OnlyText : wanted)
         , m_onlyText(m_wanted == KImportHtml::OnlyText)
+        , m_mostRows(m_wanted == KImportHtml::Figures ? MostRowsOfFigures : MostRows)
         , m_tables(tables)
         , m_pieces(*pieces)
     {
@@ -758,7 +761,7 @@ private:
             row = item.row;
             while (column < int(takenTo.size()) && takenTo[size_t(column)] > line)
                 ++column;
-            if (line >= MostRows)
+            if (line >= m_mostRows || table->cells.size() >= MostCells)
                 break;
             if (column >= MostColumns)
                 continue;
@@ -768,7 +771,7 @@ private:
             }
             table->hasHeader = table->hasHeader && (line > 0 || nameOf(item.cell) == QLatin1String("th"));
             const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
-            const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), MostRows - line);
+            const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), m_mostRows - line);
             takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
             std::fill_n(takenTo.begin() + column, width, line + height);
             table->cells.push_back(importCellContent(item.cell, node, { line, line + height, column, column + width }));
@@ -897,6 +900,7 @@ private:
     const QUrl &m_base;
     const KImportHtml::Wanted m_wanted;
     const bool m_onlyText;
+    const int m_mostRows;
     const int m_tables;
     std::vector<HtmlPiece> &m_pieces;
     std::vector<HtmlPiece> m_pictures; ///< within the current paragraph

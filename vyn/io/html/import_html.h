@@ -56,8 +56,9 @@ enum class HtmlLook {
 /// Works on any thread and holds plain data. Damaged or endless markup gives what can be read of it.
 class KImportHtml {
 public:
-    /// WholePage: but the ways to other pages. Cells: one alone is a table, too, and no text.
-    enum Wanted { Everything, OnlyText, WholePage, Cells };
+    /// WholePage: but the ways to other pages. Cells: one alone is a table, too, and no text. Figures: tables may be far longer than
+    /// a slide can show, such as the hours of a year for a chart.
+    enum Wanted { Everything, OnlyText, WholePage, Cells, Figures };
     /// base: where the page lies, so that its pictures are found. None for what was copied.
     explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
 

@@ -70,21 +70,21 @@ void fitPlaceholders(ISlideBase *slide)
     }
 }
 
-/// Letters and the room between lines become as large as in from, which says the same.
-static void copySizes(KTextStreamBase *from, KTextStreamBase *text)
+/// Letters and the room between lines stay as large as the design makes them now.
+static void keepSizes(KTextStreamBase *text)
 {
     TxBeanGCPRange run;
-    for (int at = 0; at < from->GetLength(); at = run.end()) {
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(from->GetCurTextFont(from->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
             break;
         zav::KPropertyBagRef size(getDefaultTextPropTable());
         size.set(Chp::FontSize, font->GetPropA(Chp::FontSize, nullptr));
         text->SetTextProp(run, size.get(), TxMerge, 0, 0, nullptr);
     }
-    for (int i = 0; i < from->GetParaCount(); ++i) {
+    for (int i = 0; i < text->GetParaCount(); ++i) {
         zbase::tv_stdptr<KTextParaBase> para;
-        if (FAILED(from->GetCurTextPara(i, para.put(), &run)))
+        if (FAILED(text->GetCurTextPara(i, para.put(), &run)))
             break;
         zav::KPropertyBagRef room(getDefaultParaPropTable());
         for (const uint32_t id : { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter })
@@ -93,25 +93,22 @@ static void copySizes(KTextStreamBase *from, KTextStreamBase *text)
     }
 }
 
-void keepTextFit(ISlideBase *source, ISlideBase *slide)
+void keepTextFit(ISlideBase *slide)
 {
     constexpr double Clearly = 1.05;
-    const std::vector<VynIndividualShape *> own = slidePlaceholders(source), copies = slidePlaceholders(slide);
-    const QRectF page(QPointF(), slideSize(source->getPresentation()));
-    const VisualsForNow measured(source->getSlideLayer());
-    for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
-        drawing::AbstractTextFrame *text = own[i]->textFrame();
-        const bool isKnown = copies[i] != own[i] && copies[i]->textFrame() && copies[i]->textFrame()->autoFit() == drawing::TextAutoFit::ShrinkText;
-        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText && !isKnown)
-            copies[i]->makeTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-        auto *visual = text && text->autoFit() == drawing::TextAutoFit::None ? upToDateText(own[i]) : nullptr;
+    const QRectF page(QPointF(), slideSize(slide->getPresentation()));
+    const VisualsForNow measured(slide->getSlideLayer());
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        drawing::AbstractTextFrame *text = shape->textFrame();
+        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText)
+            text->setAutoFit(drawing::TextAutoFit::ShrinkText);
+        auto *visual = text && text->autoFit() == drawing::TextAutoFit::None ? upToDateText(shape) : nullptr;
         const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
-        const QRectF place = drawing::parentToPage(*own[i]).mapRect(drawing::placeOf(*own[i]));
+        const QRectF place = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
         if (words.height() * EmuPerTwip <= Clearly * place.height() || !page.contains(words))
             continue;
-        drawing::AbstractTextFrame *copy = copies[i]->makeTextFrame();
-        copy->setAutoFit(drawing::TextAutoFit::None);
-        copySizes(dynamic_cast<KTextStreamBase *>(text->textstream()), dynamic_cast<KTextStreamBase *>(copy->ensureTextStream()));
+        text->setAutoFit(drawing::TextAutoFit::None);
+        keepSizes(dynamic_cast<KTextStreamBase *>(text->textstream()));
     }
 }
 

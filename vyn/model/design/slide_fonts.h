@@ -40,8 +40,8 @@ protected:
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
 /// Before another design says how texts fit: those that shrink go on doing so, and those that are longer than their places, but not
-/// than the page, keep their size. source and slide may be the same.
-void keepTextFit(ISlideBase *source, ISlideBase *slide);
+/// than the page, keep their size.
+void keepTextFit(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
 

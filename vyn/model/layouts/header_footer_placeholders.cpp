@@ -138,11 +138,11 @@ void followHeadersFooters(ISlideBase *layout)
     }
 }
 
-void followSlideNumber(ISlideBase *source, ISlideBase *copy)
+void followSlideNumber(ISlideBase *former, ISlideBase *slide)
 {
     const auto numberOn = [](ISlideBase *page) { return page ? GetPlaceholderShape(page, PlaceholderSlideNumber) : nullptr; };
-    VynIndividualShape *before = numberOn(source->getFollowedSlide()), *now = numberOn(copy->getFollowedSlide());
-    VynIndividualShape *number = numberOn(copy);
+    VynIndividualShape *before = numberOn(former), *now = numberOn(slide->getFollowedSlide());
+    VynIndividualShape *number = numberOn(slide);
     if (number && before && now && shapeText(number) == shapeText(before) && shapeText(now) != shapeText(before))
         copyPlaceholderText(now, number);
 }

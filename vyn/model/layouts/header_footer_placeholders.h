@@ -22,8 +22,8 @@ void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *>
 void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
 /// A layout from elsewhere shows its own as its new master does: text, look and place.
 void followHeadersFooters(ISlideBase *layout);
-/// The number of a slide's copy says what its new layout's does, as the source's did on its own: "2 / 20" has another total elsewhere.
-void followSlideNumber(ISlideBase *source, ISlideBase *copy);
+/// The number of a slide says what that of its new layout does, if it did so on the former: "2 / 20" has another total elsewhere.
+void followSlideNumber(ISlideBase *former, ISlideBase *slide);
 
 /// Makes the shape a placeholder like the source, with the source's text.
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index);

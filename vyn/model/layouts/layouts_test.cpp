@@ -372,6 +372,31 @@ TEST(Layouts, ColumnsKeepTheirSidesWhicheverWasDrawnFirst)
     EXPECT_EQ(places[1], shapes[2]->follow());
 }
 
+TEST(Layouts, ColumnsStayTheLeftAndTheRightOneThroughOthers)
+{
+    for (const int between : { vyLayoutComparison, vyLayoutBlank, vyLayoutTitle, vyLayoutObject }) {
+        NewDeck p;
+        ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+        p.change(slide, vyLayoutTwoObjects);
+        PlaceholderShapes shapes, places;
+        collectContentPlaceholders(slide, shapes);
+        VynIndividualShape *left = shapes[2], *right = shapes[1]; // the right one was drawn first
+        const Placeholder first = right->placeholderValue();
+        right->setPlaceholderValue(left->placeholderValue());
+        left->setPlaceholderValue(first);
+        say(left, QStringLiteral("Left"));
+        say(right, QStringLiteral("Right"));
+        p.change(slide, between);
+        if (between == vyLayoutComparison) {
+            collectContentPlaceholders(p.layout(between), places);
+            EXPECT_EQ(places[2], left->follow()) << "below the heading, not in it";
+            EXPECT_EQ(places[4], right->follow());
+        }
+        p.change(slide, vyLayoutTwoObjects);
+        EXPECT_LT(left->transform2DFetcher()->rect().right(), right->transform2DFetcher()->rect().left()) << between;
+    }
+}
+
 TEST(Layouts, ColumnsLieSideBySideWherePlacesHaveNoNumbers)
 {
     for (const bool isCopy : { false, true }) {
@@ -383,7 +408,7 @@ TEST(Layouts, ColumnsLieSideBySideWherePlacesHaveNoNumbers)
             places[i]->setPlaceholderValue({}); // as other programs write them
         tv_stdptr<ISlide> source, slide;
         ASSERT_EQ(S_OK, newSlide(0, from.layout(vyLayoutTwoObjects), source.put()));
-        ASSERT_EQ(S_OK, isCopy ? copySlide(source.get(), layout, 0, slide.put(), false) : newSlide(0, layout, slide.put()));
+        ASSERT_EQ(S_OK, isCopy ? copySlide(source.get(), layout, 0, slide.put()) : newSlide(0, layout, slide.put()));
         collectContentPlaceholders(slide.get(), contents);
         ASSERT_EQ(places.size(), contents.size());
         for (size_t i = 0; i < places.size(); ++i)

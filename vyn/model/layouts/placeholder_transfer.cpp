@@ -447,6 +447,52 @@ static void sortByPlace(ISlide *slide, PlaceholderShapes &contents)
         [&position](VynIndividualShape *a, VynIndividualShape *b) { return position(a) < position(b); });
 }
 
+/// The same within a design, whose places lie alike in all layouts: the nearest ones of a kind belong together.
+static void matchNearest(PlaceholderShapes &places, PlaceholderShapes &candidates, bool compareIndex)
+{
+    constexpr double Alike = 5 * EmuPerPoint; // both columns are as far from the middle: the first one goes there
+    const auto match = [&](auto fits) {
+        for (;;) {
+            double least = 0;
+            VynIndividualShape **nearest = nullptr, **content = nullptr;
+            for (VynIndividualShape *&place : places) {
+                for (VynIndividualShape *&shape : candidates) {
+                    if (!place || !place->transform2DFetcher() || !fits(shape, place))
+                        continue;
+                    const QPointF way = drawing::placeOf(*shape).center() - place->transform2DFetcher()->rect().center();
+                    const double length = std::hypot(way.x(), way.y());
+                    if (!nearest || length < least - Alike)
+                        least = length, nearest = &place, content = &shape;
+                }
+            }
+            if (!nearest)
+                return;
+            applyPlaceholderToShape(*content, *nearest);
+            *nearest = nullptr;
+            candidates.erase(candidates.begin() + (content - candidates.data()));
+        }
+    };
+    // Without numbers, a place for texts may be for the contents, as in old decks, or for a caption.
+    match([compareIndex](auto *shape, auto *place) {
+        return areTitles(shape, place) || ((compareIndex || place->placeholderType() == PlaceholderObject) && isSamePlaceholder(shape, place, compareIndex));
+    });
+    match(isPlaceForKind);
+    match(canPlaceIntoPlaceholder);
+}
+
+/// Layouts often count their places in their own way: the second column of one is the first column of another, below a heading.
+static bool areNumberedAlike(ISlideBase *a, ISlideBase *b)
+{
+    PlaceholderShapes first, second;
+    collectContentPlaceholders(a, first);
+    collectContentPlaceholders(b, second);
+    return std::none_of(first.begin(), first.end(), [&second](const VynIndividualShape *place) {
+        return std::any_of(second.begin(), second.end(), [place](const VynIndividualShape *other) {
+            return hasNumber(other, place->placeholderValue()) && !isSamePlaceholder(place, other, false);
+        });
+    });
+}
+
 /// Other programs write several places of a kind without a number: slides would find the first one alone.
 static void numberPlaces(ISlideBase *layout)
 {
@@ -496,12 +542,19 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     collectContentPlaceholders(slide, left);
     sortByPlace(slide, left);
     collectContentPlaceholders(layout, offered);
+    ISlideBase *former = slide->getFollowedSlide();
+    const bool isSameDesign = former && former->getFollowedSlide() == layout->getFollowedSlide();
+    const bool areNumbersKnown = !isSameDesign || areNumberedAlike(former, layout);
     const HRESULT hr = slide->applyLayout(layout);
     if (FAILED(hr))
         return hr;
     std::vector<AbstractShape *> diagrams = placedDiagrams(slide);
-    placeDiagrams(diagrams, offered, true);
-    matchShapesToPlaceholders(offered, matched, left, true);
+    if (areNumbersKnown)
+        placeDiagrams(diagrams, offered, true);
+    if (isSameDesign)
+        matchNearest(offered, left, areNumbersKnown);
+    else
+        matchShapesToPlaceholders(offered, matched, left, true);
     placeDiagrams(diagrams, offered, false);
     insertPlaceholderCopies(slide, offered);
     for (VynIndividualShape *shape : fixed) {
@@ -774,7 +827,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
     PlaceholderShapes left, fitted = placeholdersOf(slide, [](PlaceholderType) { return true; });
     fitted.erase(std::remove_if(fitted.begin(), fitted.end(), [](auto *shape) { return !shape->textFrame() || shape->textFrame()->testAutoFit(); }), fitted.end());
-    keepTextFit(slide, slide);
+    keepTextFit(slide);
     const HRESULT hr = changeLayout(slide, match, left);
     // Where the new design shrinks texts, too, they need no word of their own: other programs set such lines closer.
     for (VynIndividualShape *shape : fitted) {
@@ -789,9 +842,14 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     const bool areSeveral = countPlaces(left).second > 1;
     for (VynIndividualShape *shape : left) {
         shape->setPlaceHolderIndex(NoIndex);
-        if (shape->follow() && (isTitle(shape) || !areSeveral))
+        if (!shape->follow() || (!isTitle(shape) && areSeveral))
+            continue;
+        if (holdsObject(shape))
+            applyPlaceholderToShape(shape, shape->follow()); // it keeps its form there
+        else
             shape->removeTransform2D();
     }
+    goneContents += countPlaces(left).second; // no empty place appears behind them
     for (const PlacedContent &content : placed) {
         if (content.shape->getParent())
             content.putBack();
@@ -801,6 +859,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
             slide->getShapeTree()->RemoveShape(*shape);
     }
+    followSlideNumber(layout, slide);
     followDesign(slide, look);
     words.keepFree();
     rooms.keep();

@@ -58,9 +58,10 @@ std::vector<std::pair<drawing::AbstractShape *, VynIndividualShape *>> diagramsI
 /// Where only its own program can lay a diagram out, it keeps its form.
 void fillPlace(drawing::AbstractShape *diagram, const VynIndividualShape *place);
 
-/// A slide copied into another design: its charts, tables and pictures lie where the new layout has their places, unless
+/// A slide copied onto a newer version of its layout: its charts, tables and pictures lie where that has their places, unless
 /// people placed them.
 void followPlaces(ISlideBase *source, ISlideBase *copy);
+
 /// Pictures, charts, tables and the like that lie where the layout has them.
 bool isObjectInPlace(VynIndividualShape *shape);
 PlaceholderShapes objectsInPlaces(ISlideBase *slide);

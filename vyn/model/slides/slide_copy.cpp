@@ -4,14 +4,11 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
-#include "vyn/model/design/legibility.h"
-#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -219,7 +216,7 @@ HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::ve
     return S_OK;
 }
 
-HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, bool keepsDesign)
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
 {
     if (!source || !layout || !out)
         return E_INVALIDARG;
@@ -241,14 +238,6 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, b
     copyContent(source, copy);
     if (layout != source->getFollowedSlide())
         findPlaces(copy);
-    if (!keepsDesign) {
-        if (layout != source->getFollowedSlide()) {
-            followPlaces(source, copy);
-            keepTextFit(source, copy);
-        }
-        keepWordsSeen(source, copy);
-    }
-    followSlideNumber(source, copy);
     copyComments(source, copy);
     tv_stdptr<IKTags> tags, own;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))

@@ -15,9 +15,8 @@ struct ISlideBase;
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
 /// Side by side; links from one of them to another lead to its copy there.
 HRESULT duplicateSlides(const std::vector<ISlide *> &sources, int index, std::vector<zbase::tv_stdptr<ISlide>> *copies);
-/// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
-/// keepsDesign: that came along, so that all colours can stay.
-HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out, bool keepsDesign = false);
+/// The same for the presentation of the layout, which may be another one, fitted to its size. The layout looks as that of the slide.
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);
 
 /// Links name slides by numbers, which mean others in another presentation.
 class SlideLinks {

@@ -398,6 +398,7 @@ TEST_F(FrontTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
     } steps[] = {
         { "Claims\t\t\n\t\t\nLine\t2024\t2025\nMotor\t1\t2\nFire\t3\t4", "2024|2025", "Motor|Fire" },
         { "\t2024\t\t2025\t\tSum\nQuarter\tMotor\tFire\tMotor\tFire\t\nQ1\t1\t2\t3\t4\t10\nQ2\t1\t2\t3\t4\t10", "2024 Motor|2024 Fire|2025 Motor|2025 Fire|Sum", "Q1|Q2" },
+        { "Name\tMeter\tkWh\nMill\t00123\t7\nSchool\t12040\t9", "kWh", "00123|12040" },
         { "Year\tPaid\tRate\n\tCHF\t%\n2024\t1\t2\n2025\t3\t4", "Paid CHF|Rate %", "2024|2025" },
         { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nTotal\t4\t6", "Gross|Net", "Jan|Feb|Total", "Total" },
         { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nMar\t3\t4\nTotal\t7\t10", "Gross|Net", "Jan|Feb|Mar" },

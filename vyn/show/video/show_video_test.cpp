@@ -282,6 +282,23 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
         std::for_each(c.way.begin(), c.way.end(), go);
         EXPECT_EQ(c.isHeard, media.sounds().isEmpty()) << "they are noted as they end: until " << c.until << " by way of " << testing::PrintToString(c.way);
     }
+
+    // Those who come back to it hear it, too, and those who jump over its beginning.
+    for (const int index : { 2, 5 }) {
+        FilmedMedia media({ 64, 36 }, 30);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 64, 36 }, &media, {}));
+        int id = 0;
+        slides->item(index)->getSlideId(&id);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::Finished, 0 } }));
+            show.requestFrame(10);
+            media.step();
+        }
+        EXPECT_TRUE(media.sounds().isEmpty()) << "it doesn't begin anew while it plays";
+        show.stopPlay();
+        EXPECT_FALSE(media.sounds().isEmpty()) << index;
+    }
 }
 
 TEST(ShowVideo, filmsPlayWhileTheyAreSeen)

@@ -601,11 +601,16 @@ void scaleTable(TableGraphic *table, const QSizeF &size)
     const bool higher = std::abs(rows.back() - size.height()) > Rounding && rows.back() > 0;
     if (!wider && !higher)
         return;
-    const TableChange change(table);
-    if (wider)
+    if (wider) {
+        const TableChange change(table);
         table->setColumnBorders(scaled(columns, size.width(), leastWidths(table)));
-    if (higher)
+    }
+    // Lines that break elsewhere may have brought the height already.
+    table->ensureLayout();
+    if (higher && std::abs(seenRows(table).back() - size.height()) > Rounding) {
+        const TableChange change(table);
         table->setRowBorders(scaled(rows, size.height(), std::vector<int>(rows.size(), 0)));
+    }
 }
 
 void keepWordsWhole(TableGraphic *table)

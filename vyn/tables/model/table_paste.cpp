@@ -95,6 +95,25 @@ bool clearTexts(TableGraphic *table, const Range &range)
     return isChanged;
 }
 
+static bool isBold(const CellModel *cell)
+{
+    const auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+    const zav::KPropertyBagRef look = text ? text->data().lookOfNew(0, 0) : zav::KPropertyBagRef();
+    return look && look.has(Chp::Bold) && look.value(Chp::Bold);
+}
+
+/// How many rows or columns stand before the last one, if that is marked as a total is, else all. A table that grows keeps it last.
+static int countBeforeTotal(const TableGraphic *table, const std::set<const CellModel *> &telling, bool rows)
+{
+    const int count = rows ? table->getRowCount() : table->getColCount();
+    const auto isMarked = [&](int line) {
+        const std::vector<CellModel *> cells = table->cellsIn(rows ? Range { line, line + 1, 1, table->getColCount() } : Range { 1, table->getRowCount(), line, line + 1 });
+        const auto standsOut = [&telling](const CellModel *cell) { return telling.count(cell) || isBold(cell); };
+        return !cells.empty() && std::all_of(cells.begin(), cells.end(), standsOut);
+    };
+    return count > 2 && isMarked(count - 1) && !isMarked(count - 2) ? count - 1 : count;
+}
+
 Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &block)
 {
     const TableChange change(table);
@@ -112,11 +131,12 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
     }
     if (cells.size() == 1 && (block.rows > area.rowCount() || block.columns > area.colCount())) {
         area = { area.firstRow, area.firstRow + block.rows, area.firstCol, area.firstCol + block.columns };
-        const Range whole = table->wholeRange();
-        if (area.endRow > whole.endRow)
-            insertRows(table, { 2 * whole.endRow - area.endRow, whole.endRow, 0, whole.endCol }, TableSide::After);
-        if (area.endCol > whole.endCol)
-            insertColumns(table, { 0, 1, 2 * whole.endCol - area.endCol, whole.endCol }, TableSide::After);
+        const int rows = area.endRow - table->getRowCount(), columns = area.endCol - table->getColCount();
+        const int lastRow = countBeforeTotal(table, telling, true), lastColumn = countBeforeTotal(table, telling, false);
+        if (rows > 0)
+            insertRows(table, { lastRow - rows, lastRow, 0, 1 }, TableSide::After);
+        if (columns > 0)
+            insertColumns(table, { 0, 1, lastColumn - columns, lastColumn }, TableSide::After);
     }
     separate(table, area);
     std::vector<Range> merged;

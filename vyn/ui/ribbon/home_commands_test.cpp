@@ -3,6 +3,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/view/view_for_tests.h"
 #include "core/app/window_for_tests.h"
+#include "core/drawing/format_item.h"
+#include "core/drawing/theme.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
@@ -131,6 +133,59 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
     EXPECT_EQ(0xFF0000FFu, uint32_t(argument(*color, StateValue)));
     EXPECT_EQ(0x10005, toCommandColor(KThemeColorItem(drawing::Color::Accent1, 0.0), false)) << "follows the theme";
     EXPECT_EQ(0, toCommandColor(QColor(Qt::red), true));
+}
+
+TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
+{
+    // A zone on a map, its sign, its name and an empty frame.
+    drawing::ShapeTree *tree = view->document.document->tree;
+    const drawing::Color blue = drawing::Color::fromQColor(Qt::blue), clear = drawing::Color::fromQColor(QColor(0, 0, 255, 102));
+    const drawing::Fill fills[] = { drawing::Fill(clear), drawing::Fill(blue), drawing::Fill::No, drawing::Fill::No };
+    zbase::tv_stdptr<IKShapeRange> range;
+    tree->CreateShapeRange(range.put());
+    QList<AbstractShape *> parts;
+    for (const drawing::Fill &fill : fills) {
+        parts.append(view->document.add(drawing::ShapeRect, { 1000 + 1000. * parts.size(), 3000, 500, 500 }));
+        parts.last()->setFill(fill);
+        range->AddShape(parts.last(), -1, 0);
+    }
+    parts[2]->makeTextFrame();
+    drawing::Outline frame;
+    frame.setFill(drawing::Fill(blue));
+    parts[3]->setOutline(frame);
+    zbase::tv_stdptr<IKShapeGroupOp> grouping;
+    view->document.control->getShapeOp()->GetGroupOp(grouping.put());
+    zbase::tv_stdptr<IKShape> group;
+    ASSERT_EQ(S_OK, grouping->Group(range.get(), group.put(), nullptr, nullptr));
+    view->document.click(2100, 3100);
+    ASSERT_EQ(1, view->document.selected().size());
+    ASSERT_TRUE(view->document.selected().first()->isGroupShape());
+
+    const auto fill = make<KxVynFillColorCommand>("FillColor");
+    fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
+    const std::pair<int, double> opacities[] = { { 0, 0.4 }, { 1, 1 }, { 3, 1 } };
+    for (const auto &[part, opacity] : opacities) {
+        const drawing::Fill now = shownFill(parts[part]);
+        EXPECT_EQ(0xFF0000u, now.color().getRgb() & 0xFFFFFF) << part;
+        EXPECT_NEAR(opacity, now.color().opacity(), 0.01) << part;
+    }
+    EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type()) << "no box behind the name";
+    const auto line = make<KxVynLineColorCommand>("LineColor");
+    line->dataSource()->clickIndex(swatch(line.get(), "#ff0000"));
+    EXPECT_EQ(0xFF0000u, parts[0]->outline().fill().color().getRgb());
+    EXPECT_EQ(drawing::FillNone, parts[2]->outline().fill().type()) << "no frame around the name";
+
+    // One fill over the whole isn't for the name either, nor is a ready-made style.
+    prepareTestAnswers({ QVariant::fromValue(QColor("#00ff00")) });
+    make<KxVynMoreColorCommand>("FillColor")->trigger();
+    EXPECT_EQ(0x00FF00u, shownFill(parts[0]).color().getRgb() & 0xFFFFFF);
+    EXPECT_EQ(drawing::FillNone, shownFill(parts[2]).type());
+    zbase::tv_stdptr<IKShapeRange> whole;
+    tree->CreateShapeRange(whole.put());
+    whole->AddShape(group.get(), -1, 0);
+    formatTargetOf(whole.get())->change(FormatReach::Members, [](FormatItem &item) { return item.setStyle(drawing::ShapeStyle()); });
+    EXPECT_TRUE(parts[0]->fill().isNull());
+    EXPECT_FALSE(parts[2]->fill().isNull());
 }
 
 TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)

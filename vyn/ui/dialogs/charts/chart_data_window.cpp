@@ -265,22 +265,24 @@ public:
         return true;
     }
 
-    /// Where amounts have a comma, "01.12" is a day and "12.2026" a month, and so is what stands above and below. They tell nothing
-    /// of the amounts.
-    static void takeOutDays(QVector<QStringList> &lines)
+    /// Where amounts have a comma, "01.12" is a day and "12.2026" a month, and so is what stands above and below. Below the meter
+    /// "00123", "12040" is one, too. They tell nothing of the amounts.
+    static void takeOutDaysAndCodes(QVector<QStringList> &lines)
     {
         static const QRegularExpression day(QStringLiteral("^\\s*\\d{1,2}\\.(\\d{1,2}|(19|20)\\d\\d)\\.?\\s*$")),
-            sureDay(QStringLiteral("^\\s*(0\\d\\.\\d{1,2}|(0?[1-9]|1[0-2])\\.(19|20)\\d\\d)\\.?\\s*$"));
-        QSet<int> columns;
+            sureDay(QStringLiteral("^\\s*(0\\d\\.\\d{1,2}|(0?[1-9]|1[0-2])\\.(19|20)\\d\\d)\\.?\\s*$")), digits(QStringLiteral("^\\s*\\d+\\s*$"));
+        QSet<int> columns, codes;
         for (const QStringList &line : qAsConst(lines)) {
-            for (int k = 0; k < line.size() && currentLocale().decimalPoint() != QLatin1Char('.'); ++k) {
-                if (sureDay.match(line[k]).hasMatch())
+            for (int k = 0; k < line.size(); ++k) {
+                if (currentLocale().decimalPoint() != QLatin1Char('.') && sureDay.match(line[k]).hasMatch())
                     columns.insert(k);
+                if (isCode(line[k]))
+                    codes.insert(k);
             }
         }
         for (QStringList &line : lines) {
             for (int k = 0; k < line.size(); ++k) {
-                if (columns.contains(k) && day.match(line[k]).hasMatch())
+                if ((columns.contains(k) && day.match(line[k]).hasMatch()) || (codes.contains(k) && digits.match(line[k]).hasMatch()))
                     line[k].clear();
             }
         }
@@ -339,7 +341,7 @@ public:
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
             --end;
         QVector<QStringList> amounts = lines;
-        takeOutDays(amounts);
+        takeOutDaysAndCodes(amounts);
         const QLocale signs = signsOf(amounts, exact);
         // Over shares, a typed 45 means 45%, while a table of counts brings its own look.
         double largest = 0;
@@ -871,7 +873,7 @@ public:
     }
     void paste()
     {
-        constexpr int MostPasted = 100000;
+        constexpr int MostPasted = 400000; // each quarter of an hour of a year, for ten meters
         const QMimeData *copied = QApplication::clipboard()->mimeData();
         const Range range = selected();
         QVector<QStringList> lines = copied && !range.isEmpty() ? cellTextsIn(copied) : QVector<QStringList>();
