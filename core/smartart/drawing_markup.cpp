@@ -530,7 +530,10 @@ private:
         if (!hasBullet) {
             // Behind its colour, size and font, before tabs.
             auto at = std::find_if(format.children.begin(), format.children.end(), [](const Element &child) { return !child.name.startsWith("a:bu"); });
-            format.children.insert(at, isBullet ? Element("a:buChar", { { "char", QStringLiteral("•") } }) : Element("a:buNone"));
+            at = format.children.insert(at, isBullet ? Element("a:buChar", { { "char", QStringLiteral("•") } }) : Element("a:buNone"));
+            // Other programs take a small, raised bullet of their own where none is named.
+            if (isBullet && !format.child("a:buFont") && !format.child("a:buFontTx"))
+                format.children.insert(at, Element("a:buFont", { { "typeface", QStringLiteral("Arial") } }));
         }
         format.children.insert(format.children.begin(), spaces.begin(), spaces.end());
 
