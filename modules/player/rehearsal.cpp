@@ -59,7 +59,7 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const R
               .arg(timeText(totalTime(slides)));
     const auto face = zbase::queryInterface<IKDocument>(document);
     const QStringList buttons { QCoreApplication::translate("KShowView", "Keep"), QCoreApplication::translate("KShowView", "Discard") };
-    if (!program || !face || zMessageBox(nullptr, question, {}, BoxYesNo | BoxQuestion, buttons) != AnswerYes)
+    if (!program || !face || zMessageBox(nullptr, question, {}, BoxYesNo | BoxQuestion | BoxUnexpected, buttons) != AnswerYes)
         return;
     const QString name = hasSounds ? QCoreApplication::translate("KShowView", "Record Narration")
                                    : QCoreApplication::translate("KShowView", "Rehearse Timings");

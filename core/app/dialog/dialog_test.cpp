@@ -14,6 +14,7 @@
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QTreeView>
 
 TEST(MessageBox, flagsGiveButtonsAndDefault)
@@ -49,6 +50,20 @@ TEST(MessageBox, flagsGiveButtonsAndDefault)
 
         prepareTestAnswers({});
         EXPECT_EQ(c.unattended, zMessageBox(nullptr, "Question", "Title", c.flags)) << "nobody is there";
+    }
+}
+
+TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
+{
+    const KDialogScript type = [](QDialog *dialog) {
+        QPushButton *standard = qobject_cast<QMessageBox *>(dialog)->defaultButton();
+        for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+            QCoreApplication::postEvent(standard, new QKeyEvent(kind, Qt::Key_Space, Qt::NoModifier, " "));
+        QTimer::singleShot(0, dialog, &QDialog::reject);
+    };
+    for (const uint32_t flag : { BoxOk, BoxUnexpected }) {
+        prepareTestAnswers({ QVariant::fromValue(type) });
+        EXPECT_EQ(flag ? AnswerNo : AnswerYes, zMessageBox(nullptr, "Keep?", {}, BoxYesNo | flag));
     }
 }
 

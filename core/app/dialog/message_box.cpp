@@ -152,6 +152,28 @@ int runModal(QDialog *dialog)
     return result;
 }
 
+namespace {
+class KeyRest final : public QObject {
+public:
+    explicit KeyRest(QWidget *box)
+        : QObject(box)
+        , m_box(box)
+    {
+        constexpr int Moment = 500; // milliseconds
+        QCoreApplication::instance()->installEventFilter(this);
+        QTimer::singleShot(Moment, this, &QObject::deleteLater);
+    }
+    bool eventFilter(QObject *target, QEvent *event) override
+    {
+        const auto *widget = event->type() == QEvent::KeyPress ? qobject_cast<QWidget *>(target) : nullptr;
+        return widget && widget->window() == m_box;
+    }
+
+private:
+    const QWidget *m_box;
+};
+}
+
 int zMessageBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts)
 {
     const QVector<Choice> &set = choices(flags);
@@ -183,6 +205,8 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
         if (i == standard)
             box.setDefaultButton(button);
     }
+    if (flags & BoxUnexpected)
+        new KeyRest(&box);
     runModal(&box);
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());
     for (const Choice &choice : set) {

@@ -22,6 +22,7 @@ enum KBoxFlag : uint32_t {
     BoxInformation = 0x40,
     BoxSecondDefault = 0x100,
     BoxThirdDefault = 0x200,
+    BoxUnexpected = 0x1000, ///< comes by itself: keys pressed in its first moment were meant for what was there before
 };
 enum KBoxAnswer { AnswerOk = 1, AnswerCancel, AnswerAbort, AnswerRetry, AnswerIgnore, AnswerYes, AnswerNo };
 
