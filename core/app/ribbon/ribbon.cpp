@@ -110,7 +110,14 @@ QSize KRbSubTabBar::tabSizeHint(int index) const
 {
     QFont bold = font();
     bold.setWeight(QFont::DemiBold);
-    return QSize(QFontMetrics(bold).horizontalAdvance(tabText(index).remove(QLatin1Char('&'))) + px(22), px(32));
+    const QFontMetrics letters(bold);
+    const auto wordsOf = [&](int tab) { return letters.horizontalAdvance(tabText(tab).remove(QLatin1Char('&'))); };
+    int words = 0;
+    for (int i = 0; i < count(); ++i)
+        words += wordsOf(i);
+    // Tabs stand closer before any of them hides.
+    const int between = qBound(px(10), (width() - words) / qMax(1, count()), px(22));
+    return QSize(wordsOf(index) + between, px(32));
 }
 
 void KRbSubTabBar::paintEvent(QPaintEvent *)

@@ -63,6 +63,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/interaction/table_control.h"
 
@@ -230,21 +231,27 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
             copies.shapes.append(shape->id());
         return copies;
     };
-    const auto cornerOf = [](const ShapeList &shapes) {
+    const auto placeOf = [](const ShapeList &shapes) {
         QRectF all;
         for (const AbstractShape *shape : shapes)
             all |= pageRectOf(shape);
-        return all.topLeft();
+        return all;
     };
     drawing::KEquidistancePasteHelper *steps = getActiveDocumentWindow()->pasteSteps();
-    const QPointF from = cornerOf(beside);
-    if (copiesOf(beside) == last && steps->isActive()) {
+    const QRectF page(QPointF(), pageSize(getSlideBase(beside.first())) / TwipsPerPoint);
+    const QRectF original = placeOf(beside);
+    const QPointF from = original.topLeft();
+    // Nobody would see a copy beside the slide.
+    const auto leavesPage = [&](const QPointF &step) { return page.contains(original.center()) && !page.contains(original.center() + step / TwipsPerPoint); };
+    const bool goesOn = copiesOf(beside) == last && steps->isActive();
+    if (goesOn)
         steps->remember((from - lastFrom) * TwipsPerPoint);
-    } else {
+    if (!goesOn || leavesPage(steps->nextOffset())) {
         steps->leave();
-        steps->remember(onGrid(steps->nextOffset(), beside.first())); // until people go elsewhere
+        const QPointF step = onGrid(steps->nextOffset(), beside.first());
+        steps->remember(leavesPage(step) ? -step : step); // until people go elsewhere
     }
-    const QPointF move = from + steps->nextOffset() / TwipsPerPoint - cornerOf(added);
+    const QPointF move = from + steps->nextOffset() / TwipsPerPoint - placeOf(added).topLeft();
     for (AbstractShape *shape : added)
         setPageRect(shape, pageRectOf(shape).translated(move));
     last = copiesOf(added);

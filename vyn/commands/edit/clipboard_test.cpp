@@ -38,6 +38,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
@@ -296,6 +297,11 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
         EXPECT_NEAR(placed.x(), step.x(), 0.1);
         EXPECT_NEAR(placed.y(), step.y(), 0.1);
     }
+    // But not beside the slide, where nobody would see them.
+    const QRectF slide(QPointF(), pageSize(getSlideBase(last())) / TwipsPerPoint);
+    for (int i = 0; i < 30; ++i)
+        run(CmdDuplicate);
+    EXPECT_TRUE(slide.intersects(pageRectOf(last())));
 }
 
 TEST_F(ClipboardCommandsTest, arrowKeysBringACopyBackIntoItsColumn)
