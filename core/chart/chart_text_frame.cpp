@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_painter.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
@@ -171,13 +172,26 @@ QByteArray KCTTextFrame::markup() const
     return markup + "</c:rich>";
 }
 
+/// Whoever types on a dark bar sees the letters as the chart shows them.
+static QByteArray lookOf(const SceneText &words, IThemeAgent *theme)
+{
+    const char *ink = foundColorsOf(words, theme).text;
+    if (!ink)
+        return words.look;
+    constexpr char End[] = "</a:solidFill>";
+    const int own = words.look.indexOf("<a:solidFill"), begin = own < 0 ? words.look.indexOf('>') + 1 : own;
+    const int end = own < 0 ? begin : words.look.indexOf(End, own) + int(strlen(End));
+    return words.look.left(begin) + "<a:solidFill>" + ink + End + words.look.mid(end);
+}
+
 void KCTTextFrame::follow()
 {
     if (m_isBusy || !chart())
         return;
     const SceneText words = shown();
-    if (!words.look.isEmpty() && words.look != m_knownLook) {
-        m_knownLook = words.look;
+    const QByteArray look = lookOf(words, chart()->theme());
+    if (!look.isEmpty() && look != m_knownLook) {
+        m_knownLook = look;
         m_look.reset();
     }
     const QByteArray now = markup();

@@ -2,11 +2,13 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/drawing/dl_values.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_text_commands.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
@@ -133,6 +135,22 @@ TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
     step.done = 1;
     EXPECT_EQ(QLatin1String("AB") + words, wordsOf(Part::Title).text);
     EXPECT_EQ(3000, wordsOf(Part::Title).size);
+}
+
+TEST_F(ChartText, labelsOnDarkBarsAreAsLightWhileSomebodyTypes)
+{
+    chart->edit([](Node &root) {
+        setFillIn(*seriesOf(root).front()->make("c:spPr"), "<a:solidFill><a:srgbClr val=\"000080\"/></a:solidFill>");
+        setLabels(root, 0, "ctr");
+        return S_OK;
+    });
+    KCTTextFrame *label = chart->textFrame({ Part::Labels, 0, 0 });
+    ASSERT_TRUE(label);
+    zbase::tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, label->textstream()->GetCurTextFont(0, font.put(), nullptr));
+    const auto *ink = reinterpret_cast<const drawing::DlFill *>(font->GetPropA(Chp::TextColor, nullptr));
+    ASSERT_TRUE(ink);
+    EXPECT_EQ(drawing::Color::Background1, ink->inner().color().getScheme());
 }
 
 TEST_F(ChartText, axesNameTheFormatOfTheirCellsForOtherPrograms)

@@ -35,6 +35,7 @@ QPixmap chartSample(Node &root, const QSize &size, ChartSample kind, drawing::IT
     if (kind == ChartSample::Small) {
         setTitle(*root.make("c:chart"), QString());
         setLegend(root, 0);
+        setLabels(root, -1, "none");
         for (const AxisKind axis : { CategoryAxis, ValueAxis }) {
             for (const bool secondary : { false, true })
                 setAxisShown(root, axis, secondary, false);

@@ -15,6 +15,8 @@
 #include <QLocale>
 #include <QPlainTextEdit>
 
+#include <algorithm>
+
 namespace {
 
 constexpr struct {
@@ -66,7 +68,6 @@ KxDocumentPropertiesDlg::KxDocumentPropertiesDlg(QWidget *parent)
     column->addWidget(m_preview);
     column->addWidget(m_removesFurther);
     column->addWidget(buttons);
-    resize(qRound(KQIVStyle::dpiScaled(460)), sizeHint().height());
     connect(buttons, &QDialogButtonBox::accepted, this, &KxDocumentPropertiesDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
@@ -81,6 +82,8 @@ HRESULT KxDocumentPropertiesDlg::dialogUpdate()
         m_lines[i]->setText(text(kLines[i].id));
     m_comments->setPlainText(text(PropComments));
     m_preview->setChecked(properties()->SavesPreview());
+    const int width = qRound(KQIVStyle::dpiScaled(460));
+    resize(width, std::max(sizeHint().height(), heightForWidth(width))); // facts take more lines in it
     return S_OK;
 }
 
