@@ -156,13 +156,35 @@ TEST(Transactions, bringBackEveryAtomUnderRandomUse)
         Store store;
         auto root = store.node(0);
         HistoryMirror<PlainDocument> mirror;
-        int outside = 0, nextId = 1;
+        int outside = 0, nextId = 1, returns = 0;
+        auto *history = static_cast<KTransactionTool *>(store.tool.get());
+        std::vector<PlainDocument> states; ///< from which steps led away
+        PlainDocument begun;
 
         for (int step = 0; step < 25000; ++step) {
             std::map<int, Node *> nodes;
             collect(root.get(), nodes);
             if (random(3) == 0) {
+                const bool isFirst = !mirror.depth();
                 mirror.drive(random, store.tool.get());
+                if (isFirst)
+                    begun = mirror.now;
+            } else if (mirror.depth() == 1 && random(8) == 0) {
+                history->setOrigin(QString::number(states.size()));
+                states.push_back(begun);
+            } else if (!mirror.depth() && !states.empty() && random(2)) {
+                const size_t state = states.size() - 1 - size_t(random(qMin(3, int(states.size()))));
+                history->StartTrans(1);
+                if (history->returnTo(QString::number(state))) {
+                    const ZavCommitTransMode mode = random(3) ? CommitStep : CommitMerge;
+                    mirror.start();
+                    mirror.now = states[state];
+                    history->CommitTrans(u"back", mode, 0);
+                    mirror.commit(mode);
+                    ++returns;
+                } else {
+                    history->Rollback();
+                }
             } else if (mirror.depth()) {
                 auto chosen = std::next(nodes.begin(), random(static_cast<int>(nodes.size())));
                 Node *node = chosen->second;
@@ -217,6 +239,7 @@ TEST(Transactions, bringBackEveryAtomUnderRandomUse)
             ASSERT_EQ(mirror.undoCount(), store.tool->GetUndoCount());
             ASSERT_EQ(mirror.redoCount(), store.tool->GetRedoCount());
         }
+        EXPECT_GT(returns, 20);
         while (store.tool->GetTransDepth())
             store.tool->Rollback();
         store.tool->ResetUndo();

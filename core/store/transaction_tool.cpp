@@ -29,10 +29,14 @@ void KChangeSet::undo()
         (*record)->undo();
     for (auto command = commands.rbegin(); command != commands.rend(); ++command)
         (*command)->Undo();
+    for (auto replay = earlier.rbegin(); replay != earlier.rend(); ++replay)
+        replay->isUndone ? replay->step->redo() : replay->step->undo();
 }
 
 void KChangeSet::redo()
 {
+    for (const Replay &replay : earlier)
+        replay.isUndone ? replay.step->undo() : replay.step->redo();
     for (const AtomRecord &atom : atoms)
         atom.atom->exchangeImage(atom.image.get());
     for (const auto &record : records)
@@ -43,6 +47,12 @@ void KChangeSet::redo()
 
 void KChangeSet::join(KChangeSet &&later)
 {
+    if (isUntouched()) {
+        origin = later.origin;
+        earlier = std::move(later.earlier);
+    } else if (!later.isUntouched()) {
+        origin.clear();
+    }
     for (AtomRecord &atom : later.atoms) {
         // Before a surplus record goes, whose reference may be the atom's last.
         atomHeader(atom.atom)->imaged = serial;
@@ -66,7 +76,7 @@ static bool isLayerTransaction(const tv_stdptr<IKTransCommand> &command)
 
 bool KChangeSet::isEmpty() const
 {
-    return std::all_of(commands.begin(), commands.end(), isLayerTransaction)
+    return earlier.empty() && std::all_of(commands.begin(), commands.end(), isLayerTransaction)
         && std::all_of(records.begin(), records.end(), [](const auto &record) { return record->changesNothing(); })
         && std::all_of(atoms.begin(), atoms.end(), [](const AtomRecord &record) { return record.atom->isAsIn(record.image.get()); });
 }
@@ -200,22 +210,29 @@ HRESULT KTransactionTool::CommitTrans(const WCHAR *name, ZavCommitTransMode mode
         return E_UNEXPECTED;
 
     notify(TransactionCommitting);
-    Step step { QString::fromUtf16(name), std::move(m_levels.back()) };
+    Step step { QString::fromUtf16(name), std::make_shared<KChangeSet>(std::move(m_levels.back())) };
     m_levels.pop_back();
     updateLayer();
-    if (mode != CommitReset && step.changes.isEmpty()) {
+    if (mode != CommitReset && step.changes->isEmpty()) {
         notifyDepth();
         notify(TransactionUnchanged);
         return S_OK;
     }
-    mergeCommands(step.changes);
+    mergeCommands(*step.changes);
     ClearRedo();
     if (mode == CommitReset) {
         ResetUndo();
-        m_forgotten = step.changes.serial;
-    } else if (mode == CommitMerge && !m_undo.empty())
-        m_undo.back().changes.join(std::move(step.changes));
-    else
+        m_forgotten = step.changes->serial;
+    } else if (mode == CommitMerge && !m_undo.empty()) {
+        std::shared_ptr<KChangeSet> &before = m_undo.back().changes;
+        if (step.changes->earlier.empty()) {
+            before->join(std::move(*step.changes));
+        } else {
+            step.changes->earlier.insert(step.changes->earlier.begin(), { before, false });
+            step.changes->origin.clear();
+            before = step.changes;
+        }
+    } else
         m_undo.push_back(std::move(step));
     trim();
     notifyDepth();
@@ -287,6 +304,44 @@ HRESULT KTransactionTool::Rollback()
     return S_OK;
 }
 
+void KTransactionTool::setOrigin(const QString &state)
+{
+    if (isRecording())
+        m_levels.back().origin = state;
+}
+
+bool KTransactionTool::returnTo(const QString &state)
+{
+    if (!isRecording() || !std::all_of(m_levels.begin(), m_levels.end(), [](const KChangeSet &level) { return level.isUntouched(); }))
+        return false;
+    size_t first = m_undo.size();
+    for (;;) {
+        if (!first || m_undo[first - 1].changes->origin.isEmpty())
+            return false;
+        const KChangeSet &step = *m_undo[--first].changes;
+        if (step.earlier.empty() && step.origin == state)
+            break;
+        // One that returned, too, leaves all as it was before those that it took back.
+        if (step.earlier.size() > first)
+            return false;
+        first -= step.earlier.size();
+    }
+    m_replaying = true;
+    updateLayer();
+    notify(TransactionRollingBack);
+    KChangeSet &level = m_levels.back();
+    for (size_t i = m_undo.size(); i-- > first;) {
+        m_undo[i].changes->undo();
+        level.earlier.push_back({ m_undo[i].changes, true });
+    }
+    level.origin = state;
+    notify(TransactionReplayed);
+    m_ignoredLevels = 0;
+    m_replaying = false;
+    updateLayer();
+    return true;
+}
+
 HRESULT KTransactionTool::replay(int count, int kind, Steps &from, Steps &to)
 {
     if (!m_levels.empty() || m_replaying)
@@ -300,9 +355,9 @@ HRESULT KTransactionTool::replay(int count, int kind, Steps &from, Steps &to)
         updateLayer();
         notify(kind);
         if (kind == TransactionUndoing)
-            step.changes.undo();
+            step.changes->undo();
         else
-            step.changes.redo();
+            step.changes->redo();
         to.push_back(std::move(step));
         notify(TransactionReplayed);
         m_ignoredLevels = 0;
@@ -342,7 +397,7 @@ void KTransactionTool::trim()
 {
     while (GetUndoCount() > m_limit) {
         const Step oldest = std::move(m_undo.front());
-        m_forgotten = oldest.changes.serial;
+        m_forgotten = oldest.changes->serial;
         m_undo.pop_front();
     }
 }

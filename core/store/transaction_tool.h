@@ -44,8 +44,16 @@ public:
 
     /// What layers note about themselves is no change, nor are values that were set again.
     bool isEmpty() const;
+    bool isUntouched() const { return atoms.empty() && records.empty() && commands.empty() && earlier.empty(); }
 
     uint32_t serial = 0;
+    QString origin; ///< see KTransactionTool::setOrigin
+    /// What happened to whole older steps before anything else did.
+    struct Replay {
+        std::shared_ptr<KChangeSet> step;
+        bool isUndone;
+    };
+    std::vector<Replay> earlier;
     struct AtomRecord {
         zbase::tv_stdptr<IUnknown> holder; ///< keeps the atom alive
         zav::KDTDAtom *atom;
@@ -76,12 +84,18 @@ public:
     uint32_t outermostLevel() const { return m_levels.empty() ? 0 : m_levels.front().serial; }
     /// Of the newest step that can be undone; without any that of the last one forgotten, 0 at first. Equal numbers mean
     /// an equal document, unless a later change was merged into that step.
-    uint32_t newestSerial() const { return m_undo.empty() ? m_forgotten : m_undo.back().changes.serial; }
+    uint32_t newestSerial() const { return m_undo.empty() ? m_forgotten : m_undo.back().changes->serial; }
 
     /// With VYN_CHECK_UNDO=1 in the environment, kinds of objects that are changed outside of any step while there are
     /// steps to undo are told, once each: undo may overwrite such a change later.
     static const bool s_checks;
     void checkRecorded(const std::type_info &changed) const;
+
+    /// All changes of the open level lead away from a state of the document that has this name.
+    void setOrigin(const QString &state);
+    /// Brings that state back exactly, as the first change of an open step. False when it isn't known, or anything but such
+    /// changes happened since.
+    bool returnTo(const QString &state);
 
     void record(std::unique_ptr<KChangeRecord> change);
     void recordAtom(zav::KDTDAtom *atom);
@@ -112,7 +126,7 @@ public:
 private:
     struct Step {
         QString name;
-        KChangeSet changes;
+        std::shared_ptr<KChangeSet> changes;
     };
     using Steps = std::deque<Step>; ///< newest last: the next one to undo or redo
 

@@ -1,5 +1,7 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -48,6 +50,13 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         return E_INVALIDARG;
     if (before == size)
         return S_FALSE;
+    // There and back is as if nothing had been.
+    const auto nameOf = [](const QSizeF &slides) { return QStringLiteral("slides of %1 x %2").arg(slides.width()).arg(slides.height()); };
+    KTransactionTool *history = presentation->getDataLayer()->transactionTool();
+    KTransToolGuard step(history && history->isRecording() ? history : nullptr, QString());
+    step.done = 1;
+    if (history && history->returnTo(nameOf(size)))
+        return S_OK;
     std::vector<WordPlaces> words;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         words.emplace_back(slide);
@@ -93,6 +102,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         words[i].of(presentation->slides()->item(int(i)), scale.wayOfSlideShapes()).keepOnGround();
         words[i].keepBelow();
     }
+    if (history)
+        history->setOrigin(nameOf(before));
     return S_OK;
 }
 

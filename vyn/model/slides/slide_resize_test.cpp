@@ -153,6 +153,43 @@ TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
     EXPECT_EQ(E_INVALIDARG, resizeSlides(p.document.get(), {}, ScaleSlideMode::EnsureFit));
 }
 
+TEST(SlideResize, thereAndBackIsAsIfNothingHadBeen)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlide *slide = p.addSlide(p.addLayout(master));
+    const QSizeF before = slideSize(p.document.get()), wide(before.width(), before.height() / 3);
+    VynIndividualShape *band = nullptr;
+    {
+        TestStep step(p);
+        band = LayoutCreator::CreateShape(slide);
+        band->setOffset({ 0, 0 });
+        band->setExtents({ before.width() * EmuPerTwip, 1234567 });
+    }
+    const auto resize = [&p](const QSizeF &size, ScaleSlideMode mode) {
+        TestStep step(p);
+        EXPECT_EQ(S_OK, resizeSlides(p.document.get(), size, mode));
+    };
+    const drawing::Transform2D place = *band->transform2D();
+    resize(wide, ScaleSlideMode::EnsureFit);
+    const drawing::Transform2D wider = *band->transform2D();
+    resize(wide.transposed(), ScaleSlideMode::Maximize);
+    resize(wide, ScaleSlideMode::EnsureFit);
+    EXPECT_EQ(wider, *band->transform2D());
+    resize(before, ScaleSlideMode::Maximize);
+    EXPECT_EQ(place, *band->transform2D());
+    EXPECT_EQ(before, slideSize(p.document.get()));
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(wider, *band->transform2D());
+    EXPECT_EQ(wide, slideSize(p.document.get()));
+    {
+        TestStep step(p);
+        band->setExtents(band->extents() / 2);
+    }
+    resize(before, ScaleSlideMode::EnsureFit);
+    EXPECT_LT(band->extents().width(), place.extents().width() * 0.9) << "what was changed between stays so";
+}
+
 TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
 {
     TestPresentation p;

@@ -321,11 +321,12 @@ void KxPageSetupDlg::accept()
     const auto twips = [](const QSizeF &centimetres) {
         return QSizeF(qRound(centimetres.width() * TwipsPerCm), qRound(centimetres.height() * TwipsPerCm));
     };
+    // Slides last: their old size brings back all that changes with them.
+    if (!isSame(m_paper->size(), m_paperBefore))
+        resizePaper(presentation, twips(m_paper->size()));
     if (isResized)
         resizeSlides(presentation, twips(m_slides->size()), mode);
     setup->setSlideSizeKind(m_slides->preset() < 0 ? CustomKind : kSlideSizes[m_slides->preset()].kind);
-    if (!isSame(m_paper->size(), m_paperBefore))
-        resizePaper(presentation, twips(m_paper->size()));
     KxShellDialog::accept();
 }
 
