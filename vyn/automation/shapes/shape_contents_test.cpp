@@ -6,6 +6,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_types.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
@@ -17,6 +18,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -261,6 +263,23 @@ TEST_F(ShapeContentsTest, WhatLiesBelowWordsOfTheDesignStaysThereOnSlidesOfAnoth
     resizeSlides(presentation->coreDocument(), { 8100, 14400 }, ScaleSlideMode::EnsureFit);
     EXPECT_GT(top(below.get()), pageRectOf(subtitle).top() + 5);
     EXPECT_NEAR(top(below.get()), top(beside.get()), 0.01) << "drawings stay whole";
+}
+
+TEST_F(ShapeContentsTest, WordsOfTheDesignDontGetBelowBandsOnWiderSlides)
+{
+    VynIndividualShape *subtitle = slidePlaceholders(slide()).back();
+    subtitle->removeTransform2D();
+    setPageRect(subtitle->follow(), { 190, 350, 400, 60 });
+    auto *text = dynamic_cast<KTextStreamBase *>(subtitle->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Doors", 5, nullptr, 0);
+    zav::KPropertyBagRef left(getDefaultParaPropTable());
+    left.set(Pap::Alignment, TxAlignLeft);
+    text->SetParaProp(TxBeanGCPRange { 0, 5 }, left.get(), TxMerge, 0, 0);
+    const tv_stdptr<Shape> band = box(0, 0, 180, 500);
+    ASSERT_FALSE(areWordsHidden(subtitle));
+    const QSizeF size = slideSize(presentation->coreDocument());
+    resizeSlides(presentation->coreDocument(), { size.width() * 1.5, size.height() }, ScaleSlideMode::EnsureFit);
+    EXPECT_FALSE(areWordsHidden(subtitle));
 }
 
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)

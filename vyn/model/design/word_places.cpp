@@ -189,6 +189,14 @@ bool WordPlaces::isCovered(const Words &words) const
         [&words](AbstractShape *shape) { return std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end(); });
 }
 
+bool WordPlaces::isHidden(const Words &words) const
+{
+    const Shapes now = words.shape->getParent() ? touching(words.shape) : Shapes();
+    return std::any_of(now.begin(), now.end(), [&words](AbstractShape *shape) {
+        return shape->getIndex() > words.shape->getIndex() && std::find(words.touched.begin(), words.touched.end(), shape) == words.touched.end();
+    });
+}
+
 bool WordPlaces::isOffGround(const Words &words) const
 {
     constexpr double Most = 0.5, Little = 0.05;
@@ -230,7 +238,7 @@ void WordPlaces::keepOnGround() const
     if (m_placed.empty())
         return;
     const VisualsForNow measured(m_slide->getSlideLayer());
-    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isOffGround(words); }))
+    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isHidden(words) || isOffGround(words); }))
         goBack();
 }
 

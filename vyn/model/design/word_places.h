@@ -29,7 +29,8 @@ public:
     /// After the change, in its step: when some would cover something now, be covered, or leave the box or photo on which they
     /// lay, all go back.
     void keepFree() const;
-    /// The same where they follow their own design: only for those on a box or photo, where white letters would get lost.
+    /// The same where they follow their own design: only for those that something hides now, or that lay on a box or photo,
+    /// where white letters would get lost.
     void keepOnGround() const;
     /// After another size of slides, whose words follow the design: what lay below them does so again, as far as the page
     /// reaches. It moves together.
@@ -54,6 +55,7 @@ private:
         std::vector<double> grounds;
     };
     bool isCovered(const Words &words) const;
+    bool isHidden(const Words &words) const; ///< by something above them that didn't touch them
     bool isOffGround(const Words &words) const;
     void goBack() const;
 
