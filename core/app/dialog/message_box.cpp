@@ -125,8 +125,29 @@ void askNobodyAt(QWidget *window)
     window->setProperty(ForVisitorsProperty, true);
 }
 
+/// Each button answers to a letter, also those whose text names none.
+static void giveLetters(const QMessageBox &box)
+{
+    QString taken;
+    for (const bool named : { true, false }) {
+        for (QAbstractButton *button : box.buttons()) {
+            QString text = button->text();
+            const QString letter = QKeySequence::mnemonic(text).toString().right(1);
+            if (button->isHidden() || letter.isEmpty() == named)
+                continue;
+            const auto isFree = [&](QChar c) { return c.isLetter() && c.unicode() < 0x80 && !taken.contains(c, Qt::CaseInsensitive); };
+            const auto place = std::find_if(text.cbegin(), text.cend(), isFree);
+            if (!named && place != text.cend())
+                button->setText(text.insert(int(place - text.cbegin()), QLatin1Char('&')));
+            taken += QKeySequence::mnemonic(text).toString().right(1);
+        }
+    }
+}
+
 int runModal(QDialog *dialog)
 {
+    if (const auto *box = qobject_cast<QMessageBox *>(dialog))
+        giveLetters(*box);
     if (const QWidget *below = dialog->parentWidget(); below && below->window()->property(ForVisitorsProperty).toBool())
         return QDialog::Rejected;
     const QVariant prepared = takeTestAnswer(dialog->windowTitle());
