@@ -6,7 +6,9 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 
+#include <QElapsedTimer>
 #include <QHash>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
@@ -180,18 +182,23 @@ public:
         : QObject(box)
         , m_box(box)
     {
-        constexpr int Moment = 500; // milliseconds
+        m_since.start();
         QCoreApplication::instance()->installEventFilter(this);
-        QTimer::singleShot(Moment, this, &QObject::deleteLater);
     }
     bool eventFilter(QObject *target, QEvent *event) override
     {
+        constexpr int Moment = 500; // milliseconds
         const auto *widget = event->type() == QEvent::KeyPress ? qobject_cast<QWidget *>(target) : nullptr;
-        return widget && widget->window() == m_box;
+        if (!widget || widget->window() != m_box)
+            return false;
+        // Whoever writes doesn't look up at once; with Alt, letters are meant for a button.
+        const QString text = static_cast<QKeyEvent *>(event)->text();
+        return !m_since.hasExpired(Moment) || (!text.isEmpty() && text.at(0).isLetterOrNumber());
     }
 
 private:
     const QWidget *m_box;
+    QElapsedTimer m_since;
 };
 }
 
