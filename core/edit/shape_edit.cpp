@@ -524,15 +524,16 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
 
 HRESULT KShapeEdit::selectNext(bool backwards)
 {
-    const ShapeTree *tree = m_drawing->getShapeTree();
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    // Whoever went into a group stays there until Escape.
+    const GroupShape *tree = !selected.isEmpty() && selected.last()->isChildShape() ? selected.last()->parentGroup() : m_drawing->getShapeTree();
     ShapeTreeSelection *selection = m_drawing->shapeSelection();
     const int count = tree->childCount();
     if (!count || !selection)
         return NotHandled;
-    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
     int index = -1;
     for (int i = 0; i < count; ++i) {
-        if (!selected.isEmpty() && tree->childAt(i) == outermost(selected.last()))
+        if (!selected.isEmpty() && tree->childAt(i) == selected.last())
             index = i;
     }
     for (int tried = 0; tried < count; ++tried) {

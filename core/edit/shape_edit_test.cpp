@@ -351,6 +351,10 @@ TEST_F(ShapeEditing, keysWriteInTheFirstMemberOfAGroup)
         pane->onKeyboard(KeyDown, KeyEscape, 0);
         EXPECT_EQ(Shapes { below }, selected());
     }
+    for (AbstractShape *member : { above, below }) {
+        pane->onKeyboard(KeyDown, KeyTab, 0);
+        EXPECT_EQ(Shapes { member }, selected());
+    }
 }
 
 TEST_F(ShapeEditing, keysStretchAndTurn)
