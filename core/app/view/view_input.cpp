@@ -201,9 +201,7 @@ bool KxView::event(QEvent *event)
 void KxView::keyPressEvent(QKeyEvent *event)
 {
     const ZAV_ShiftState shift = shiftState(QApplication::mouseButtons(), event->modifiers());
-    // Many keyboards lack the menu key.
-    const bool asksForMenu = event->key() == Qt::Key_F10 && event->modifiers() == Qt::ShiftModifier;
-    const uint32_t key = asksForMenu ? uint32_t(KeyMenu) : virtualKey(event->key());
+    const uint32_t key = virtualKey(event->key());
     if (!m_event || (key && !isUnhandled(m_event->OnKeyboard(KeyDown, key, shift))))
         return;
     bool taken = false;

@@ -43,6 +43,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMdiSubWindow>
 #include <QMenu>
@@ -606,6 +607,20 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
     EXPECT_TRUE(notesOf(second).contains('\t')) << "it would go to the other document";
 }
 
+// They were lost, since the caret had stayed with the slide before.
+TEST_F(FrontTest, notesOfANewSlideTakeWordsAtOnce)
+{
+    press(notes(), { 40, 8 });
+    type(Qt::Key_M, Qt::ControlModifier);
+    letter();
+    ISlide *added = second->coreDocument()->slides()->item(1);
+    ASSERT_TRUE(added);
+    INotesPage *page = added->getNotesPage();
+    zbase::tv_stdptr<IKShape> shape;
+    ASSERT_TRUE(page && SUCCEEDED(page->getNotesTextShape(shape.put())));
+    EXPECT_EQ(QStringLiteral("x\r"), shape->coreShape()->textFrame()->ensureTextStream()->text());
+}
+
 // With a caret, keys opened the menu of the whole shape.
 TEST_F(FrontTest, theMenuKeyOpensWhatTheRightButtonDoes)
 {
@@ -654,6 +669,17 @@ TEST_F(FrontTest, theMenuKeyOpensWhatTheRightButtonDoes)
     press(notes(), { 40, 8 });
     letter();
     compare(notes(), caret(notes()));
+    QLineEdit field; // any other widget
+    field.show();
+    field.activateWindow();
+    field.setFocus();
+    settle();
+    entries.clear();
+    type(Qt::Key_F10, Qt::ShiftModifier);
+    QElapsedTimer since;
+    for (since.start(); entries.isEmpty() && since.elapsed() < 5000;)
+        settle();
+    EXPECT_FALSE(entries.isEmpty());
 }
 
 // The card of a comment had closed, and the letters were lost.
