@@ -69,6 +69,13 @@ TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
 
 TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
 {
+    const KDialogScript type = [](QDialog *dialog) {
+        QCoreApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_K, Qt::NoModifier, "k"));
+        QTimer::singleShot(0, dialog, &QDialog::reject);
+    };
+    prepareTestAnswers({ QVariant::fromValue(type) });
+    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, "Keep?", {}, BoxYesNo, { "Keep", "Discard" })) << "a letter alone is no answer";
+
     const struct {
         QStringList words, seen;
     } cases[] = { { { "Keep", "Discard" }, { "&Keep", "&Discard" } }, { { "Open", "Don't Open" }, { "&Open", "&Don't Open" } },

@@ -176,28 +176,31 @@ int runModal(QDialog *dialog)
 }
 
 namespace {
+/// Whoever is writing doesn't look up at once, and answers nothing by that. With Alt, letters are meant for a button.
 class KeyRest final : public QObject {
 public:
-    explicit KeyRest(QWidget *box)
+    /// moment: how long no key counts at all, in milliseconds.
+    KeyRest(QWidget *box, int moment)
         : QObject(box)
         , m_box(box)
+        , m_moment(moment)
     {
         m_since.start();
         QCoreApplication::instance()->installEventFilter(this);
     }
     bool eventFilter(QObject *target, QEvent *event) override
     {
-        constexpr int Moment = 500; // milliseconds
         const auto *widget = event->type() == QEvent::KeyPress ? qobject_cast<QWidget *>(target) : nullptr;
         if (!widget || widget->window() != m_box)
             return false;
-        // Whoever writes doesn't look up at once; with Alt, letters are meant for a button.
-        const QString text = static_cast<QKeyEvent *>(event)->text();
-        return !m_since.hasExpired(Moment) || (!text.isEmpty() && text.at(0).isLetterOrNumber());
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
+        return isLetter || !m_since.hasExpired(m_moment);
     }
 
 private:
     const QWidget *m_box;
+    const int m_moment;
     QElapsedTimer m_since;
 };
 }
@@ -233,8 +236,8 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
         if (i == standard)
             box.setDefaultButton(button);
     }
-    if (flags & BoxUnexpected)
-        new KeyRest(&box);
+    if (flags & BoxUnexpected || !buttonTexts.isEmpty())
+        new KeyRest(&box, flags & BoxUnexpected ? 500 : 0);
     runModal(&box);
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());
     for (const Choice &choice : set) {
