@@ -119,6 +119,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
         const bool wasTriggerCut = isSamePage && ownTrigger && (ownTrigger == sequence.trigger || !isThere(sequence.trigger));
         bool needsClick = sequence.trigger && !trigger;
         int former = 0; ///< the last one that is there
+        bool wasMissed = false; ///< what it began has waited by itself
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
             unsigned copy = copyOf(copies, target.shape);
@@ -136,6 +137,8 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                     to->remove(effect.id());
                     to->putBack(std::move(own), &sequenceLike(sequence, trigger, to), former);
                 }
+                if (std::exchange(wasMissed, false) && now->start() != effect.start())
+                    to->find(effect.id())->setStart(effect.start());
                 former = effect.id();
                 continue;
             }
@@ -158,6 +161,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
             KEzuSequence &place = sequenceLike(sequence, trigger, to);
             const bool wasCut = isSamePage && (copy == effect.shape() || !isThere(effect.shape())) && isGone(effect, *to);
             KEzuEffect &made = wasCut ? to->putBack(std::move(own), &place, former) : to->insert(std::move(own), int(&place - to->sequences.data()));
+            wasMissed = wasCut;
             if (wasCut)
                 former = made.id();
             if (build) {
