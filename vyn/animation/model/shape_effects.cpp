@@ -128,8 +128,10 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                 copy = target.shape;
             if (!copy) {
                 const KEzuEffect *now = isSamePage ? to->find(effect.id()) : nullptr;
-                if (!now || !(now->target() == target))
+                if (!now || !(now->target() == target)) {
+                    needsClick |= !isSamePage && effect.start() == KEzuEffect::OnClick;
                     continue;
+                }
                 // Any click has played it since its trigger was cut.
                 if (wasTriggerCut && to->placeOf(effect.id()).sequence == 0) {
                     KEzuEffect own = *now;
