@@ -622,9 +622,11 @@ static void removeEffectsOf(unsigned shape, std::vector<KEzuEffect> *effects)
 {
     KEzuEffect::Start owed = KEzuEffect::WithPrevious;
     for (KEzuEffect &effect : *effects) {
+        const bool goes = effect.shape() == shape;
+        if (!goes && owed == KEzuEffect::WithPrevious)
+            continue;
         const KEzuEffect::Start own = std::as_const(effect).start();
         const KEzuEffect::Start later = own == KEzuEffect::OnClick || owed == KEzuEffect::OnClick ? KEzuEffect::OnClick : std::max(own, owed);
-        const bool goes = effect.shape() == shape;
         if (!goes && later != own)
             effect.setStart(later);
         owed = goes ? later : KEzuEffect::WithPrevious;
