@@ -157,7 +157,8 @@ public:
         if ((255 - qGray(color.rgb())) * color.alpha() / 255 < 255 - Faint)
             item.line.setCustomDash({ 1, 5 });
         drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
-        if (isData(item) && isArea)
+        const FillType fill = model.fill().type();
+        if (isData(item) && isArea && fill != FillPattern && fill != FillPicture)
             hatch(painter, item.path, numberOf(model.fill().fillColor()));
     }
 

@@ -12,6 +12,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
+#include <QPaintEngine>
 #include <QPainter>
 
 #include <cmath>
@@ -524,9 +525,11 @@ void fillPath(
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
         fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);
     } else {
-        const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
+        QBrush brush = fillBrush(painter, fill, area, pathFillMode);
+        if (fill.type() == FillGradient && zpt::isBlackAndWhite(painter))
+            brush = linearBrush(GradientFillFetcher(fill), area, pathFillMode); // all kinds become white areas with an edge
         const bool textured = brush.style() == Qt::TexturePattern;
-        if (textured && zpt::isPdfPage(painter)) {
+        if (textured && painter->paintEngine()->type() == QPaintEngine::Pdf) {
             const QSize tile = brush.textureImage().size();
             const zpt::OriginalPicture original(painter, [&] { return fill.type() == FillPicture ? unchangedFile(fill, area, tile) : QByteArray(); });
             fillWithTiles(painter, path, brush);
