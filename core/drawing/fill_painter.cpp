@@ -492,8 +492,13 @@ QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillAre
     case FillSolid: return shaded(fill.fillColor(), pathFillMode);
     case FillPattern: {
         const PatternFillFetcher pattern(fill);
-        const QImage tile = zpt::createPatternImage(pattern.pattern(), shaded(pattern.foreground(), pathFillMode),
-            shaded(pattern.background(), pathFillMode));
+        QColor fore = shaded(pattern.foreground(), pathFillMode), back = shaded(pattern.background(), pathFillMode);
+        if (zpt::isBlackAndWhite(painter)) { // their form tells hatches apart, however near their colours are
+            const int ink = !back.alpha() || qGray(fore.rgb()) <= qGray(back.rgb()) ? 0 : 255;
+            fore.setRgb(ink, ink, ink, fore.alpha());
+            back.setRgb(255 - ink, 255 - ink, 255 - ink, back.alpha());
+        }
+        const QImage tile = zpt::createPatternImage(pattern.pattern(), fore, back);
         return tile.isNull() ? QBrush(pattern.foreground()) : zpt::patternBrush(painter, tile);
     }
     case FillGradient: {

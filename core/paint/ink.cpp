@@ -46,37 +46,6 @@ static QColor typicalColor(const QBrush &brush)
     return brush.gradient() ? brush.gradient()->stops().first().second : brush.color();
 }
 
-/// How light it is on paper.
-static int toneOnPaper(QRgb color)
-{
-    return 255 - (255 - qGray(color)) * qAlpha(color) / 255;
-}
-
-/// Hatches are told apart by their form: the darker of two colours is black and the other white, however near they are.
-/// Null when there are more colours.
-static QImage hatchOfInk(const QImage &tile)
-{
-    QImage result = tile.convertToFormat(QImage::Format_ARGB32);
-    const QRgb one = result.pixel(0, 0);
-    QRgb other = one;
-    for (int y = 0; y < result.height(); ++y) {
-        const auto *line = reinterpret_cast<const QRgb *>(result.constScanLine(y));
-        for (int x = 0; x < result.width(); ++x) {
-            if (line[x] != one && line[x] != other && other != one)
-                return {};
-            if (line[x] != one)
-                other = line[x];
-        }
-    }
-    const QRgb dark = toneOnPaper(one) <= toneOnPaper(other) ? one : other;
-    for (int y = 0; y < result.height(); ++y) {
-        auto *line = reinterpret_cast<QRgb *>(result.scanLine(y));
-        for (int x = 0; x < result.width(); ++x)
-            line[x] = qAlpha(line[x]) < HalfClear ? 0 : line[x] == dark && one != other ? qRgb(0, 0, 0) : qRgb(255, 255, 255);
-    }
-    return result;
-}
-
 QPen Ink::pen(QPen pen) const
 {
     if (m_colors != InkColors::All && pen.style() != Qt::NoPen)
@@ -91,9 +60,8 @@ QBrush Ink::brush(const QBrush &brush) const
     if (m_colors == InkColors::Greys)
         return greyBrush(brush);
     if (brush.style() == Qt::TexturePattern) {
-        const QImage tile = brush.textureImage(), hatch = hatchOfInk(tile);
         QBrush result = brush;
-        result.setTextureImage(hatch.isNull() ? image(tile) : hatch);
+        result.setTextureImage(image(brush.textureImage()));
         return result;
     }
     return typicalColor(brush).alpha() < HalfClear ? QBrush(Qt::NoBrush) : QBrush(Qt::white);

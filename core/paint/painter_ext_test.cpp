@@ -160,32 +160,3 @@ TEST(PageDevice, thinLinesStaySeenOnDarkPhotosInBlackAndWhite)
     for (const auto &[x, y, grey] : { std::tuple(50, 20, 0), { 50, 70, 0 }, { 48, 70, 255 }, { 52, 70, 255 }, { 40, 70, 0 } })
         EXPECT_EQ(grey, qGray(paper.pixel(x, y))) << x << ' ' << y;
 }
-
-TEST(PageDevice, hatchesAndTexturesStaySeenInBlackAndWhite)
-{
-    struct Case {
-        const char *name;
-        QRgb one, other; ///< of every second row
-        int expectedOne, expectedOther;
-    };
-    const Case cases[] = {
-        { "dark colours alike", qRgb(20, 20, 80), qRgb(40, 40, 120), 0, 255 },
-        { "pale lines", qRgb(255, 255, 255), qRgb(220, 230, 255), 255, 0 },
-        { "on clear ground", qRgba(0, 0, 0, 0), qRgb(200, 0, 0), 200, 0 },
-    };
-    for (const Case &c : cases) {
-        QImage paper(8, 8, QImage::Format_RGB32), tile(2, 2, QImage::Format_ARGB32);
-        paper.fill(qRgb(200, 200, 200));
-        for (int x = 0; x < 2; ++x) {
-            tile.setPixel(x, 0, c.one);
-            tile.setPixel(x, 1, c.other);
-        }
-        QPainter document(&paper);
-        {
-            zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
-            QPainter(&page).fillRect(0, 0, 8, 8, QBrush(tile));
-        }
-        EXPECT_EQ(c.expectedOne, qGray(paper.pixel(4, 4))) << c.name;
-        EXPECT_EQ(c.expectedOther, qGray(paper.pixel(4, 5))) << c.name;
-    }
-}
