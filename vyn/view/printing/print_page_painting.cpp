@@ -121,6 +121,7 @@ void KPrintPageLayout::drawPrintSlideFrame(const QRectF &rect, zpt::PainterExt *
         return;
     if (m_sheet == PrintSheet::Slides) {
         constexpr double Begin = 52; // about 3.5 pixels of a screen
+        const zpt::InkedAreas shadow(painter->painter());
         (*painter)->fillRect(QRectF(rect.right(), rect.top() + Begin, FrameShadow, rect.height()), Qt::black);
         (*painter)->fillRect(QRectF(rect.left() + Begin, rect.bottom(), rect.width(), FrameShadow), Qt::black);
     }
