@@ -487,7 +487,8 @@ static QColor usualInk(KTextStreamBase *text, const drawing::SchemeColorInterpre
     return most == letters.end() ? QColor() : QColor(most->first);
 }
 
-static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
+/// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -532,8 +533,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         return isCovered;
     };
     const VisualsForNow measured(slide->getSlideLayer());
+    bool isReached = pastedFrom < 0;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         const QRectF place = placeOn(shape);
+        isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
+        if (!isReached) {
+            below.emplace_back(shape, place);
+            return;
+        }
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
             if (behind.before.isValid() && behind.now.isValid()) {
@@ -621,7 +628,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
-                if (ink.type() != drawing::FillSolid || now.least >= least || before < Seen)
+                // White letters that are copied without their dark box were seen, too.
+                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
                     break;
                 // Red words among black ones stay red.
                 const bool isMarked = inkBefore.rgb() != usual.rgb() && !isInherited && !isGrey(inkBefore);
@@ -653,6 +661,12 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         return;
     keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
         paintGround(source, followed));
+}
+
+void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first)
+{
+    if (source != page)
+        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first);
 }
 
 namespace {
