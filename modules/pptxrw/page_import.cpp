@@ -13,6 +13,7 @@
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
@@ -455,6 +456,8 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
         if (placed && !placed->hasTransform2D())
             fitText(tree->childAt(i));
     }
+    if (page)
+        keepPastedSeen(page, tree->getSlide(), before);
     return result;
 }
 

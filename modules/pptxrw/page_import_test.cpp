@@ -1,9 +1,12 @@
 // Pages and shapes go from one place to another, inside a presentation and between two.
 #include "core/chart/chart_type.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/theme.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -11,6 +14,7 @@
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -369,6 +373,42 @@ TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
     ASSERT_TRUE(copy);
     EXPECT_TRUE(copy->isPlaceholder());
     EXPECT_EQ(count, deck.slide(1)->getShapeTree()->childCount()) << "the empty one made way";
+}
+
+TEST(PageImport, shapesBringNoWordsThatCantBeSeen)
+{
+    constexpr QRgb Night = 0x000060, Paper = 0xffffff, Black = 0x000000, Red = 0xff0000;
+    const struct {
+        QRgb from, to, ink;
+        bool stays;
+    } cases[] = {
+        { Paper, Night, Black, false },
+        { Night, Paper, Paper, false },
+        { Paper, Paper, Paper, false }, // on a dark box, which stayed behind
+        { Night, Paper, Red, true },
+        { Paper, Paper, Black, true },
+    };
+    const auto paint = [](ISlide *slide, QRgb color) { slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(color))); };
+    for (const auto &each : cases) {
+        for (const bool isOtherDeck : { false, true }) {
+            Deck deck({ "a", "b" }), other({ "c" });
+            ISlide *target = isOtherDeck ? other.slide(0) : deck.slide(1);
+            paint(deck.slide(0), each.from);
+            paint(target, each.to);
+            VynIndividualShape *title = GetPlaceholderShape(deck.slide(0), PlaceholderCenterTitle);
+            setInk(static_cast<KTextStreamBase *>(title->textFrame()->GetTextStream()), { 0, 1 }, drawing::Color::fromRgb(each.ink), TxMerge);
+            tv_stdptr<IStream> stream;
+            createStreamOnBytes({}, stream.put());
+            ASSERT_EQ(S_OK, exportShapes(stream.get(), { title }));
+            ShapePointers added;
+            ASSERT_EQ(S_OK, importShapes(stream.get(), target->getShapeTree(), &added));
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(added[0]->textFrame()->GetTextStream())->GetCurTextFont(0, font.put(), nullptr));
+            const QColor ink = drawing::FillFetcher(target->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+            EXPECT_TRUE(isSeenOn(target, ink)) << each.from << ' ' << each.to << ' ' << each.ink << ' ' << isOtherDeck;
+            EXPECT_EQ(each.stays, ink.rgb() == QColor(each.ink).rgb()) << each.from << ' ' << each.to << ' ' << each.ink << ' ' << isOtherDeck;
+        }
+    }
 }
 
 TEST(PageImport, photosLeaveEmptySubtitlesAlone)

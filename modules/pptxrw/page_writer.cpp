@@ -120,7 +120,13 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
 {
     xml::Writer &out = c.xml;
     start(out, "p:sld");
-    out.start("p:cSld").start("p:spTree");
+    // Whoever takes them sees what they lay on.
+    if (!m_page->displayMasterShapes() && !hasOwnColors(m_page))
+        out.attribute("showMasterSp", false);
+    out.start("p:cSld");
+    if (!hasOwnColors(m_page))
+        writeBackground(c);
+    out.start("p:spTree");
     out.start("p:nvGrpSpPr").empty("p:cNvPr").attribute("id", 1).attribute("name", "");
     out.empty("p:cNvGrpSpPr").empty("p:nvPr");
     out.end();

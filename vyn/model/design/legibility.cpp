@@ -411,11 +411,30 @@ static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInte
     return 4 * drawn < 3 * image.width() * image.height() ? ink : QColor();
 }
 
-static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground)
+/// Charts and tables of other programs are drawn in many colours on clear ground: whether much of what was seen is lost.
+static bool isDrawingLost(const drawing::Fill &picture, const Ground &ground)
+{
+    constexpr QSize Sample(512, 512); // thin lines and letters count
+    constexpr int Labels = 20; ///< one part of so many
+    const QImage image = picture.blip().blipAtom()->image().toImage(Sample).convertToFormat(QImage::Format_ARGB32);
+    int seen = 0, lost = 0;
+    for (int i = 0; i < image.width() * image.height(); ++i) {
+        const QColor color = QColor::fromRgba(image.pixel(i % image.width(), i / image.width()));
+        const bool wasSeen = isSolid(color) && drawing::contrast(color, ground.before) >= Seen;
+        seen += wasSeen;
+        lost += wasSeen && isLost(color, color, ground);
+    }
+    return Labels * lost > seen;
+}
+
+/// coversWords: words below it are seen through it.
+static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground, const std::function<bool()> &coversWords)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     drawing::Fill picture = shape->picture();
     const QColor before = inkOf(picture, colorsBefore), now = inkOf(picture, colors);
+    if (!now.isValid() && shape->isOleObjectShape() && !shape->fillFetcher().isVisible() && isDrawingLost(picture, ground) && !coversWords())
+        shape->setFill(drawing::Fill(drawing::Color::fromQColor(ground.before)));
     if (!before.isValid() || !now.isValid() || !isLost(before, now, ground))
         return;
     auto *ink = new drawing::DuotoneEffect;
@@ -426,7 +445,7 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
 
 /// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
-    const std::function<bool()> &isCovered)
+    const std::function<bool()> &isCovered, const std::function<bool()> &coversWords)
 {
     const bool isPicture = shape->picID();
     if (isPicture && !mayHaveClearGround(shape->picture().blip()))
@@ -440,7 +459,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (!ground.before.isValid() || !ground.now.isValid())
         return;
     if (isPicture)
-        return keepPictureSeen(shape, colorsBefore, ground);
+        return keepPictureSeen(shape, colorsBefore, ground, coversWords);
     const auto isGone = [&](const drawing::Fill &part) {
         return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
     };
@@ -556,7 +575,8 @@ static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::Sc
         keepAlike(same.second, colors, false);
 }
 
-static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
+/// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -602,8 +622,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     };
     const VisualsForNow measured(slide->getSlideLayer());
     std::vector<WordsOnGround> allWords;
+    bool isReached = pastedFrom < 0;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         const QRectF place = placeOn(shape);
+        isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
+        if (!isReached) {
+            below.emplace_back(shape, place);
+            return;
+        }
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
             const Ground behind = groundAt(place);
             if (behind.before.isValid() && behind.now.isValid()) {
@@ -619,7 +645,16 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 content->keepSeen(colorsBefore, behind);
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
-            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); });
+            const auto coversWords = [&] {
+                return std::any_of(below.begin(), below.end(), [&](const auto &other) {
+                    auto *text = other.first->textFrame() && other.first->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(other.first->textFrame()->textstream()) : nullptr;
+                    auto *visual = text && other.second.intersects(place) ? upToDateText(const_cast<drawing::AbstractShape *>(other.first)) : nullptr;
+                    const TxBeanGCPRange all { 0, text ? text->GetLength() : 0 };
+                    const QPolygonF words = visual ? visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&all, true, 0))) : QPolygonF();
+                    return visual && within({ QPointF(), pageOf(other.first).size() / EmuPerTwip }, words.boundingRect()).intersects(place);
+                });
+            };
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); }, coversWords);
         }
         below.emplace_back(shape, place);
         const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
@@ -691,7 +726,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
-                if (ink.type() != drawing::FillSolid || now.least >= least || before < Seen)
+                // White letters that are copied without their dark box were seen, too.
+                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
                     break;
                 // Red words among black ones stay red.
                 const bool isMarked = inkBefore.rgb() != usual.rgb() && !isInherited && !isGrey(inkBefore);
@@ -727,6 +763,12 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
         return;
     keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
         paintGround(source, followed));
+}
+
+void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first)
+{
+    if (source != page)
+        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first);
 }
 
 namespace {

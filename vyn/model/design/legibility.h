@@ -23,6 +23,8 @@ class AbstractShape;
 /// design wants it. Words on something of their own stay as they are. followed: what the source followed then, where that has
 /// changed; source and slide may be the same.
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
+/// The same for shapes that came from another page, of this or another presentation: those of the page from the first one on.
+void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// A new chart has the theme's colours, but the page may have a background of its own.
