@@ -9,6 +9,8 @@
 
 #include <QSet>
 
+#include <numeric>
+
 #include <gtest/gtest.h>
 
 using namespace chart;
@@ -809,6 +811,24 @@ TEST(ChartEdit, whatPeopleFormattedComesBackWithTheType)
         EXPECT_EQ(c.keepsGap, groupsOf(*root).front()->number("c:gapWidth") == 33) << c.other;
         EXPECT_TRUE(now[2]->flag("c:dLbls/c:showVal")) << c.other;
     }
+}
+
+TEST(ChartEdit, smallPicturesOfLongSeriesHaveTheSameShape)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    Node *series = seriesOf(*root)[0];
+    std::vector<double> values(950);
+    std::iota(values.begin(), values.end(), 0);
+    setNumbers(*series->find("c:val"), values);
+    for (const int marked : { 500, 501 })
+        series->add("c:dPt")->set("c:idx", marked);
+    thinOut(*root, 100);
+    const Series thin = read(root->toMarkup()).groups[0].series[0];
+    ASSERT_EQ(95u, thin.values.size());
+    EXPECT_EQ(940, thin.values.back());
+    EXPECT_EQ(1u, thin.points.size());
+    EXPECT_EQ(1u, thin.points.count(50));
 }
 
 TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)
