@@ -4,6 +4,7 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
+#include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/text/fonts.h"
 #include "core/text/text_block.h"
@@ -138,31 +139,54 @@ Fill groundOf(const SceneText &text, const SchemeColorInterpreter &scheme)
     return Fill(page);
 }
 
+void paintItem(QPainter *painter, const SceneItem &item, IThemeAgent *theme, const KDrawingEnvParam &environment, const Ground &ground)
+{
+    ItemModel model(item, theme, ground);
+    if (model.effects().hasVisibleEffect() || !item.body.isNull())
+        SingleVisualRenderer(&model, environment).draw(painter);
+    else
+        drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+}
+
 /// Black ink has no colours to tell series and slices apart: areas are hatched and lines dashed instead, alike where the
 /// colour is, so that the legend still says which is which.
+///
+/// Greys do so where colours have tones of their own. Others are hatched and dashed, too, from the second on.
 class Hatching {
 public:
-    void paint(QPainter *painter, SceneItem item, IThemeAgent *theme, const Ground &ground)
+    explicit Hatching(zpt::InkColors ink)
+        : m_ink(ink)
+    {
+    }
+    void paint(QPainter *painter, SceneItem item, IThemeAgent *theme, const KDrawingEnvParam &environment, const Ground &ground)
     {
         constexpr LineDashType Dashes[] = { DashSolid, DashSysDot, DashDash, DashSysDashDot, DashLgDash, DashLgDashDotDot, DashDot };
         const ItemModel model(item, theme, ground);
         const bool isArea = model.fill().isVisible();
         const OutlineFetcher line = model.outline();
+        const bool isGrey = m_ink == zpt::InkColors::Greys;
         if (isData(item) && !isArea && line.isVisible() && item.line.dashType() == DashSolid && item.line.customDash().isEmpty())
             item.line.setDashType(Dashes[numberOf(line.fill().fillColor()) % int(std::size(Dashes))]);
         // As black lines, faint ones would drown the data.
         constexpr int Faint = 128;
         const bool isGrid = item.of.part == Part::Gridlines || item.of.part == Part::MinorGridlines;
         const QColor color = isGrid && line.isVisible() ? line.fill().fillColor() : QColor(Qt::black);
-        if ((255 - qGray(color.rgb())) * color.alpha() / 255 < 255 - Faint)
+        if (!isGrey && (255 - qGray(color.rgb())) * color.alpha() / 255 < 255 - Faint)
             item.line.setCustomDash({ 1, 5 });
-        drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
-        if (isData(item) && isArea)
-            hatch(painter, item.path, numberOf(model.fill().fillColor()));
+        if (isGrey)
+            paintItem(painter, item, theme, environment, ground);
+        else
+            drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+        const FillType fill = model.fill().type();
+        if (!isData(item) || !isArea || fill == FillPattern || fill == FillPicture)
+            return;
+        const QColor tone = model.fill().fillColor();
+        const int number = numberOf(tone);
+        hatch(painter, item.path, isGrey && number < 2 ? 1 - number : number, isGrey && qGray(tone.rgb()) < 160 ? Qt::white : Qt::black);
     }
 
 private:
-    static void hatch(QPainter *painter, const QPainterPath &path, int number)
+    static void hatch(QPainter *painter, const QPainterPath &path, int number, const QColor &ink)
     {
         constexpr int Plain = -1;
         constexpr int Angles[][2] = { { 45, Plain }, { Plain, Plain }, { 0, Plain }, { 135, Plain }, { 0, 90 }, { 90, Plain }, { 45, 135 } };
@@ -173,7 +197,7 @@ private:
         const double reach = std::hypot(box.width(), box.height()) / 2;
         painter->save();
         painter->setClipPath(path, Qt::IntersectClip);
-        painter->setPen(QPen(Qt::black, 0.3 * point));
+        painter->setPen(QPen(ink, 0.3 * point));
         for (const int angle : Angles[number % int(std::size(Angles))]) {
             if (angle == Plain)
                 continue;
@@ -191,8 +215,13 @@ private:
     {
         if (!m_colors.contains(color.rgb()))
             m_colors.append(color.rgb());
-        return m_colors.indexOf(color.rgb());
+        const auto own = std::find(m_colors.cbegin(), m_colors.cend(), color.rgb());
+        if (m_ink != zpt::InkColors::Greys)
+            return int(own - m_colors.cbegin());
+        constexpr int SameToTheEye = 24;
+        return int(std::count_if(m_colors.cbegin(), own, [&](QRgb other) { return std::abs(qGray(other) - qGray(*own)) < SameToTheEye; }));
     }
+    const zpt::InkColors m_ink;
     QVector<QRgb> m_colors;
 };
 
@@ -270,20 +299,15 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         const bool hasPoint = of.part == Part::Series || of.part == Part::Marker || of.part == Part::Labels;
         return !environment.chartShare || environment.chartShare(isData ? of.series : -1, hasPoint ? of.point : -1);
     };
-    const bool isHatched = zpt::isBlackAndWhite(painter);
-    Hatching hatching;
+    const zpt::InkColors ink = zpt::inkOf(painter);
+    Hatching hatching(ink);
     for (const SceneItem &item : scene.items) {
         if (!isWanted(item.of))
             continue;
-        if (isHatched) {
-            hatching.paint(painter, item, theme, ground);
-            continue;
-        }
-        ItemModel model(item, theme, ground);
-        if (model.effects().hasVisibleEffect() || !item.body.isNull())
-            SingleVisualRenderer(&model, environment).draw(painter);
+        if (ink == zpt::InkColors::All)
+            paintItem(painter, item, theme, environment, ground);
         else
-            drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+            hatching.paint(painter, item, theme, environment, ground);
     }
     for (const SceneText &text : scene.texts) {
         if (isWanted(text.of) && (without.part == Part::None || text.of != without))

@@ -267,12 +267,12 @@ TEST(ChartScene, labelsOnDarkSlicesCanBeRead)
     EXPECT_EQ(2, labels);
 }
 
-static QImage inBlackAndWhite(const Scene &scene)
+static QImage printed(const Scene &scene, zpt::InkColors ink)
 {
     QImage picture(1600, 1200, QImage::Format_RGB32);
     picture.fill(Qt::white);
     QPainter paper(&picture);
-    zpt::PageDevice page(&paper, zpt::InkColors::BlackAndWhite);
+    zpt::PageDevice page(&paper, ink);
     QPainter painter(&page);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.scale(0.2, 0.2);
@@ -287,7 +287,7 @@ TEST(ChartScene, faintGridlinesStayFaintInBlackAndWhite)
     const auto grid = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of.part == Part::Gridlines; });
     ASSERT_NE(scene.items.end(), grid);
     grid->line.setFill(drawing::Fill(drawing::Color::fromQColor(QColor(0, 0, 0, 40))));
-    const QImage picture = inBlackAndWhite(scene);
+    const QImage picture = printed(scene, zpt::InkColors::BlackAndWhite);
     const QRectF lines = grid->path.boundingRect();
     int ink = 0;
     for (int i = 0; i < 15 * 100; ++i) // around the uppermost line, where no column reaches
@@ -296,26 +296,28 @@ TEST(ChartScene, faintGridlinesStayFaintInBlackAndWhite)
     EXPECT_LT(ink, 255 * 100) << "a full line is three dots wide";
 }
 
-TEST(ChartScene, slicesCanBeToldApartInBlackAndWhite)
+TEST(ChartScene, slicesCanBeToldApartWithoutColors)
 {
     const char *const fill = "<c:dPt><c:idx val=\"%1\"/><c:spPr><a:solidFill><a:srgbClr val=\"%2\"/></a:solidFill></c:spPr></c:dPt>";
-    const QString series = QString(fill).arg(0).arg("104080") + QString(fill).arg(1).arg("E06020") + QString(fill).arg(2).arg("104080");
+    const QString series = QString(fill).arg(0).arg("104080") + QString(fill).arg(1).arg("902030") + QString(fill).arg(2).arg("104080");
     const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/>" + series.toUtf8() + points("val", "numCache", { "5", "5", "5" }) + "</c:ser></c:pieChart>")),
         { 8000, 6000 });
-    const QImage picture = inBlackAndWhite(scene);
-    QList<int> inks;
-    for (const SceneItem &item : scene.items) {
-        if (item.of.part != Part::Series)
-            continue;
-        int ink = 0;
-        const QPointF middle = item.path.boundingRect().center() / 5;
-        for (int i = 0; i < 40 * 40; ++i)
-            ink += 255 - qGray(picture.pixel(int(middle.x()) - 20 + i % 40, int(middle.y()) - 20 + i / 40));
-        inks.append(ink);
+    for (const zpt::InkColors colors : { zpt::InkColors::BlackAndWhite, zpt::InkColors::Greys }) {
+        const QImage picture = printed(scene, colors);
+        QList<int> inks;
+        for (const SceneItem &item : scene.items) {
+            if (item.of.part != Part::Series)
+                continue;
+            int ink = 0;
+            const QPointF middle = item.path.boundingRect().center() / 5;
+            for (int i = 0; i < 40 * 40; ++i)
+                ink += 255 - qGray(picture.pixel(int(middle.x()) - 20 + i % 40, int(middle.y()) - 20 + i / 40));
+            inks.append(ink);
+        }
+        ASSERT_EQ(3, inks.size());
+        EXPECT_GT(std::abs(inks[0] - inks[1]), 15000);
+        EXPECT_LT(std::abs(inks[0] - inks[2]), 10000) << "same colour, same hatching";
     }
-    ASSERT_EQ(3, inks.size());
-    EXPECT_GT(std::abs(inks[0] - inks[1]), 20000);
-    EXPECT_LT(std::abs(inks[0] - inks[2]), 10000) << "same colour, same hatching";
 }
 
 TEST(ChartScene, slantedNamesStayAboveTheLegend)

@@ -12,6 +12,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
+#include <QPaintEngine>
 #include <QPainter>
 
 #include <cmath>
@@ -491,8 +492,13 @@ QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillAre
     case FillSolid: return shaded(fill.fillColor(), pathFillMode);
     case FillPattern: {
         const PatternFillFetcher pattern(fill);
-        const QImage tile = zpt::createPatternImage(pattern.pattern(), shaded(pattern.foreground(), pathFillMode),
-            shaded(pattern.background(), pathFillMode));
+        QColor fore = shaded(pattern.foreground(), pathFillMode), back = shaded(pattern.background(), pathFillMode);
+        if (zpt::isBlackAndWhite(painter)) { // their form tells hatches apart, however near their colours are
+            const int ink = !back.alpha() || qGray(fore.rgb()) <= qGray(back.rgb()) ? 0 : 255;
+            fore.setRgb(ink, ink, ink, fore.alpha());
+            back.setRgb(255 - ink, 255 - ink, 255 - ink, back.alpha());
+        }
+        const QImage tile = zpt::createPatternImage(pattern.pattern(), fore, back);
         return tile.isNull() ? QBrush(pattern.foreground()) : zpt::patternBrush(painter, tile);
     }
     case FillGradient: {
@@ -524,9 +530,11 @@ void fillPath(
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
         fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);
     } else {
-        const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
+        QBrush brush = fillBrush(painter, fill, area, pathFillMode);
+        if (fill.type() == FillGradient && zpt::isBlackAndWhite(painter))
+            brush = linearBrush(GradientFillFetcher(fill), area, pathFillMode); // all kinds become white areas with an edge
         const bool textured = brush.style() == Qt::TexturePattern;
-        if (textured && zpt::isPdfPage(painter)) {
+        if (textured && painter->paintEngine()->type() == QPaintEngine::Pdf) {
             const QSize tile = brush.textureImage().size();
             const zpt::OriginalPicture original(painter, [&] { return fill.type() == FillPicture ? unchangedFile(fill, area, tile) : QByteArray(); });
             fillWithTiles(painter, path, brush);

@@ -1,7 +1,11 @@
 #include "core/base/units.h"
 #include "core/base/working_time_for_tests.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/render_model_for_tests.h"
+#include "core/paint/hatch.h"
+#include "core/paint/ink.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
@@ -398,5 +402,47 @@ TEST(Renderer, effectsStayWithTheirShapeOnScaledScreens)
         EXPECT_NEAR(usual.top() * 2, scaled.top(), 3) << name;
         EXPECT_NEAR(usual.width() * 2, scaled.width(), 5) << name;
         EXPECT_NEAR(usual.height() * 2, scaled.height(), 5) << name;
+    }
+}
+
+TEST(Fills, lookAsTheyShouldInBlackAndWhite)
+{
+    Fill darkHatch(FillPattern), clearHatch(FillPattern), gradient(FillGradient);
+    for (Fill *hatch : { &darkHatch, &clearHatch }) {
+        hatch->setPattern(PresetPattern(zpt::HatchDkHorz));
+        hatch->setColor(Color::fromRgb(0x282878));
+        hatch->setBackgroundColor(Color::fromRgb(0x141450));
+    }
+    Color clear = Color::fromRgb(0x141450);
+    clear.addTransform(Color::Alpha, 0);
+    clearHatch.setBackgroundColor(clear);
+    gradient.setShadeType(ShadeRect);
+    gradient.setStops({ { Color::fromRgb(0x141450), 0 }, { Color::fromRgb(0xFFFFFF), 1 } });
+    const struct {
+        const char *name;
+        Fill fill;
+        double black, white; ///< shares of the area
+    } cases[] = { { "dark colours", darkHatch, 0.5, 0.5 }, { "on what lies below", clearHatch, 0.5, 0 }, { "gradient of boxes", gradient, 0, 1 } };
+    for (const auto &c : cases) {
+        QImage paper(100, 100, QImage::Format_RGB32);
+        paper.fill(qRgb(200, 200, 200));
+        QPainter document(&paper);
+        {
+            zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+            QPainter painter(&page);
+            QPainterPath path;
+            path.addRect(0, 0, 100, 100);
+            FillArea area;
+            area.rect = path.boundingRect();
+            fillPath(&painter, path, FillFetcher({}, c.fill), area);
+        }
+        int black = 0, white = 0;
+        for (int i = 0; i < 80 * 80; ++i) {
+            const int tone = qGray(paper.pixel(10 + i % 80, 10 + i / 80));
+            black += tone == 0;
+            white += tone == 255;
+        }
+        EXPECT_NEAR(c.black, black / 6400.0, 0.02) << c.name;
+        EXPECT_NEAR(c.white, white / 6400.0, 0.02) << c.name;
     }
 }

@@ -445,8 +445,8 @@ void ShapeVisual::paintEvent(VisualPaintEvent *event)
     if (!coreShape())
         return;
     zpt::PainterExt *painter = event->painter();
-    // There all words are black: a photo below them would hide them.
-    if (coreShape()->isBackground() && fill().type() == FillPicture && zpt::isBlackAndWhite(painter->painter()))
+    // There all words are black: a photo or hatch below them would hide them.
+    if (coreShape()->isBackground() && (fill().type() == FillPicture || fill().type() == FillPattern) && zpt::isBlackAndWhite(painter->painter()))
         return;
     zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());

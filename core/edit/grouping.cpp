@@ -33,6 +33,16 @@ QTransform placeOf(const Transform2D &t)
 
 }
 
+static HeirListener s_heirListener = nullptr;
+
+void setHeirListener(HeirListener listener) { s_heirListener = listener; }
+
+void tellHeirs(const QList<AbstractShape *> &former, const QList<AbstractShape *> &heirs)
+{
+    if (s_heirListener)
+        s_heirListener(former, heirs);
+}
+
 bool canGroup(const QList<AbstractShape *> &shapes)
 {
     return shapes.size() > 1 && std::none_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
@@ -72,12 +82,9 @@ GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes)
     }
     for (AbstractShape *shape : qAsConst(shapes))
         moveTo(group, group->getChildCount(), shape);
+    tellHeirs(shapes, { group });
     return group;
 }
-
-static UngroupListener s_ungroupListener = nullptr;
-
-void setUngroupListener(UngroupListener listener) { s_ungroupListener = listener; }
 
 QList<AbstractShape *> ungroupShape(GroupShape *group)
 {
@@ -106,8 +113,7 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
         if (outside.verticalFlipped() != old.verticalFlipped())
             member->setVerticalFlipped(outside.verticalFlipped());
     }
-    if (s_ungroupListener)
-        s_ungroupListener(group, members);
+    tellHeirs({ group }, members);
     parent->removeChild(group);
     return members;
 }

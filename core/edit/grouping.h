@@ -14,9 +14,10 @@ bool canGroup(const QList<AbstractShape *> &shapes);
 GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes);
 /// Takes a group apart: its members look as before and lie where the group lay. Bottom first.
 QList<AbstractShape *> ungroupShape(GroupShape *group);
-/// Hears of a group that is about to go; its members lie outside already.
-using UngroupListener = void (*)(const GroupShape *group, const QList<AbstractShape *> &members);
-void setUngroupListener(UngroupListener listener);
+/// Hears what takes the place of shapes while all of them are there: a group of its members or they of it, pieces of what was cut.
+using HeirListener = void (*)(const QList<AbstractShape *> &former, const QList<AbstractShape *> &heirs);
+void setHeirListener(HeirListener listener);
+void tellHeirs(const QList<AbstractShape *> &former, const QList<AbstractShape *> &heirs);
 /// Mirrors a shape about its own middle; its turn stays. Groups hand that down to their members when connectors hold on to some:
 /// programs that lay out connectors anew know of no mirror around them.
 void mirrorShape(AbstractShape *shape, bool across);

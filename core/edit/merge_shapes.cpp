@@ -160,6 +160,8 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
         parent->addChild(shapeOf(copy.get()));
         made.append(shapeOf(copy.get()));
     }
+    if (made.size() > 1)
+        tellHeirs({ target }, made);
     for (AbstractShape *shape : shapes) {
         if (shape != target || !keepsTarget)
             parent->removeChild(shape);

@@ -406,8 +406,6 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return m_drawing->exec(nullptr, DeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
     case KeyEscape:
         return leaveGroup();
-    case KeyF1 + 9:
-        return shift == ShiftKey ? showMenu() : HRESULT(NotHandled);
     case KeyMenu:
         return showMenu();
     case KeyF2:
@@ -428,13 +426,33 @@ HRESULT KShapeEdit::showMenu()
     return ShowPopMenu(corner.x(), corner.y(), menuOf(shapes), 0);
 }
 
+/// Groups have no text of their own: people write in the first member that takes some.
+static AbstractShape *firstWritten(AbstractShape *shape)
+{
+    const auto *group = dynamic_cast<GroupShape *>(shape);
+    if (!group)
+        return takesText(shape) && !shape->isHidden() ? shape : nullptr;
+    for (int i = 0; i < group->childCount(); ++i) {
+        if (AbstractShape *member = firstWritten(group->childAt(i)))
+            return member;
+    }
+    return nullptr;
+}
+
 bool KShapeEdit::enterWholeText()
 {
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
-    if (shapes.size() != 1 || enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
+    if (shapes.size() != 1)
+        return false;
+    AbstractShape *shape = shapes.first()->isGroupShape() ? firstWritten(shapes.first()) : shapes.first();
+    if (!shape)
+        return false;
+    if (shape != shapes.first())
+        m_drawing->shapeSelection()->selectModel(shape, ReplaceSelection);
+    if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return false;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
-    if (text && shapes.first()->textFrame() && shapes.first()->textFrame()->hasText())
+    if (text && shape->textFrame() && shape->textFrame()->hasText())
         text->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
     return true;
 }
@@ -506,15 +524,16 @@ HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESU
 
 HRESULT KShapeEdit::selectNext(bool backwards)
 {
-    const ShapeTree *tree = m_drawing->getShapeTree();
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    // Whoever went into a group stays there until Escape.
+    const GroupShape *tree = !selected.isEmpty() && selected.last()->isChildShape() ? selected.last()->parentGroup() : m_drawing->getShapeTree();
     ShapeTreeSelection *selection = m_drawing->shapeSelection();
     const int count = tree->childCount();
     if (!count || !selection)
         return NotHandled;
-    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
     int index = -1;
     for (int i = 0; i < count; ++i) {
-        if (!selected.isEmpty() && tree->childAt(i) == outermost(selected.last()))
+        if (!selected.isEmpty() && tree->childAt(i) == selected.last())
             index = i;
     }
     for (int tried = 0; tried < count; ++tried) {

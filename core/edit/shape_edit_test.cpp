@@ -331,6 +331,32 @@ TEST_F(ShapeEditing, keysNudgeAndWalk)
     EXPECT_TRUE(near({ 1015, 1000, 3000, 2000 }, seen(below)));
 }
 
+TEST_F(ShapeEditing, keysWriteInTheFirstMemberOfAGroup)
+{
+    click(1500, 1500);
+    click(5000, 3000, ShiftKey);
+    zbase::tv_stdptr<IKShapeGroupOp> grouping;
+    zbase::tv_stdptr<IKShape> made;
+    control->getShapeOp()->GetGroupOp(grouping.put());
+    ASSERT_EQ(S_OK, grouping->Group(control->shapeSelection()->getShapeSelection(), made.put(), nullptr, nullptr));
+    AbstractShape *group = shapeOf(made.get());
+    for (const bool startsByKey : { false, true }) {
+        control->shapeSelection()->selectModel(group, ReplaceSelection);
+        if (startsByKey)
+            pane->onKeyboard(KeyDown, KeyF2, 0);
+        pane->onWideChar('x');
+        ASSERT_TRUE(below->textFrame());
+        EXPECT_EQ(QStringLiteral("x\r"), below->textFrame()->ensureTextStream()->text()) << startsByKey;
+        EXPECT_FALSE(above->textFrame() && above->textFrame()->hasText());
+        pane->onKeyboard(KeyDown, KeyEscape, 0);
+        EXPECT_EQ(Shapes { below }, selected());
+    }
+    for (AbstractShape *member : { above, below }) {
+        pane->onKeyboard(KeyDown, KeyTab, 0);
+        EXPECT_EQ(Shapes { member }, selected());
+    }
+}
+
 TEST_F(ShapeEditing, keysStretchAndTurn)
 {
     click(1500, 1500);

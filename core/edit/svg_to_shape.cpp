@@ -286,10 +286,12 @@ AbstractShape *SvgToShapeConverter::convert() const
     if (!whole)
         return nullptr;
     whole->setNameValue(m_picture->nameValue());
+    whole->setDescription(m_picture->description());
     const AbstractShape *top = m_picture;
     while (static_cast<const AbstractModel *>(top->getParent()) != tree)
         top = static_cast<const AbstractShape *>(top->getParent());
     tree->moveChild(whole->getIndex(), top->getIndex() + 1);
+    tellHeirs({ m_picture }, { whole });
     return whole;
 }
 

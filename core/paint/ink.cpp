@@ -59,6 +59,11 @@ QBrush Ink::brush(const QBrush &brush) const
         return brush;
     if (m_colors == InkColors::Greys)
         return greyBrush(brush);
+    if (brush.style() == Qt::TexturePattern) {
+        QBrush result = brush;
+        result.setTextureImage(image(brush.textureImage()));
+        return result;
+    }
     return typicalColor(brush).alpha() < HalfClear ? QBrush(Qt::NoBrush) : QBrush(Qt::white);
 }
 

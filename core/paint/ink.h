@@ -7,7 +7,7 @@
 
 namespace zpt {
 
-/// In black and white, letters and lines are black, and areas white with a thin edge.
+/// In black and white, letters and lines are black, and areas white with a thin edge, unless they have a hatch or texture.
 enum class InkColors { All, Greys, BlackAndWhite };
 
 class Ink {

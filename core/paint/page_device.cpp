@@ -338,10 +338,15 @@ template <QIODevice *QPdf::ByteStream::*Member> struct PageStream {
 };
 template struct PageStream<&QPdf::ByteStream::dev>;
 
-bool isBlackAndWhite(const QPainter *painter)
+InkColors inkOf(const QPainter *painter)
 {
     const auto *device = dynamic_cast<const PageDevice *>(painter->device());
-    return device && device->m_engine->ink().colors() == InkColors::BlackAndWhite;
+    return device ? device->m_engine->ink().colors() : InkColors::All;
+}
+
+bool isBlackAndWhite(const QPainter *painter)
+{
+    return inkOf(painter) == InkColors::BlackAndWhite;
 }
 
 /// What is written for the page that the painter paints; null when it paints no PDF.

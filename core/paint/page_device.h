@@ -30,13 +30,16 @@ private:
     friend class OriginalPicture;
     friend class InkedAreas;
     friend QIODevice *pageOf(const QPainter *painter);
-    friend bool isBlackAndWhite(const QPainter *painter);
+    friend InkColors inkOf(const QPainter *painter);
     class Engine;
     std::unique_ptr<Engine> m_engine;
 };
 
 /// The painter paints a PDF, which repeats textures by itself.
 bool isPdfPage(const QPainter *painter);
+
+/// What colours the paper of the painter takes.
+InkColors inkOf(const QPainter *painter);
 
 /// Black ink on white paper: shadows would be as black as what throws them.
 bool isBlackAndWhite(const QPainter *painter);

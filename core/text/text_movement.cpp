@@ -302,6 +302,8 @@ HRESULT KTxFilterHelper::OnKeyBoard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftStat
                                                                      : NotHandled;
     }
     switch (key) {
+    case KeyMenu:
+        return m_host ? m_host->TxPopMenu(0, 0, 0, 1) : NotHandled;
     case KeyTab:
         if (shift & CtrlKey) {
             // Where Tab means a level, Ctrl+Tab types one.

@@ -15,7 +15,8 @@ public:
         : slide(slide)
         , medium(medium)
         , slides(use.slides)
-        , isMusic(use.slides > 1 && shape->media()->mediaKind() != MediaVideo)
+        , isSound(shape->media()->mediaKind() != MediaVideo)
+        , isMusic(use.slides > 1 && isSound)
         , m_bookmarks(mediaBookmarks(shape->media()))
     {
         constexpr int Percent = 100;
@@ -62,6 +63,21 @@ public:
         }
     }
 
+    /// Its slides have been left. False when it has nothing more to play.
+    bool fadeOut()
+    {
+        MediaSettings settings = graph->GetSettings();
+        if (!isSound || settings.cut.fadeOut <= 0 || graph->GetState() != IKMediaGraph::Playing || graph->GetDuration() <= 0)
+            return false;
+        const float rest = float(graph->GetDuration() - graph->GetPosition()) - settings.cut.fadeOut;
+        if (rest > 0 || settings.loops) {
+            settings.cut.end += std::max(0.f, rest);
+            settings.loops = false;
+            graph->SetSettings(settings);
+        }
+        return true;
+    }
+
     MediumLook look() const
     {
         return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
@@ -81,6 +97,7 @@ public:
     zbase::tv_stdptr<ISlideBase> slide;
     unsigned medium;
     const int slides; ///< on which it is heard
+    const bool isSound;
     const bool isMusic; ///< beside the slides
     zbase::tv_stdptr<IKMediaGraph> graph;
     enum { Plays, Waits, MayBeOutdated } use = Plays; ///< the others are open, and nobody has played them
@@ -142,8 +159,10 @@ void ShowMedia::documentChanged()
 void ShowMedia::setResting(Resting resting)
 {
     m_resting = resting;
-    for (const auto &player : m_players)
-        player->setResting(resting);
+    for (const auto *players : { &m_players, &m_fading }) {
+        for (const auto &player : *players)
+            player->setResting(resting);
+    }
 }
 
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
@@ -166,8 +185,14 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
 
 void ShowMedia::leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince)
 {
-    const auto isOver = [&](const auto &player) { return player->slides <= 1 || slidesSince(player->slide.get()) >= player->slides; };
-    m_players.erase(std::remove_if(m_players.begin(), m_players.end(), isOver), m_players.end());
+    const auto goesOn = [&](const auto &player) { return player->slides > 1 && slidesSince(player->slide.get()) < player->slides; };
+    const auto left = std::stable_partition(m_players.begin(), m_players.end(), goesOn);
+    m_fading.erase(std::remove_if(m_fading.begin(), m_fading.end(), [](const auto &player) { return player->graph->GetState() == IKMediaGraph::Stopped; }), m_fading.end());
+    for (auto player = left; player != m_players.end(); ++player) {
+        if ((*player)->fadeOut())
+            m_fading.push_back(std::move(*player));
+    }
+    m_players.erase(left, m_players.end());
 }
 
 std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()

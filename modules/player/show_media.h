@@ -28,7 +28,7 @@ public:
     void documentChanged();
     /// To play and seek it by hand; it belongs to the show. Null when it has gone.
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
-    /// Media stop with their slide, unless they are meant to go on for some. slidesSince: how far the show is behind theirs.
+    /// Media stop with their slide, or fade out where people chose that, unless they are meant to go on for some. slidesSince: how far the show is behind theirs.
     void leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince);
     /// Bookmarks that have been played since it was asked last, by the numbers of their media.
     std::vector<std::pair<unsigned, QString>> passedBookmarks();
@@ -52,4 +52,5 @@ private:
     FilmedMedia *const m_film; ///< null in a real show
     Resting m_resting = Nothing;
     std::vector<std::unique_ptr<Player>> m_players;
+    std::vector<std::unique_ptr<Player>> m_fading; ///< their slides have been left
 };

@@ -17,6 +17,7 @@
 #include "core/text/unchanged_texts.h"
 
 #include <QColorDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QLocale>
 #include <QMenu>
@@ -398,8 +399,26 @@ bool KxApplication::event(QEvent *event)
     return KApplication::event(event);
 }
 
+/// Many keyboards lack the menu key, and the toolkit knows no other one for it.
+static bool isMenuKeyMeant(const QObject *watched, const QEvent *event)
+{
+    if (!watched->isWindowType() || event->type() != QEvent::KeyPress)
+        return false;
+    const auto *key = static_cast<const QKeyEvent *>(event);
+    return key->key() == Qt::Key_F10 && key->modifiers() == Qt::ShiftModifier;
+}
+
 bool KxApplication::eventFilter(QObject *watched, QEvent *event)
 {
+    if (isMenuKeyMeant(watched, event)) {
+        const QPointer<QObject> alive(watched);
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Menu, Qt::NoModifier);
+        sendEvent(watched, &key);
+        QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {}, Qt::NoModifier);
+        if (alive && !key.isAccepted())
+            sendEvent(watched, &menu);
+        return true;
+    }
     auto *window = qobject_cast<KxMainWindow *>(watched);
     // The last window takes the program with it.
     if (window && event->type() == QEvent::Close && !m_core) {

@@ -67,6 +67,32 @@ TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
     }
 }
 
+TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
+{
+    const KDialogScript type = [](QDialog *dialog) {
+        QCoreApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_K, Qt::NoModifier, "k"));
+        QTimer::singleShot(0, dialog, &QDialog::reject);
+    };
+    prepareTestAnswers({ QVariant::fromValue(type) });
+    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, "Keep?", {}, BoxYesNo, { "Keep", "Discard" })) << "a letter alone is no answer";
+
+    const struct {
+        QStringList words, seen;
+    } cases[] = { { { "Keep", "Discard" }, { "&Keep", "&Discard" } }, { { "Open", "Don't Open" }, { "&Open", "&Don't Open" } },
+        { { "Save", "&Start" }, { "S&ave", "&Start" } }, { { "保留", "放弃" }, { "保留", "放弃" } } };
+    for (const auto &c : cases) {
+        QStringList seen;
+        const KDialogScript look = [&seen](QDialog *dialog) {
+            for (const QMessageBox::StandardButton button : { QMessageBox::Yes, QMessageBox::No })
+                seen.append(qobject_cast<QMessageBox *>(dialog)->button(button)->text());
+            dialog->reject();
+        };
+        prepareTestAnswers({ QVariant::fromValue(look) });
+        zMessageBox(nullptr, "Keep?", {}, BoxYesNo, c.words);
+        EXPECT_EQ(c.seen, seen);
+    }
+}
+
 TEST(FileDialog, namesGetTheExtensionOfTheChosenKind)
 {
     const QStringList kinds = filterEntries("Presentations (*.pptx)|*.pptx|Pictures|*.png;*.jpg|All files|*.*");

@@ -6,7 +6,9 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 
+#include <QElapsedTimer>
 #include <QHash>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
@@ -125,8 +127,29 @@ void askNobodyAt(QWidget *window)
     window->setProperty(ForVisitorsProperty, true);
 }
 
+/// Each button answers to a letter, also those whose text names none.
+static void giveLetters(const QMessageBox &box)
+{
+    QString taken;
+    for (const bool named : { true, false }) {
+        for (QAbstractButton *button : box.buttons()) {
+            QString text = button->text();
+            const QString letter = QKeySequence::mnemonic(text).toString().right(1);
+            if (button->isHidden() || letter.isEmpty() == named)
+                continue;
+            const auto isFree = [&](QChar c) { return c.isLetter() && c.unicode() < 0x80 && !taken.contains(c, Qt::CaseInsensitive); };
+            const auto place = std::find_if(text.cbegin(), text.cend(), isFree);
+            if (!named && place != text.cend())
+                button->setText(text.insert(int(place - text.cbegin()), QLatin1Char('&')));
+            taken += QKeySequence::mnemonic(text).toString().right(1);
+        }
+    }
+}
+
 int runModal(QDialog *dialog)
 {
+    if (const auto *box = qobject_cast<QMessageBox *>(dialog))
+        giveLetters(*box);
     if (const QWidget *below = dialog->parentWidget(); below && below->window()->property(ForVisitorsProperty).toBool())
         return QDialog::Rejected;
     const QVariant prepared = takeTestAnswer(dialog->windowTitle());
@@ -153,24 +176,32 @@ int runModal(QDialog *dialog)
 }
 
 namespace {
+/// Whoever is writing doesn't look up at once, and answers nothing by that. With Alt, letters are meant for a button.
 class KeyRest final : public QObject {
 public:
-    explicit KeyRest(QWidget *box)
+    /// moment: how long no key counts at all, in milliseconds.
+    KeyRest(QWidget *box, int moment)
         : QObject(box)
         , m_box(box)
+        , m_moment(moment)
     {
-        constexpr int Moment = 500; // milliseconds
+        m_since.start();
         QCoreApplication::instance()->installEventFilter(this);
-        QTimer::singleShot(Moment, this, &QObject::deleteLater);
     }
     bool eventFilter(QObject *target, QEvent *event) override
     {
         const auto *widget = event->type() == QEvent::KeyPress ? qobject_cast<QWidget *>(target) : nullptr;
-        return widget && widget->window() == m_box;
+        if (!widget || widget->window() != m_box)
+            return false;
+        const auto *key = static_cast<QKeyEvent *>(event);
+        const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
+        return isLetter || !m_since.hasExpired(m_moment);
     }
 
 private:
     const QWidget *m_box;
+    const int m_moment;
+    QElapsedTimer m_since;
 };
 }
 
@@ -205,8 +236,8 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
         if (i == standard)
             box.setDefaultButton(button);
     }
-    if (flags & BoxUnexpected)
-        new KeyRest(&box);
+    if (flags & BoxUnexpected || !buttonTexts.isEmpty())
+        new KeyRest(&box, flags & BoxUnexpected ? 500 : 0);
     runModal(&box);
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());
     for (const Choice &choice : set) {

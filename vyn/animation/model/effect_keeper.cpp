@@ -611,14 +611,42 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
     timing.store();
 }
 
-void OnUngrouped(const drawing::GroupShape *group, const QList<drawing::AbstractShape *> &members)
+/// The members of groups that were taken apart, by their slide (only to compare), and which of them took over clicks on the group.
+/// Others that move alike go each their own way when they are grouped, such as the wheels of a car.
+std::map<std::pair<const void *, std::set<unsigned>>, unsigned> s_loose;
+
+/// A group that was taken apart to change something in it moves as one again.
+void onGrouped(ISlideBase *slide, const QList<drawing::AbstractShape *> &members, unsigned group)
 {
-    ISlideBase *slide = getSlideBase(group);
-    if (!slide || !timingBytes(slide) || members.isEmpty())
-        return;
+    std::set<unsigned> inside;
+    for (const drawing::AbstractShape *member : members)
+        inside.insert(member->id());
     KEzuOperation timing(slide);
-    handOverEffects(&timing, group->id(), members);
+    for (const auto &[loose, trigger] : s_loose) {
+        std::set<unsigned> left;
+        if (loose.first == slide)
+            std::copy_if(loose.second.begin(), loose.second.end(), std::inserter(left, left.end()), [=](unsigned id) { return slide->getShapeTree()->find(id); });
+        if (!left.empty() && std::includes(inside.begin(), inside.end(), left.begin(), left.end()))
+            joinEffects(&timing, left, trigger, group);
+    }
     timing.store();
+}
+
+void onInherited(const QList<drawing::AbstractShape *> &former, const QList<drawing::AbstractShape *> &heirs)
+{
+    ISlideBase *slide = former.isEmpty() ? nullptr : getSlideBase(former.first());
+    if (!slide || !timingBytes(slide) || heirs.isEmpty())
+        return;
+    if (former.size() > 1)
+        return onGrouped(slide, former, heirs.first()->id());
+    KEzuOperation timing(slide);
+    const unsigned trigger = handOverEffects(&timing, former.first()->id(), heirs);
+    timing.store();
+    std::set<unsigned> members;
+    for (const drawing::AbstractShape *heir : heirs)
+        members.insert(heir->id());
+    if (former.first()->isGroupShape())
+        s_loose.insert_or_assign({ slide, std::move(members) }, trigger);
 }
 
 /// The "seriesIdx" or "categoryIdx" of what an effect moves: below 0 for all of them.
@@ -689,6 +717,6 @@ void registerEffectKeeper()
 {
     setAnimationKeeper(&s_keeper);
     drawing::smartart::setDiagramListener(OnSmartArtChanged);
-    drawing::setUngroupListener(OnUngrouped);
+    drawing::setHeirListener(onInherited);
     chart::setPartsListener(onChartChanged);
 }

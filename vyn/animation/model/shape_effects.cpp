@@ -119,6 +119,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
         const bool wasTriggerCut = isSamePage && ownTrigger && (ownTrigger == sequence.trigger || !isThere(sequence.trigger));
         bool needsClick = sequence.trigger && !trigger;
         int former = 0; ///< the last one that is there
+        bool wasMissed = false; ///< what it began has waited by itself
         for (const KEzuEffect &effect : sequence.effects) {
             EffectTarget target = effect.target();
             unsigned copy = copyOf(copies, target.shape);
@@ -127,8 +128,10 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                 copy = target.shape;
             if (!copy) {
                 const KEzuEffect *now = isSamePage ? to->find(effect.id()) : nullptr;
-                if (!now || !(now->target() == target))
+                if (!now || !(now->target() == target)) {
+                    needsClick |= !isSamePage && effect.start() == KEzuEffect::OnClick;
                     continue;
+                }
                 // Any click has played it since its trigger was cut.
                 if (wasTriggerCut && to->placeOf(effect.id()).sequence == 0) {
                     KEzuEffect own = *now;
@@ -136,6 +139,8 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
                     to->remove(effect.id());
                     to->putBack(std::move(own), &sequenceLike(sequence, trigger, to), former);
                 }
+                if (std::exchange(wasMissed, false) && now->start() != effect.start())
+                    to->find(effect.id())->setStart(effect.start());
                 former = effect.id();
                 continue;
             }
@@ -158,6 +163,7 @@ int CopyShapeAnimations(const KEzuOperation &from, const ShapeCopies &copies, KE
             KEzuSequence &place = sequenceLike(sequence, trigger, to);
             const bool wasCut = isSamePage && (copy == effect.shape() || !isThere(effect.shape())) && isGone(effect, *to);
             KEzuEffect &made = wasCut ? to->putBack(std::move(own), &place, former) : to->insert(std::move(own), int(&place - to->sequences.data()));
+            wasMissed = wasCut;
             if (wasCut)
                 former = made.id();
             if (build) {

@@ -617,13 +617,28 @@ void KEzuOperation::remove(int id)
     effects.erase(effects.begin() + place.index);
 }
 
+/// What began with one of them comes no earlier than before.
+static void removeEffectsOf(unsigned shape, std::vector<KEzuEffect> *effects)
+{
+    KEzuEffect::Start owed = KEzuEffect::WithPrevious;
+    for (KEzuEffect &effect : *effects) {
+        const bool goes = effect.shape() == shape;
+        if (!goes && owed == KEzuEffect::WithPrevious)
+            continue;
+        const KEzuEffect::Start own = std::as_const(effect).start();
+        const KEzuEffect::Start later = own == KEzuEffect::OnClick || owed == KEzuEffect::OnClick ? KEzuEffect::OnClick : std::max(own, owed);
+        if (!goes && later != own)
+            effect.setStart(later);
+        owed = goes ? later : KEzuEffect::WithPrevious;
+    }
+    effects->erase(std::remove_if(effects->begin(), effects->end(), [=](const KEzuEffect &effect) { return effect.shape() == shape; }), effects->end());
+}
+
 void KEzuOperation::RemoveShapeAnimations(unsigned shape)
 {
     for (size_t i = sequences.size(); i-- > 0;) {
         auto &effects = sequences[i].effects;
-        effects.erase(std::remove_if(effects.begin(), effects.end(),
-                          [shape](const KEzuEffect &effect) { return effect.shape() == shape; }),
-            effects.end());
+        removeEffectsOf(shape, &effects);
         if (i > 0 && sequences[i].trigger == shape) {
             // One "Wrong!" may come by many buttons: without one of them, it still waits for the others.
             effects.erase(std::remove_if(effects.begin(), effects.end(), [&](const KEzuEffect &effect) { return comesOtherwise(*this, effect, shape); }), effects.end());

@@ -403,6 +403,41 @@ TEST_F(EffectKeeperTest, membersMoveAsTheirGroupDid)
     EXPECT_EQ(std::make_pair(a, b), std::make_pair(effects[0].shape(), effects[1].shape()));
     EXPECT_EQ(KEzuEffect::OnClick, effects[0].start());
     EXPECT_EQ(KEzuEffect::WithPrevious, effects[1].start());
+
+    // One was exchanged before they are grouped again.
+    EXPECT_EQ(S_OK, left->Delete());
+    EXPECT_EQ(KEzuEffect::OnClick, timingOf(slide())->sequences[1].effects[0].start()) << "the other one still waits";
+    const auto fresh = box();
+    const int count = slide()->getShapeTree()->childCount();
+    ASSERT_EQ(S_OK, range({ getCoreShapeOfApiShape(right.get())->getIndex() + 1, count })->Group(hint.put()));
+    const auto again = timingOf(slide());
+    ASSERT_EQ(1u, again->sequences[1].effects.size());
+    EXPECT_EQ(getCoreShapeOfApiShape(hint.get())->id(), again->sequences[1].effects[0].shape());
+}
+
+TEST_F(EffectKeeperTest, wheelsTurnByThemselvesInTheGroupOfTheirCar)
+{
+    const auto front = box(), back = box(250);
+    step([&] {
+        KEzuOperation timing(slide());
+        timing.sequences[0].effects.clear();
+        for (const auto &wheel : { front, back })
+            addPreset(&timing, getCoreShapeOfApiShape(wheel.get()), *findEffectCatalogueEntry(KEzuEffect::Emphasis, 61));
+        timing.sequences[0].effects[1].setStart(KEzuEffect::WithPrevious);
+        timing.store();
+    });
+    const int last = slide()->getShapeTree()->childCount();
+    zbase::tv_stdptr<vynoldapi::Shape> car;
+    ASSERT_EQ(S_OK, range({ last - 1, last })->Group(car.put()));
+    EXPECT_EQ(2u, timingOf(slide())->sequences[0].effects.size());
+    // Pieces come and go as what they were cut from.
+    EXPECT_EQ(S_OK, car->Ungroup(nullptr));
+    EXPECT_EQ(S_OK, front->put_Left(200));
+    EXPECT_EQ(S_OK, range({ last - 1, last })->MergeShapes(3, nullptr));
+    const auto timing = timingOf(slide());
+    ASSERT_EQ(3u, timing->sequences[0].effects.size());
+    EXPECT_EQ(KEzuEffect::OnClick, timing->sequences[0].effects[0].start());
+    EXPECT_EQ(KEzuEffect::WithPrevious, timing->sequences[0].effects[2].start());
 }
 
 TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)

@@ -23,7 +23,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 
 namespace {
 
@@ -706,6 +705,15 @@ static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEf
     return true;
 }
 
+static void passTrigger(KEzuSequence *sequence, unsigned heir)
+{
+    sequence->markup.visit([=](MarkupElement &element) {
+        if (unsigned(element.number("spid")) == sequence->trigger)
+            element.set("spid", heir);
+    });
+    sequence->trigger = heir;
+}
+
 void handOverEffects(ISlideBase *page, const drawing::AbstractShape *former, drawing::AbstractShape *content)
 {
     if (!timingBytes(page))
@@ -716,13 +724,8 @@ void handOverEffects(ISlideBase *page, const drawing::AbstractShape *former, dra
     KEzuOperation timing(page);
     for (int s = 0; s < int(timing.sequences.size()); ++s) {
         KEzuSequence &sequence = timing.sequences[size_t(s)];
-        if (sequence.trigger == from) {
-            sequence.trigger = content->id();
-            sequence.markup.visit([&](MarkupElement &element) {
-                if (unsigned(element.number("spid")) == from)
-                    element.set("spid", content->id());
-            });
-        }
+        if (sequence.trigger == from)
+            passTrigger(&sequence, content->id());
         std::set<int> groups; ///< where nothing shows the paragraphs, the first of them moves all
         for (int i = 0; i < int(sequence.effects.size()); ++i) {
             const KEzuEffect effect = sequence.effects[size_t(i)];
@@ -760,24 +763,22 @@ static void handOverEffect(KEzuOperation *timing, int sequence, int index, const
     timing->remove(whole.id());
 }
 
-void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing::AbstractShape *> &members)
+unsigned handOverEffects(KEzuOperation *timing, unsigned former, const QList<drawing::AbstractShape *> &heirs)
 {
     const auto isSmaller = [](const drawing::AbstractShape *a, const drawing::AbstractShape *b) {
         return a->extents().width() * a->extents().height() < b->extents().width() * b->extents().height();
     };
-    const unsigned largest = (*std::max_element(members.begin(), members.end(), isSmaller))->id();
+    const unsigned largest = (*std::max_element(heirs.begin(), heirs.end(), isSmaller))->id();
+    unsigned trigger = 0;
     for (size_t s = 0; s < timing->sequences.size(); ++s) {
         KEzuSequence &sequence = timing->sequences[s];
-        if (sequence.trigger == group) {
-            sequence.trigger = largest;
-            sequence.markup.visit([=](MarkupElement &element) {
-                if (unsigned(element.number("spid")) == group)
-                    element.set("spid", largest);
-            });
+        if (sequence.trigger == former) {
+            passTrigger(&sequence, largest);
+            trigger = largest;
         }
         for (int i = int(sequence.effects.size()); i-- > 0;) {
             const KEzuEffect &effect = std::as_const(sequence.effects[size_t(i)]);
-            if (effect.shape() != group)
+            if (effect.shape() != former)
                 continue;
             // Of a diagram single shapes may move.
             const QString point = effect.target().point();
@@ -785,9 +786,55 @@ void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing:
                 const zav::RawParts::Part *origin = dml::diagramOrigin(member);
                 return origin && origin->name == point;
             };
-            const auto own = point.isNull() ? members.end() : std::find_if(members.begin(), members.end(), isMoved);
-            if (effect.target().isWhole() || own != members.end())
-                handOverEffect(timing, int(s), i, own == members.end() ? members : QList<drawing::AbstractShape *> { *own });
+            const auto own = point.isNull() ? heirs.end() : std::find_if(heirs.begin(), heirs.end(), isMoved);
+            if (effect.target().isWhole() || own != heirs.end())
+                handOverEffect(timing, int(s), i, own == heirs.end() ? heirs : QList<drawing::AbstractShape *> { *own });
+        }
+    }
+    return trigger;
+}
+
+/// What an effect does, whatever it moves and whenever it begins.
+static MarkupElement deedOf(KEzuEffect effect)
+{
+    effect.setTarget({ 0 });
+    effect.setGroup(-1);
+    effect.setStart(KEzuEffect::WithPrevious);
+    effect.markup().visit([](MarkupElement &element) {
+        MarkupElement *also = element.child("p:subTnLst");
+        if (element.name == "p:cTn")
+            element.unset("id");
+        else if (element.name == "p:tn")
+            element.unset("val");
+        if (!also)
+            return;
+        for (const char *sound : { "p:audio", "p:cmd" }) // the first one makes it for all
+            also->removeChildren(sound);
+        if (also->children.empty())
+            element.removeChildren("p:subTnLst");
+    });
+    return std::as_const(effect).markup();
+}
+
+void joinEffects(KEzuOperation *timing, const std::set<unsigned> &members, unsigned trigger, unsigned group)
+{
+    for (KEzuSequence &sequence : timing->sequences) {
+        if (trigger && sequence.trigger == trigger)
+            passTrigger(&sequence, group);
+        auto &effects = sequence.effects;
+        for (size_t i = 0; i + members.size() <= effects.size(); ++i) {
+            const auto first = effects.begin() + int(i), end = first + int(members.size());
+            std::set<unsigned> moved;
+            const bool areAlike = std::all_of(first, end, [&](const KEzuEffect &effect) {
+                return members.count(effect.shape()) && moved.insert(effect.shape()).second && effect.target().isWhole()
+                    && (effect.id() == std::as_const(*first).id() || effect.start() == KEzuEffect::WithPrevious)
+                    && deedOf(effect) == deedOf(*first);
+            });
+            if (!areAlike)
+                continue;
+            first->setTarget({ group });
+            first->setGroup(-1);
+            effects.erase(first + 1, end);
         }
     }
 }

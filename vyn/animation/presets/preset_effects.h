@@ -4,6 +4,7 @@
 #include "vyn/animation/presets/presets.h"
 #include "vyn/model/document/animation_keeper.h"
 
+#include <set>
 #include <vector>
 
 namespace drawing {
@@ -52,8 +53,11 @@ bool isTextReversed(const KEzuOperation &timing, const KEzuEffect &effect);
 /// Of texts by paragraphs: what lies behind them comes with an effect of its own. Only where it is seen.
 void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *shape, bool isSeen);
 
-/// What moved a group moves its members, all at once, and what a click on it began begins with one on the largest.
-void handOverEffects(KEzuOperation *timing, unsigned group, const QList<drawing::AbstractShape *> &members);
+/// What moved a shape moves its heirs, all at once, and what a click on it began begins with one on the largest,
+/// whose id comes back then; else 0.
+unsigned handOverEffects(KEzuOperation *timing, unsigned former, const QList<drawing::AbstractShape *> &heirs);
+/// The way back: what moves all members alike and at once moves the group, and it begins what the trigger did.
+void joinEffects(KEzuOperation *timing, const std::set<unsigned> &members, unsigned trigger, unsigned group);
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 

@@ -1,5 +1,6 @@
 #include "vyn/application/designs/design_copy.h"
 
+#include "core/drawing/shape_place.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -11,6 +12,9 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -26,12 +30,39 @@ static std::vector<std::pair<IMasterBase *, IMasterBase *>> matches(IMaster *sou
     return pairs;
 }
 
+static std::vector<drawing::AbstractShape *> drawnOn(ISlideBase *page)
+{
+    return collectSlideShapes(page, [](drawing::AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); });
+}
+
+/// Also what shines through from the master.
+static std::vector<drawing::AbstractShape *> drawingsSeenOn(ISlideBase *page)
+{
+    std::vector<drawing::AbstractShape *> seen = drawnOn(page);
+    if (ISlideBase *master = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr) {
+        const std::vector<drawing::AbstractShape *> below = drawnOn(master);
+        seen.insert(seen.begin(), below.begin(), below.end());
+    }
+    return seen;
+}
+
+static QRectF placeOnPage(const drawing::AbstractShape *shape) { return drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)); }
+
+/// Title layouts often hide what their master shows, or draw over it, but people's logos were seen there.
 static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
 {
-    const auto isDrawn = [](drawing::AbstractShape *shape) { return shape->isUserDrawn() && !shape->isPlaceholder(); };
+    const std::vector<drawing::AbstractShape *> there = drawingsSeenOn(to);
+    const std::vector<drawing::AbstractShape *> above = collectSlideShapes(to, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); });
     ShapeCopies copies;
-    for (const drawing::AbstractShape *shape : collectSlideShapes(from, isDrawn)) {
-        if (drawing::AbstractShape *copy = copyShapeTo(to, shape)) {
+    for (const drawing::AbstractShape *shape : drawingsSeenOn(from)) {
+        const QRectF place = placeOnPage(shape);
+        const auto covers = [&](const drawing::AbstractShape *other) { return placeOnPage(other).intersects(place); };
+        const auto isSeen = [&](const drawing::AbstractShape *other) {
+            return other->nameValue() == shape->nameValue() && placeOnPage(other) == place
+                && (getSlideBase(other) == to || std::none_of(above.begin(), above.end(), covers));
+        };
+        drawing::AbstractShape *copy = std::any_of(there.begin(), there.end(), isSeen) ? nullptr : copyShapeTo(to, shape);
+        if (copy) {
             copy->setUserDrawn(true);
             noteCopies(shape, copy, &copies);
         }
@@ -62,10 +93,16 @@ HRESULT copyDesignShape(IMaster *source, IMaster *target)
 {
     if (!source || !target || source == target)
         return E_FAIL;
+    std::set<IMasterBase *> rest;
+    for (int i = 0; i < target->followLayoutCount(); ++i)
+        rest.insert(target->followLayout(i));
     for (const auto &[from, to] : matches(source, target)) {
         copyDrawnShapes(from, to);
         copyHeadersFooters(from, to);
+        rest.erase(to);
     }
+    for (IMasterBase *layout : rest)
+        copyDrawnShapes(source, layout);
     return S_OK;
 }
 

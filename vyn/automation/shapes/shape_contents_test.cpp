@@ -376,7 +376,13 @@ TEST_F(ShapeContentsTest, VectorPicturesBecomeShapesThatLookLikeThem)
         return QImage(path).convertToFormat(QImage::Format_ARGB32);
     };
     const QImage before = seen();
+    KEzuOperation timing(slide());
+    addPreset(&timing, getCoreShapeOfApiShape(icon.get()), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10));
+    timing.store();
     ASSERT_EQ(S_OK, icon->ConvertSvgToShape(drawn.put()));
+    const std::vector<KEzuEffect> effects = timingOf(slide())->sequences[0].effects;
+    ASSERT_EQ(1u, effects.size()) << "the drawing comes when the picture did";
+    EXPECT_TRUE(slide()->getShapeTree()->find(effects[0].shape())->isGroupShape());
     const QImage after = seen();
     const QSize common = before.size().boundedTo(after.size());
     ASSERT_GE(common.width() + common.height(), std::max(before.width() + before.height(), after.width() + after.height()) - 2);

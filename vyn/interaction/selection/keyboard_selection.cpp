@@ -55,7 +55,6 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
     case KeyF2: return m_edits ? NotHandled : enter();
     case KeyTab: return m_edits ? S_FALSE : selectShape(shift & ShiftKey);
     case KeyMenu: return showMenu();
-    case KeyF1 + 9: return shift == ShiftKey ? showMenu() : NotHandled;
     case KeyEscape:
         if (GlobalFilterMgr *tools = layerControl()->getGlobalFilterMgr()) {
             tools->deActive(SharePainters);

@@ -487,6 +487,75 @@ static QColor usualInk(KTextStreamBase *text, const drawing::SchemeColorInterpre
     return most == letters.end() ? QColor() : QColor(most->first);
 }
 
+namespace {
+
+/// Words of one format, and what they lie on.
+struct WordsOnGround {
+    drawing::Fill ink() const
+    {
+        zbase::tv_stdptr<KTextFontBase> font;
+        const bool isFound = SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr));
+        return isFound ? drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)) : drawing::Fill();
+    }
+
+    bool isBlank() const { return QStringView(text->data().text).mid(run.start, run.length).trimmed().isEmpty(); }
+
+    KTextStreamBase *text;
+    TxBeanGCPRange run;
+    QColor inkBefore;
+    Ground ground, ofDesign; ///< ofDesign: nothing new is needed there to set them off
+    bool isPlaceholder;
+};
+
+}
+
+/// Words that had one colour have one afterwards: the design's where that is seen, else, in one text, the best for all of them, if any can be read.
+static void keepAlike(const std::vector<const WordsOnGround *> &words, const drawing::SchemeColorInterpreter &colors, bool isOneText)
+{
+    std::map<QRgb, std::pair<double, drawing::Color>> inks;
+    for (const WordsOnGround *some : words) {
+        const drawing::Fill ink = some->ink();
+        if (ink.type() != drawing::FillSolid)
+            return;
+        const QColor color = drawing::FillFetcher(colors, ink).fillColor();
+        if (some->isBlank() || inks.count(color.rgb()))
+            continue;
+        double worst = Legible;
+        for (const WordsOnGround *other : words)
+            worst = other->isBlank() ? worst : std::min(worst, inkOn(color, other->ground).whole);
+        inks[color.rgb()] = { worst, ink.color() };
+    }
+    if (inks.empty())
+        return;
+    const auto usual = inks.find(drawing::Color(drawing::Color::Text1).toRgb(colors).rgb());
+    const bool isUsualSeen = usual != inks.end() && usual->second.first >= Visible;
+    const auto best = isUsualSeen ? usual : std::max_element(inks.begin(), inks.end(), [](const auto &a, const auto &b) { return a.second.first < b.second.first; });
+    constexpr double Enough = 2; // lines on a dark bar of the design, others beside it
+    if (!isUsualSeen && (!isOneText || best->second.first < Enough))
+        return;
+    for (const WordsOnGround *some : words) {
+        if (drawing::contrast(drawing::FillFetcher(colors, some->ink()).fillColor(), QColor(best->first)) >= Seen)
+            setInk(some->text, some->run, best->second.second, TxMerge);
+    }
+}
+
+/// First in each text, then in tables and drawings made of many.
+static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::SchemeColorInterpreter &colors)
+{
+    std::map<std::pair<KTextStreamBase *, QRgb>, std::vector<const WordsOnGround *>> alike, drawn;
+    for (const WordsOnGround &some : words) {
+        if (!some.ground.isPage)
+            continue;
+        alike[{ some.text, some.inkBefore.rgb() }].push_back(&some);
+        if (!some.isPlaceholder)
+            drawn[{ nullptr, some.inkBefore.rgb() }].push_back(&some);
+    }
+    for (const auto &same : alike)
+        keepAlike(same.second, colors, true);
+    for (const auto &same : drawn)
+        keepAlike(same.second, colors, false);
+}
+
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
@@ -532,6 +601,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         return isCovered;
     };
     const VisualsForNow measured(slide->getSlideLayer());
+    std::vector<WordsOnGround> allWords;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         const QRectF place = placeOn(shape);
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
@@ -640,10 +710,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     level->SetTextFill(drawing::Fill(seen));
             }
             keepLinkSeen(text, run, ground, colorsNow);
-            keepSetOff(text, run, inkOnce, isAsDesigned() ? Ground { ground.before, ground.now } : ground, colorsBefore, colorsNow);
+            allWords.push_back({ text, run, inkOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
+    if (slide->getCategory() != CategoryLayout)
+        keepAlike(allWords, colorsNow);
+    for (const WordsOnGround &words : allWords)
+        keepSetOff(words.text, words.run, words.inkBefore, words.ofDesign, colorsBefore, colorsNow);
 }
 
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)

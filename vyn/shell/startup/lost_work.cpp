@@ -132,7 +132,7 @@ void offerLostWork(KVApplication *application)
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
                                 "Recover them?");
-    const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion,
+    const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion | BoxUnexpected,
         { tr("Recover"), tr("Discard"), tr("Ask Later") });
     for (const QString &path : qAsConst(lost)) { // the latest first: it keeps its file and stands in front
         // Who closes the box, or isn't there to answer, is asked again next time.

@@ -22,6 +22,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -42,6 +43,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMdiSubWindow>
 #include <QMenu>
@@ -603,6 +605,81 @@ TEST_F(FrontTest, lettersGoOnWhereTheyWereTypedBefore)
     }
     type(Qt::Key_Tab, Qt::ControlModifier);
     EXPECT_TRUE(notesOf(second).contains('\t')) << "it would go to the other document";
+}
+
+// They were lost, since the caret had stayed with the slide before.
+TEST_F(FrontTest, notesOfANewSlideTakeWordsAtOnce)
+{
+    press(notes(), { 40, 8 });
+    type(Qt::Key_M, Qt::ControlModifier);
+    letter();
+    ISlide *added = second->coreDocument()->slides()->item(1);
+    ASSERT_TRUE(added);
+    INotesPage *page = added->getNotesPage();
+    zbase::tv_stdptr<IKShape> shape;
+    ASSERT_TRUE(page && SUCCEEDED(page->getNotesTextShape(shape.put())));
+    EXPECT_EQ(QStringLiteral("x\r"), shape->coreShape()->textFrame()->ensureTextStream()->text());
+}
+
+// With a caret, keys opened the menu of the whole shape.
+TEST_F(FrontTest, theMenuKeyOpensWhatTheRightButtonDoes)
+{
+    QStringList entries;
+    QPoint place;
+    QTimer menus; // they wait in a loop of their own
+    QObject::connect(&menus, &QTimer::timeout, [&] {
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        if (!menu)
+            return;
+        place = menu->pos();
+        for (const QAction *action : menu->actions())
+            entries.append(action->objectName());
+        menu->close();
+    });
+    menus.start(10);
+    const auto entriesAfter = [&](const std::function<void()> &asking) {
+        entries.clear();
+        asking();
+        return entries;
+    };
+    const auto compare = [&](QWidget *pane, const QPoint &letter) {
+        const QStringList expected = entriesAfter([&] { press(pane, letter, Qt::RightButton); });
+        ASSERT_FALSE(expected.isEmpty());
+        const QPoint pressed = place;
+        EXPECT_EQ(expected, entriesAfter([&] { type(Qt::Key_Menu); }));
+        EXPECT_EQ(expected, entriesAfter([&] { type(Qt::Key_F10, Qt::ShiftModifier); }));
+        EXPECT_LT((place - pressed).manhattanLength(), 60) << "beside the caret";
+    };
+    const auto caret = [](KxVynView *view) {
+        int32_t left = 0, top = 0;
+        view->coreView()->GetCoreCaret()->get_Left(&left);
+        view->coreView()->GetCoreCaret()->get_Top(&top);
+        return QPoint(left, top + 4);
+    };
+    auto *editing = qobject_cast<KxVynView *>(window->currentView());
+    ASSERT_TRUE(editing);
+    press(editing);
+    ASSERT_EQ(S_OK, tables::insert(2, 2));
+    settle();
+    letter();
+    compare(editing, caret(editing)); // a cell
+    type(Qt::Key_Escape), type(Qt::Key_Escape), type(Qt::Key_Tab);
+    letter();
+    compare(editing, caret(editing)); // a title
+    press(notes(), { 40, 8 });
+    letter();
+    compare(notes(), caret(notes()));
+    QLineEdit field; // any other widget
+    field.show();
+    field.activateWindow();
+    field.setFocus();
+    settle();
+    entries.clear();
+    type(Qt::Key_F10, Qt::ShiftModifier);
+    QElapsedTimer since;
+    for (since.start(); entries.isEmpty() && since.elapsed() < 5000;)
+        settle();
+    EXPECT_FALSE(entries.isEmpty());
 }
 
 // The card of a comment had closed, and the letters were lost.

@@ -218,7 +218,7 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
         }
     }
     // Only who plays to the end of the file needn't know where that is.
-    const qint64 length = request.settings.cut.end > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;
+    const qint64 length = request.settings.cut.end > 0 || request.settings.cut.fadeOut > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;
     auto *graph = zbase::KComObject<Graph>::create();
     graph->init(this, file, size, request, length);
     m_graphs.emplace_back(graph);

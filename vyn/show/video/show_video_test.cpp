@@ -34,6 +34,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <gtest/gtest.h>
 
 TEST(ShowVideo, isNamedByItsShorterSide)
@@ -298,6 +299,46 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
         EXPECT_TRUE(media.sounds().isEmpty()) << "it doesn't begin anew while it plays";
         show.stopPlay();
         EXPECT_FALSE(media.sounds().isEmpty()) << index;
+    }
+
+    // Where people chose that, it fades when its slides are left.
+    for (const float fadeOut : { 0.f, 1000.f }) {
+        drawing::AbstractShape *shape = getCoreShapeOfApiShape(sound.get());
+        ASSERT_EQ(S_OK, setMediaCut(shape->media(), { 0, 0, 0, fadeOut }));
+        KMovieInformation playback { true };
+        KEzuOperation timing(slides->item(2));
+        setMediaPlayback(timing, medium, false, playback, 1000);
+        timing.store();
+        FilmedMedia media({ 64, 36 }, 30);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 64, 36 }, &media, {}));
+        for (const int index : { 2, 3 }) {
+            int id = 0;
+            slides->item(index)->getSlideId(&id);
+            EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+            if (index == 2)
+                EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
+            show.requestFrame(10);
+            for (int i = 0; i < (index == 2 ? 30 : 60); ++i)
+                media.step();
+        }
+        show.stopPlay();
+        const QString path = program.file("fading.wav");
+        ASSERT_TRUE(media.sounds().mix(path, 3000));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray wav = file.readAll();
+        const auto loudnessAt = [&wav](int milliseconds) { // of a tenth of a second
+            constexpr int Header = 44, Frame = 4, Rate = 44100;
+            double sum = 0;
+            for (int i = 0; i < Rate / 10; ++i)
+                sum += std::abs(qFromLittleEndian<qint16>(wav.constData() + Header + (milliseconds * (Rate / 100) / 10 + i) * Frame));
+            return sum;
+        };
+        EXPECT_GT(loudnessAt(700), 0);
+        EXPECT_EQ(fadeOut > 0, loudnessAt(1200) > 0);
+        EXPECT_LE(loudnessAt(1850), loudnessAt(1200) / 2);
+        EXPECT_EQ(loudnessAt(2200), 0);
     }
 }
 

@@ -184,8 +184,6 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         return S_OK;
     case KeyMenu:
         return showCellPopupMenu();
-    case KeyF1 + 9:
-        return shift == ShiftKey ? showCellPopupMenu() : HRESULT(NotHandled);
     case KeyDelete:
     case KeyBackspace: {
         if (!canEdit())

@@ -228,6 +228,18 @@ same([...ours.SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name
 same([...ours.Slides(1).CustomLayout.Shapes].some(shape => shape.Name === "Seal"), true, "shape of a layout without its subtitle");
 same([priced.Shapes(3).Left, priced.Shapes(3).Width], [500, 100], "place that somebody added to a layout");
 
+// ... also on the title slide, though its layout in the new design hides what the master shows, and only once
+const marked = Application.Presentations.Add(0), hiding = Application.Presentations.Add(0);
+marked.Slides.Add(1, vyLayoutTitle);
+marked.SlideMaster.Shapes.AddShape(1, 10, 10, 20, 20).Name = "Mark";
+hiding.SlideMaster.CustomLayouts(1).DisplayMasterShapes = false;
+hiding.SaveAs(arguments[0] + "/hiding.pptx");
+for (const [template, expected] of [["hiding", "1,1"], ["one", "1,0"]]) {
+    marked.ApplyTemplate(arguments[0] + "/" + template + ".pptx");
+    const marksOn = page => [...page.Shapes].filter(shape => shape.Name === "Mark").length;
+    same([marksOn(marked.SlideMaster), marksOn(marked.Slides(1).CustomLayout)], expected, "marks on master and title layout with template " + template);
+}
+
 // Texts look as before when their layout loses their place, and Reset doesn't lay them on others
 const orphaned = Application.Presentations.Add(), two = orphaned.SlideMaster.CustomLayouts(4);
 two.Shapes(3).TextFrame.TextRange.Font.Size = 13;

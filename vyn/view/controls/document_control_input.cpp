@@ -129,6 +129,9 @@ HRESULT VynAbstractDocumentControl::onWideChar(ULONG character)
     // Control characters are keys, except for what a page of an add-in types.
     if (character < 0x20 && !(character == '\r' && isOffScreen(getGlobalFilterMgr())))
         return NotHandled;
+    // Another slide may have come since people were here.
+    if (viewKind() == NotesView)
+        enterNotes();
     return AbstractLayerControl::onWideChar(character);
 }
 

@@ -117,6 +117,10 @@ TEST_F(PrintPages, keepToWhatThePrinterReaches)
     const QRectF filled = placeOfSlide();
     EXPECT_TRUE(QRectF(reached).adjusted(-1, -1, 1, 1).contains(filled));
     EXPECT_NEAR(filled.width(), reached.width(), 1);
+    options->setFrameSlides(1);
+    const QRectF framed = placeOfSlide();
+    EXPECT_TRUE(QRectF(reached).contains(framed.adjusted(-10, -10, 75, 75))) << "with the shadow of its frame";
+    options->setFrameSlides(0);
     // A slide larger than the paper shrinks even where it should keep its size.
     options->setFitToPage(0);
     EXPECT_EQ(placeOfSlide(), filled);

@@ -240,8 +240,9 @@ QRectF KPrintPageLayout::slideFrame() const
     // slides as large as it stay true, and lose what the printer doesn't reach.
     constexpr double Rounding = 20;
     const bool isTooLarge = m_slide.width() > m_paper.width() + Rounding || m_slide.height() > m_paper.height() + Rounding;
+    const double room = m_frameSlides ? FrameShadow : 0;
     if (m_fitToPage || isTooLarge)
-        return fitRectToAspect(m_area, m_slide);
+        return fitRectToAspect(m_area.adjusted(room, room, -room, -room), m_slide);
     return { m_area.center() - QPointF(m_slide.width(), m_slide.height()) / 2, m_slide };
 }
 

@@ -80,6 +80,8 @@ private:
     void fillNotesPages();
     void adjustArea();
     QRectF slideFrame() const;
+    /// How far the shadow of framed slides reaches: about 5 pixels of a screen.
+    static constexpr double FrameShadow = 75;
     void paginateOutline();
     void paginateNotes();
     void addNotesPages(int item);

@@ -120,9 +120,10 @@ void KPrintPageLayout::drawPrintSlideFrame(const QRectF &rect, zpt::PainterExt *
     if (!m_frameSlides)
         return;
     if (m_sheet == PrintSheet::Slides) {
-        constexpr double Shadow = 75, Begin = 52; // about 5 and 3.5 pixels of a screen
-        (*painter)->fillRect(QRectF(rect.right(), rect.top() + Begin, Shadow, rect.height()), Qt::black);
-        (*painter)->fillRect(QRectF(rect.left() + Begin, rect.bottom(), rect.width(), Shadow), Qt::black);
+        constexpr double Begin = 52; // about 3.5 pixels of a screen
+        const zpt::InkedAreas shadow(painter->painter());
+        (*painter)->fillRect(QRectF(rect.right(), rect.top() + Begin, FrameShadow, rect.height()), Qt::black);
+        (*painter)->fillRect(QRectF(rect.left() + Begin, rect.bottom(), rect.width(), FrameShadow), Qt::black);
     }
     painter->setPen(QPen(Qt::black, 10));
     painter->setBrush(Qt::NoBrush);

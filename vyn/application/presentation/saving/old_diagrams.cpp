@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/edit/grouping.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
@@ -44,6 +45,7 @@ void makeNew(ShapeTree *tree, GroupShape *old)
         return old->forgetDiagram();
     }
     tree->moveChild(made->getIndex(), top->getIndex());
+    tellHeirs({ old }, { made });
     old->getParent()->removeChild(old);
 }
 

@@ -14,6 +14,7 @@
 #include "core/smartart/data_model.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -62,6 +63,8 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
+
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -503,6 +506,41 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
         EXPECT_EQ(cases[i].glows, glow != nullptr) << i;
         EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, glow ? glow->color.toRgb(drawing::SchemeColorInterpreter()) : cases[i].ground)) << i;
     }
+}
+
+TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const auto inksOn = [&](const QColor &above, const QColor &below) {
+        KTransToolGuard step(&second->undo(), u"halves"); // all is taken back
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        tv_stdptr<vynoldapi::Shapes> shapes, ofDesign;
+        createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+        createShapes(static_cast<vynoldapi::_Presentation *>(second), master->getShapeTree(), ofDesign.put());
+        EXPECT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 0, 300, 400, nullptr));
+        auto *box = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+        auto *text = dynamic_cast<KTextStreamBase *>(box->makeTextFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"One\rTwo\rThree\rFour", 18, nullptr, 0);
+        setInk(text, { 0, text->GetLength() }, Color::fromQColor(Qt::black), TxMerge);
+        const SlideGrounds grounds(second->coreDocument());
+        const float middle = 47, width = float(slideSize(second->coreDocument()).width() / TwipsPerPoint);
+        for (const QColor &color : { above, below }) {
+            EXPECT_EQ(S_OK, ofDesign->AddShape(oldapi::ZavAutoShapeType(1), 0, color == above ? 0 : middle, width, color == above ? middle : 500, nullptr));
+            static_cast<VynIndividualShape *>(master->getShapeTree()->childAt(master->getShapeTree()->childCount() - 1))->setFill(drawing::Fill(Color::fromQColor(color)));
+        }
+        grounds.keepWordsSeen();
+        std::set<QRgb> inks;
+        for (int at = 0; at < text->GetLength(); ++at) {
+            tv_stdptr<KTextFontBase> font;
+            EXPECT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr));
+            inks.insert(drawing::FillFetcher(slide->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor().rgb());
+        }
+        return inks.size();
+    };
+    EXPECT_EQ(1u, inksOn(QColor(0xE07820), QColor(0xA02000)));
+    EXPECT_EQ(2u, inksOn(Qt::white, QColor(0x200000)));
 }
 
 TEST_F(PreviewTest, wordsInWiderLettersCoverNothing)
