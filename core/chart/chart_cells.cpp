@@ -25,6 +25,59 @@ static void setPoints(Node &cache, const QStringList &texts)
     }
 }
 
+static int largestCount(const Node &node)
+{
+    int count = int(node.number("c:ptCount"));
+    if (!count) {
+        for (const auto &child : node.children())
+            count = std::max(count, largestCount(*child));
+    }
+    return count;
+}
+
+static void keepEach(Node &node, int step)
+{
+    if (const int count = int(node.number("c:ptCount"))) {
+        std::vector<Node *> lists = node.all("c:lvl");
+        const bool hasLevels = !lists.empty();
+        if (!hasLevels)
+            lists.push_back(&node);
+        QStringList none;
+        for (int i = 0; i < count; i += step)
+            none.append(QString());
+        for (Node *list : lists) {
+            QStringList texts = none;
+            for (const Node *point : list->all("c:pt")) {
+                const int index = point->attribute("idx").toInt();
+                if (index >= 0 && index < count && index % step == 0 && point->find("c:v"))
+                    texts[index / step] = point->find("c:v")->text();
+            }
+            setPoints(*list, texts);
+            if (hasLevels)
+                list->remove("c:ptCount");
+        }
+        node.set("c:ptCount", none.size());
+        return;
+    }
+    for (const char *name : { "c:dPt", "c:dLbl" }) {
+        for (Node *each : node.all(name)) {
+            const int index = int(each->number("c:idx"));
+            if (index % step)
+                node.remove(each);
+            else
+                each->set("c:idx", index / step);
+        }
+    }
+    for (const auto &child : node.children())
+        keepEach(*child, step);
+}
+
+void thinOut(Node &root, int most)
+{
+    if (const int count = largestCount(root); count > most && most > 0)
+        keepEach(root, (count + most - 1) / most);
+}
+
 static void setNumberTexts(Node &data, const QStringList &texts, const QString &formula, const QString &format)
 {
     data.clear();

@@ -13,6 +13,9 @@ std::vector<Node *> formulasBeside(const Node &series);
 /// The cells as the chart sees them: it may want the hidden ones, too.
 Workbook shownCells(const Node &root, const Workbook &workbook);
 
+/// For small pictures: no series has more than `most` points, taken evenly from all.
+void thinOut(Node &root, int most);
+
 /// Axes that show numbers as their cells do say how that is: other programs go by what the axis says.
 void followFormats(Node &root);
 /// Axes of times get steps of whole minutes or hours when their values change, unless somebody chose one.

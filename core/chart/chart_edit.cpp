@@ -464,11 +464,67 @@ void sayWhatIsOff(Node &root)
     }
 }
 
-/// Makes a series fit into a group of another kind.
-static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
+/// Leaves the slices that somebody coloured by hand, which means something: parties, grades, one's own team.
+static void dropPalette(Node &series)
+{
+    constexpr int Palettes = 17;
+    const int count = pointCount(series);
+    std::vector<Node *> usual;
+    for (int palette = 1; palette <= Palettes; ++palette) {
+        std::vector<Node *> fitting;
+        for (Node *point : series.all("c:dPt")) {
+            const Node *look = point->find("c:spPr");
+            const bool hasFill = look && std::any_of(std::begin(kFillNames), std::end(kFillNames), [look](const char *name) { return look->find(name); });
+            const QByteArray color = paletteColor(palette, int(point->number("c:idx")), count);
+            if (!hasFill || (look->find("a:solidFill") && look->find("a:solidFill")->toFragment() == colorFill(color)->toFragment()))
+                fitting.push_back(point);
+        }
+        if (fitting.size() > usual.size())
+            usual = std::move(fitting);
+    }
+    for (Node *point : usual)
+        series.remove(point);
+    for (Node *point : series.all("c:dPt")) {
+        if (Node *look = point->find("c:spPr"))
+            look->remove("a:ln"); // sets slices apart
+    }
+}
+
+/// A bar that stands out becomes a mark that does, and the other way round.
+static void adaptPoints(Node &series, const QByteArray &from, const QByteArray &to)
+{
+    const bool hadLines = drawsLines(from), hasLines = drawsLines(to);
+    const Node *line = series.find("c:spPr/a:ln");
+    for (Node *point : series.all("c:dPt")) {
+        const Node *fill = point->find(hadLines ? "c:marker/c:spPr/a:solidFill" : "c:spPr/a:solidFill");
+        const QByteArray color = fill && !fill->children().empty() ? fill->children().front()->toFragment() : QByteArray();
+        if (hadLines != hasLines && (color.isEmpty() || color == colorIn(series))) {
+            series.remove(point);
+            continue;
+        }
+        if (hadLines != hasLines)
+            point->remove("c:spPr");
+        if (hasLines && !hadLines) {
+            point->set("c:marker/c:symbol", "circle");
+            point->set("c:marker/c:size", 7);
+            replaceFill(*point->make("c:marker/c:spPr"), color);
+        } else if (hadLines && !hasLines) {
+            replaceFill(*point->make("c:spPr"), color);
+        }
+        if (line && hasLines && (!hadLines || line->find("a:noFill"))) {
+            Node *look = point->make("c:spPr");
+            look->remove("a:ln");
+            look->put(line->clone());
+        }
+    }
+}
+
+/// Makes a series fit into a group of another kind than the one it comes from.
+static void adaptSeries(Node &series, const QByteArray &from, const Node &group, const ChartKind &kind)
 {
     const QByteArray color = colorIn(series);
     const QByteArray element = group.name();
+    const bool staysLine = drawsLines(from) && drawsLines(element) && from != "c:stockChart";
     const auto rename = [&](const char *from, const char *to) {
         if (Node *data = series.find(from)) {
             std::unique_ptr<Node> taken = series.take(data);
@@ -483,13 +539,18 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
         rename("c:xVal", "c:cat");
         rename("c:yVal", "c:val");
     }
-    std::vector<Node *> unfit;
-    for (const auto &child : series.children()) {
-        if (!allowsInSeries(element, child->name()))
-            unfit.push_back(child.get());
+    std::vector<Node *> owners = series.all("c:dPt");
+    owners.push_back(&series);
+    for (Node *owner : owners) {
+        std::vector<Node *> unfit;
+        for (const auto &child : owner->children()) {
+            // Adapted points lose their marks below.
+            if (!allowsInSeries(element, child->name()) && (owner == &series || !child->is("c:marker")))
+                unfit.push_back(child.get());
+        }
+        for (const Node *child : unfit)
+            owner->remove(child);
     }
-    for (const Node *child : unfit)
-        series.remove(child);
     // Most kinds have room for upright ones alone, and columns don't name their direction.
     for (Node *bars : series.all("c:errBars")) {
         const bool alongX = bars->value("c:errDir") == QLatin1String("x");
@@ -522,17 +583,22 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
         if (drawsLines(element))
             for (const char *name : kFillNames)
                 look->remove(name);
-        look->remove("a:ln");
+        if (drawsLines(from) != drawsLines(element) || (drawsLines(element) && (!staysLine || look->find("a:ln/a:noFill"))))
+            look->remove("a:ln");
     }
     if (element == "c:stockChart")
         setLine(series, "<a:ln w=\"19050\"><a:noFill/></a:ln>");
     else if (element == "c:scatterChart" && !kind.lines)
         setLine(series, "<a:ln w=\"19050\"><a:noFill/></a:ln>");
     if (drawsLines(element)) {
-        series.remove("c:marker");
+        const bool hasMarks = staysLine && series.value("c:marker/c:symbol", QStringLiteral("none")) != QLatin1String("none");
+        if (!hasMarks || !kind.markers)
+            series.remove("c:marker");
         if (element == "c:radarChart" && !kind.grouping)
             return;
-        if (kind.markers) {
+        if (kind.markers && hasMarks) {
+            // as somebody chose them
+        } else if (kind.markers) {
             series.set("c:marker/c:symbol", "circle");
             series.set("c:marker/c:size", 5);
         } else {
@@ -549,12 +615,28 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
     series.remove("c:explosion");
     if (kind.exploded)
         series.set("c:explosion", 15);
-    if (!hasAxes(element)) {
-        series.remove("c:spPr");
-    } else {
-        for (Node *point : series.all("c:dPt"))
-            series.remove(point);
-        colorSeries(series, element, color.isEmpty() ? paletteColor(1, int(series.number("c:idx")), 6) : color);
+    if (!hasAxes(from) && hasAxes(element))
+        dropPalette(series);
+    // What has a body keeps its shades, patterns and pictures.
+    if (drawsLines(from) || drawsLines(element)) {
+        const bool isMarksAlone = color.isEmpty() && series.find("c:spPr/a:ln/a:noFill");
+        colorSeries(series, element, isMarksAlone ? paletteColor(1, int(series.number("c:idx")), 6) : color);
+    }
+    adaptPoints(series, from, element);
+}
+
+/// Gaps, angles and the like suit all kinds of the same family.
+static void keepGroup(const Node &old, Node &group)
+{
+    static const QByteArrayList own { "c:ser", "c:axId", "c:dLbls", "c:barDir", "c:grouping", "c:scatterStyle", "c:radarStyle", "c:ofPieType", "c:wireframe" };
+    const auto isStacked = [](const Node &one) { return one.value("c:grouping").endsWith(QLatin1String("tacked")); };
+    if (old.name() != group.name() || isStacked(old) != isStacked(group) || old.is("c:stockChart"))
+        return;
+    for (const auto &child : old.children()) {
+        if (own.contains(child->name()))
+            continue;
+        group.remove(child->name().constData());
+        group.put(child->clone());
     }
 }
 
@@ -672,11 +754,17 @@ void changeType(Node &root, ChartType type)
         }
     }
     resetAxes(root, before, after);
-    std::vector<std::unique_ptr<Node>> series;
-    for (Node *each : seriesOf(root))
-        series.push_back(groupOf(root, each)->take(each));
+    std::vector<std::unique_ptr<Node>> series, oldGroups;
+    QByteArrayList from;
+    for (Node *each : seriesOf(root)) {
+        Node *group = groupOf(root, each);
+        if (const Node *labels = group->find("c:dLbls"); labels && !each->find("c:dLbls"))
+            each->put(labels->clone());
+        from.append(group->name());
+        series.push_back(group->take(each));
+    }
     for (Node *group : groupsOf(root))
-        plot.remove(group);
+        oldGroups.push_back(plot.take(group));
     std::vector<std::pair<Share, Node *>> groups;
     const int count = int(series.size());
     bool hasSlices = false;
@@ -688,10 +776,12 @@ void changeType(Node &root, ChartType type)
         if (!group) {
             group = addGroup(root, *share.kind, share.secondary);
             groups.emplace_back(share, group);
+            if (!oldGroups.empty())
+                keepGroup(*oldGroups.front(), *group);
         }
         hasSlices |= isVaried(*group);
         if (i < count) {
-            adaptSeries(*series[size_t(i)], *group, *share.kind);
+            adaptSeries(*series[size_t(i)], from[i], *group, *share.kind);
             // Without boxes only a dash tells the closing price.
             if (i == count - 1 && group->is("c:stockChart") && !group->find("c:upDownBars")) {
                 series[size_t(i)]->set("c:marker/c:symbol", "dash");
@@ -767,7 +857,7 @@ void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
         target = addGroup(root, kind, secondary);
     std::unique_ptr<Node> taken = old->take(series);
     if (typeOfGroup(*old) != type)
-        adaptSeries(*taken, *target, kind);
+        adaptSeries(*taken, old->name(), *target, kind);
     target->put(std::move(taken));
     if (old->all("c:ser").empty())
         plotOf(root)->remove(old);

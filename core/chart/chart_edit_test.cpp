@@ -9,6 +9,8 @@
 
 #include <QSet>
 
+#include <numeric>
+
 #include <gtest/gtest.h>
 
 using namespace chart;
@@ -776,6 +778,57 @@ TEST(ChartEdit, placesChosenByHandLastAsLongAsTheySuitTheAxes)
         changeType(*root, to);
         EXPECT_EQ(stay ? 2 : 0, root->toMarkup().count("<c:manualLayout>")) << from << " to " << to;
     }
+}
+
+TEST(ChartEdit, whatPeopleFormattedComesBackWithTheType)
+{
+    const QByteArray red = "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>", dots = "<a:pattFill prst=\"pct20\"/>";
+    const struct { ChartType other; bool keepsPattern, keepsGap; } cases[] = {
+        { ChartType(0xB4000), true, true }, // bars
+        { ChartType(0xD1000), true, false }, // shares
+        { PieFamily, true, false },
+        { ChartType(0x32001), false, false }, // lines
+        { ChartType(0x70004), false, false }, // marks
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        Node *group = groupsOf(*root).front(), *series = seriesOf(*root)[0];
+        group->set("c:gapWidth", 33);
+        group->set("c:dLbls/c:showVal", true);
+        setFill(*seriesOf(*root)[1], dots);
+        Node *point = series->add("c:dPt");
+        point->set("c:idx", 2);
+        setFill(*point, red);
+        changeType(*root, c.other);
+        EXPECT_TRUE(seriesOf(*root)[0]->find("c:dPt")->toFragment().contains("C00000")) << c.other;
+        changeType(*root, ColumnClustered);
+        const std::vector<Node *> now = seriesOf(*root), points = now[0]->all("c:dPt");
+        ASSERT_EQ(1u, points.size()) << c.other;
+        EXPECT_EQ(2, points[0]->number("c:idx"));
+        EXPECT_TRUE(points[0]->find("c:spPr/a:solidFill") && points[0]->toFragment().contains("C00000")) << c.other;
+        EXPECT_EQ(c.keepsPattern, bool(now[1]->find("c:spPr/a:pattFill"))) << c.other;
+        EXPECT_EQ(c.keepsGap, groupsOf(*root).front()->number("c:gapWidth") == 33) << c.other;
+        EXPECT_TRUE(now[2]->flag("c:dLbls/c:showVal")) << c.other;
+    }
+}
+
+TEST(ChartEdit, smallPicturesOfLongSeriesHaveTheSameShape)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    Node *series = seriesOf(*root)[0];
+    std::vector<double> values(950);
+    std::iota(values.begin(), values.end(), 0);
+    setNumbers(*series->find("c:val"), values);
+    for (const int marked : { 500, 501 })
+        series->add("c:dPt")->set("c:idx", marked);
+    thinOut(*root, 100);
+    const Series thin = read(root->toMarkup()).groups[0].series[0];
+    ASSERT_EQ(95u, thin.values.size());
+    EXPECT_EQ(940, thin.values.back());
+    EXPECT_EQ(1u, thin.points.size());
+    EXPECT_EQ(1u, thin.points.count(50));
 }
 
 TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)

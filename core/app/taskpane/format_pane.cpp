@@ -239,6 +239,8 @@ void KxFormatProperty::refreshGroupStateMask()
         const std::bitset<64> bit(group->bit());
         group->setVisible((m_visible & bit).any());
         group->setEnabled((m_enabled & bit).any());
+        if (m_visible == bit)
+            group->setGroupState(KxFormatGroup::Open); // there is nothing else to see
     }
 }
 

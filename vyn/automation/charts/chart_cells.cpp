@@ -8,11 +8,15 @@ using namespace chart;
 
 namespace {
 
-/// Charts of other programs may lack cells; they get some with the first change.
-Workbook bookOf(const KCTChartLayer &chart)
+/// Charts of other programs may lack cells; they get some with the first change, and `root` then means these.
+Workbook bookOf(const KCTChartLayer &chart, Node &root)
 {
     const auto book = chart.workbook();
-    return book ? *book : makeWorkbook(*chart.shown().clone());
+    return book ? *book : makeWorkbook(root);
+}
+Workbook bookOf(const KCTChartLayer &chart)
+{
+    return bookOf(chart, *chart.shown().clone());
 }
 
 class KVynChartCells : public KChartObject<KCoreObject<vynoldapi::ChartCells>> {
@@ -63,7 +67,7 @@ private:
     template <class... Arguments> HRESULT write(const char *method, const QVector<KVariant> &values, const Arguments &...arguments)
     {
         return change(method, arguments..., [&](Node &, Node &root) {
-            const Workbook before = chart()->workbook() ? *chart()->workbook() : makeWorkbook(root);
+            const Workbook before = bookOf(*chart(), root);
             Workbook book = before;
             for (int i = 0; i < m_cells.count(); ++i) {
                 const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
@@ -93,7 +97,10 @@ public:
     const char *apiName() const override { return "ChartList"; }
     HRESULT get_Range(vynoldapi::ChartCells **result) override
     {
-        const Range shown = element() ? sourceRange(chart()->shown()) : Range();
+        const std::unique_ptr<Node> root = element() ? chart()->shown().clone() : nullptr;
+        if (root)
+            bookOf(*chart(), *root);
+        const Range shown = root ? sourceRange(*root) : Range();
         if (!result || shown.isEmpty())
             return result ? E_ACCESSDENIED : E_INVALIDARG;
         KVynChartCells *cells = nullptr;
@@ -108,8 +115,11 @@ public:
         if (!cells)
             return E_INVALIDARG;
         return change("Resize", static_cast<IKCoreObject *>(range), [&](Node &, Node &root) {
+            const Workbook book = bookOf(*chart(), root);
             if (cells->range() != sourceRange(root))
-                chooseSource(root, bookOf(*chart()), cells->range());
+                chooseSource(root, book, cells->range());
+            if (!chart()->workbook())
+                chart()->setWorkbook(book);
             return S_OK;
         });
     }

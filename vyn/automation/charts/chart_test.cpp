@@ -1,5 +1,6 @@
 #include "core/api/chart.h"
 #include "core/base/variant.h"
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
 #include "vyn/api/interfaces/chart.h"
@@ -37,4 +38,41 @@ TEST(ChartObjects, chartsOfPivotTablesTellTheirButtons)
     EXPECT_EQ(VARIANT_TRUE, isShown);
     EXPECT_EQ(S_OK, chart->get_ShowLegendFieldButtons(&isShown));
     EXPECT_EQ(VARIANT_FALSE, isShown);
+}
+
+TEST(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<oldapi::ZavChart> chart;
+    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
+    chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    layer->edit([](chart::Node &root) {
+        chart::shiftCells(root, QStringLiteral("Sheet1"), 0, 3, true);
+        root.remove("c:externalData");
+        return S_OK;
+    });
+    ASSERT_FALSE(layer->workbook());
+    zbase::tv_stdptr<vynoldapi::ChartData> data;
+    zbase::tv_stdptr<vynoldapi::ChartWorkbook> book;
+    zbase::tv_stdptr<vynoldapi::ChartWorksheet> sheet;
+    zbase::tv_stdptr<vynoldapi::ChartList> list;
+    zbase::tv_stdptr<vynoldapi::ChartCells> all, fewer;
+    ASSERT_EQ(S_OK, zbase::queryInterface<vynoldapi::Chart>(chart.get())->get_ChartData(data.put()));
+    ASSERT_EQ(S_OK, data->get_Workbook(book.put()));
+    ASSERT_EQ(S_OK, book->Worksheets(KVariant(1), sheet.put()));
+    ASSERT_EQ(S_OK, sheet->ListObjects(KVariant(1), list.put()));
+    ASSERT_EQ(S_OK, list->get_Range(all.put()));
+    zbase::tv_bstr address;
+    ASSERT_EQ(S_OK, all->get_Address(address.put()));
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$1:$D$5"), bstrToQString(address.get()));
+    ASSERT_EQ(S_OK, sheet->Range(zbase::tv_bstr(QStringLiteral("A1:D4")).get(), fewer.put()));
+    ASSERT_EQ(S_OK, list->Resize(fewer.get()));
+    const chart::Series first = chart::read(layer->markup()).groups[0].series[0];
+    EXPECT_EQ(3u, first.values.size());
+    EXPECT_EQ(3.2, first.values[0]);
 }

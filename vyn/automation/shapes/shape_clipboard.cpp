@@ -206,6 +206,10 @@ public:
         AbstractShape *table = addTable(m_tree, cells, fillsPlaceholder);
         if (table)
             m_added.append(table);
+        if (const auto *grid = table ? dynamic_cast<const objtable::TableGraphic *>(table->getGraphicData()) : nullptr;
+            grid && m_wish.tellsUser && (cells.isCut || cells.rows > grid->getRowCount() || cells.columns > grid->getColCount()))
+            tellLater(QCoreApplication::translate("vyn_vynuil", "Only the first %1 rows and %2 columns were pasted: a table on a slide can't hold more.")
+                          .arg(grid->getRowCount()).arg(grid->getColCount()));
         return table ? S_OK : E_FAIL;
     }
     HRESULT pasteText(const QMimeData *data, PasteMode mode)
@@ -501,6 +505,10 @@ private:
         return hr;
     }
     /// Once the undo step is over: a message lets other events in.
+    static void tellLater(const QString &message)
+    {
+        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessageBox(message, BoxWarning); });
+    }
     static void tellFailure(const QString &file)
     {
         static const NamedText noPicture { "Unidentifiable picture format." },
@@ -513,7 +521,7 @@ private:
                                                                  : nullptr;
         const QString message = text ? text->text() + QLatin1Char('\n') + file
                                      : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
-        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessageBox(message, BoxWarning); });
+        tellLater(message);
     }
 
     VynShapeTree *const m_tree;

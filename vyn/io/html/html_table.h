@@ -14,6 +14,7 @@ struct KHtmlTableGrid {
     std::vector<HtmlParagraph> caption; ///< stands above
     bool toLeft = false; ///< the first column stands at the right
     bool hasHeader = false; ///< the first row names the columns
+    bool isCut = false; ///< it was larger than tables may be
     std::vector<double> widths, heights; ///< points; 0: not said
 
     /// The rows where it can be cut without cutting a cell; 0 and their number are among them.

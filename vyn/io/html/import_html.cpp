@@ -761,6 +761,7 @@ private:
             row = item.row;
             while (column < int(takenTo.size()) && takenTo[size_t(column)] > line)
                 ++column;
+            table->isCut |= line >= m_mostRows || column >= MostColumns || table->cells.size() >= MostCells;
             if (line >= m_mostRows || table->cells.size() >= MostCells)
                 break;
             if (column >= MostColumns)

@@ -464,6 +464,7 @@ objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
     block.rows = table->rows;
     block.columns = table->columns;
     block.toLeft = table->toLeft;
+    block.isCut = table->isCut;
     if (look == HtmlLook::Emphasised) {
         forgetDesignedGrounds(table.get());
         forgetDesignedLetters(table.get(), true);

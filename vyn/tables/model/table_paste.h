@@ -24,6 +24,7 @@ struct CellBlock {
     QByteArray style = {}; ///< id, for tables that are made of them; empty: that of new ones
     bool toLeft = false; ///< in tables that are made of them the first column stands at the right
     bool hasLetterColors = false; ///< such as red losses
+    bool isCut = false; ///< there was more than tables may hold
     bool repeats = true; ///< as often as there is room among the selected cells
 };
 

@@ -43,11 +43,10 @@ KxFormatProperty *KxVynFormatOption::createProperty(FormatPropertyType type)
 
 void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
 {
+    // Also made for lines, which hide it: it stays the first, and open, for whatever is selected next.
+    KxFormatProperty::addFill(pane);
     if (pane->formatTypes() == FormatTypes(FormatLine) || chart::rowOf(charts::element().part).can & chart::PartRow::IsLine)
-        return;
-    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("TEXT FILL") : QT_TR_NOOP("FILL"),
-        FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, this); });
+        setGroupVisibleMask(getGroupVisibleMask() & ~std::bitset<64>(GroupContentType::Fill));
 }
 
 void KxVynFormatProperty_SizePro::addSizeProperties(KxFormattingTp *pane)

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/charts/chart_sample.h"
 
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/palette.h"
@@ -32,6 +33,7 @@ QPixmap chartSample(Node &root, const QSize &size, ChartSample kind, drawing::IT
     if (const auto slide = theme ? nullptr : selection::slide())
         theme = slide->getSlideLayer()->getGlobalData()->getThemeAgent();
     picture.fill(theme ? theme->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)) : QColor(Qt::white));
+    thinOut(root, size.width());
     if (kind == ChartSample::Small) {
         setTitle(*root.make("c:chart"), QString());
         setLegend(root, 0);

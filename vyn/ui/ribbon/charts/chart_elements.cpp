@@ -112,7 +112,9 @@ public:
         if (!control || !isNeedUpdate())
             return;
         const QByteArray &markup = control->chart()->markup();
-        if (markup.constData() != m_known.constData()) {
+        const bool isChanged = markup.constData() != m_known.constData();
+        const Node *root = charts::shown();
+        if (isChanged) {
             m_known = markup;
             m_parts = { PartRef { Part::ChartArea }, PartRef { Part::PlotArea } };
             const auto scene = control->chart()->scene(control->chart()->frame()->extents() / EmuPerTwip);
@@ -127,17 +129,24 @@ public:
                 add(item.of);
             for (const SceneText &text : scene->texts)
                 add(text.of);
-            QStringList names;
-            const Node *root = charts::shown();
-            for (const PartRef &part : m_parts)
-                names.append(nameOf(*root, part).replace(QLatin1Char(';'), QLatin1Char(',')));
-            setItems(names.join(QLatin1Char(';')));
+            m_single = {};
         }
         PartRef now = control->selectedElement();
         if (now.part == Part::None)
             now = { Part::ChartArea };
-        else if (now.part != Part::Trendline && now.part != Part::ErrorBars)
-            now.point = -1;
+        // Of bars, labels and the like there may be thousands: only the selected one has a name here.
+        const auto isListed = [&] { return std::find(m_parts.begin(), m_parts.end(), now) != m_parts.end(); };
+        if (isChanged || (!isListed() && root)) {
+            if (m_single.part != Part::None)
+                m_parts.pop_back();
+            m_single = isListed() ? PartRef() : now;
+            if (m_single.part != Part::None)
+                m_parts.push_back(m_single);
+            QStringList names;
+            for (const PartRef &part : m_parts)
+                names.append(nameOf(*root, part).replace(QLatin1Char(';'), QLatin1Char(',')));
+            setItems(names.join(QLatin1Char(';')));
+        }
         const auto found = std::find(m_parts.begin(), m_parts.end(), now);
         const int index = found == m_parts.end() ? -1 : int(found - m_parts.begin());
         if (index != selectedIndex())
@@ -154,6 +163,7 @@ public:
 private:
     QByteArray m_known;
     std::vector<PartRef> m_parts;
+    PartRef m_single; ///< the last of them, where it is one of many
 };
 
 const KCommandRegistration<KxVynChartElementCommand, KxMainWindow> element(u"KxVynChartElementCommand");

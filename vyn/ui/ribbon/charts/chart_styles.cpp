@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
@@ -34,10 +35,28 @@ struct LookKind {
     NamedText name;
 };
 
+/// The selected chart as samples show it: a long one would make each of them wait. Made when somebody looks.
+class ShownChart {
+public:
+    void forget() { m_root.reset(); }
+    const Node *root(int points)
+    {
+        if (const Node *chart = m_root ? nullptr : charts::shown()) {
+            m_root = chart->clone();
+            thinOut(*m_root, points);
+        }
+        return m_root.get();
+    }
+
+private:
+    std::unique_ptr<Node> m_root;
+};
+
 class LookItem : public KGalleryModelAbstractItem {
 public:
-    LookItem(KGalleryAbstractModel *model, const LookKind &kind, int number)
+    LookItem(KGalleryAbstractModel *model, ShownChart *chart, const LookKind &kind, int number)
         : KGalleryModelAbstractItem(model)
+        , m_chart(chart)
         , m_kind(kind)
         , m_number(number)
     {
@@ -48,8 +67,7 @@ public:
     QSize sizeHint(ViewType) const override { return QSize(px(m_kind.width), px(m_kind.height)); }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        const Node *root = charts::shown();
-        if (root && m_picture.isNull()) {
+        if (const Node *root = m_picture.isNull() ? m_chart->root(m_kind.width) : nullptr) {
             const std::unique_ptr<Node> copy = root->clone();
             m_kind.apply(*copy, m_number);
             m_isInUse = copy->toFragment() == root->toFragment(); // files don't say which look was chosen
@@ -64,6 +82,7 @@ public:
     void forget() { m_picture = QPixmap(); }
 
 private:
+    ShownChart *const m_chart;
     const LookKind &m_kind;
     const int m_number;
     QPixmap m_picture;
@@ -84,6 +103,7 @@ public:
             return;
         m_known = markup;
         m_enabled = enabled;
+        m_chart.forget();
         const Node *root = charts::shown();
         const int wanted = root ? m_kind.count(*root) : 0;
         if (count() != wanted)
@@ -92,7 +112,7 @@ public:
             if (i < count())
                 static_cast<LookItem *>(element(i))->forget();
             else
-                addElement(new LookItem(this, m_kind, i + 1));
+                addElement(new LookItem(this, &m_chart, m_kind, i + 1));
         }
         setDirty(false);
         changed();
@@ -100,6 +120,7 @@ public:
 
 private:
     const LookKind &m_kind;
+    ShownChart m_chart;
     QByteArray m_known;
     bool m_enabled = false;
 };
