@@ -319,14 +319,65 @@ static void restoreMargins(ISlideBase *design)
     }
 }
 
-/// The single content of LibreOffice's layouts lies elsewhere than that of the master, which is where slides have it.
-static void restorePlace(ISlideLayout *layout)
+static std::vector<VynIndividualShape *> placesOf(ISlideBase *page, PlaceholderType type)
 {
-    std::vector<VynIndividualShape *> contents = slidePlaceholders(layout);
-    const auto isOther = [](const VynIndividualShape *place) { return place->placeholderType() != PlaceholderObject; };
-    contents.erase(std::remove_if(contents.begin(), contents.end(), isOther), contents.end());
-    if (contents.size() == 1)
-        contents.front()->removeTransform2D();
+    std::vector<VynIndividualShape *> places = slidePlaceholders(page);
+    const auto isOther = [type](const VynIndividualShape *place) { return place->placeholderType() != type; };
+    places.erase(std::remove_if(places.begin(), places.end(), isOther), places.end());
+    return places;
+}
+
+static KTextStreamBase *textOf(VynIndividualShape *shape)
+{
+    return shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream()) : nullptr;
+}
+
+/// A place of a layout gets the prompt of another one, which tells how texts look there.
+static void takePrompt(VynIndividualShape *place, VynIndividualShape *from)
+{
+    KTextStreamBase *prompt = textOf(from), *text = textOf(place);
+    if (!prompt || !text)
+        return;
+    prompt->CopyDataTo(text);
+    place->textFrame()->setTextAnchorType(from->textFrame()->textAnchorType());
+}
+
+/// LibreOffice makes a master of each layout, and gives it layouts whose places lie elsewhere. Slides have those of the master.
+static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
+{
+    const std::vector<VynIndividualShape *> contents = placesOf(layout, PlaceholderObject), bodies = placesOf(master, PlaceholderBody);
+    VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle), *masterTitle = GetPlaceholderShape(master, PlaceholderTitle);
+    if (title && masterTitle) {
+        title->removeTransform2D();
+        takePrompt(title, masterTitle);
+    }
+    if (bodies.empty() || (contents.size() != 1 && contents.size() != bodies.size()))
+        return;
+    for (size_t i = 0; i < contents.size(); ++i) {
+        contents[i]->removeTransform2D();
+        if (i) {
+            contents[i]->setOffset(bodies[i]->offset());
+            contents[i]->setExtents(bodies[i]->extents());
+        }
+        takePrompt(contents[i], bodies[i]);
+    }
+}
+
+/// Only slides know where LibreOffice's layouts had their subtitle, and how it looked.
+static void restoreSubtitle(ISlideBase *layout, ISlideBase *slide)
+{
+    VynIndividualShape *place = GetPlaceholderShape(layout, PlaceholderSubtitle), *shown = GetPlaceholderShape(slide, PlaceholderSubtitle);
+    const VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
+    KTextStreamBase *text = place ? textOf(place) : nullptr;
+    if (!text || text->GetTextBuffer().size() > 1 || !shown || !title)
+        return;
+    place->setOffset(shown->offset());
+    place->setExtents(shown->extents());
+    takePrompt(place, shown);
+    TxData prompt = text->data();
+    const QString words = textOf(const_cast<VynIndividualShape *>(title))->GetTextBuffer();
+    prompt.replace(0, prompt.text.size() - 1, words.left(words.size() - 1), zav::KPropertyBagRef(prompt.spans.first().chp));
+    text->setData(prompt);
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -355,7 +406,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
                 setOrigin(layout.get(), layoutPart, layoutId);
                 if (lacksLooks) {
                     restoreMargins(layout.get());
-                    restorePlace(layout.get());
+                    restorePlaces(layout.get(), master.get());
                 }
             }
         });
@@ -505,8 +556,10 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
     if (m_isFromLibreOffice) {
-        if (layout)
+        if (layout) {
             restoreLayout(slide.get(), layout);
+            restoreSubtitle(layout, slide.get());
+        }
         fitShrunkTexts(slide.get());
     }
     readNotes(related(part, "notesSlide"), slide.get());

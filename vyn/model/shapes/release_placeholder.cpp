@@ -181,14 +181,18 @@ void takeLettersOfPrompts(ISlideBase *master)
 
 void takeLookOfPrompt(VynIndividualShape *shape)
 {
-    const VynIndividualShape *place = shape;
-    while (const VynIndividualShape *above = place->follow())
-        place = above;
-    auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
+    const auto promptOf = [](const VynIndividualShape *place) {
+        auto *frame = const_cast<AbstractTextFrame *>(place->textFrame());
+        return frame ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+    };
+    const VynIndividualShape *place = shape->follow();
+    while (place && place->follow() && (!promptOf(place) || promptOf(place)->GetTextBuffer().size() <= 1))
+        place = place->follow();
     AbstractTextFrame *frame = shape->textFrame();
-    const auto *prompt = from && frame && place != shape ? dynamic_cast<const KTextStreamBase *>(from->textstream()) : nullptr;
+    const KTextStreamBase *prompt = place && frame ? promptOf(place) : nullptr;
     if (!prompt || !prompt->data().spans.first().chp.has(Chp::FontSize))
         return;
+    auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
     for (const zav::KStyleSheet *sheet : from->getTextStyleSheets()) {
         const zav::KStyle *style = sheet ? sheet->level(0, true) : nullptr;
         if (style && !isPropertyBagEmpty(style->bag()))
