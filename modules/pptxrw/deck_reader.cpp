@@ -123,6 +123,8 @@ HRESULT DeckReader::readDocument(double seconds)
         if (time.elapsed() >= seconds * 1000)
             break;
     }
+    if (m_slides.empty())
+        removeSpareLayouts();
     m_presentation->endUpdateScope();
     return FAILED(result) || m_slides.empty() ? result : S_FALSE;
 }
@@ -319,7 +321,7 @@ static void restoreMargins(ISlideBase *design)
     }
 }
 
-static std::vector<VynIndividualShape *> placesOf(ISlideBase *page, PlaceholderType type)
+static std::vector<VynIndividualShape *> placeholdersOf(ISlideBase *page, PlaceholderType type)
 {
     std::vector<VynIndividualShape *> places = slidePlaceholders(page);
     const auto isOther = [type](const VynIndividualShape *place) { return place->placeholderType() != type; };
@@ -345,7 +347,7 @@ static void takePrompt(VynIndividualShape *place, VynIndividualShape *from)
 /// LibreOffice makes a master of each layout, and gives it layouts whose places lie elsewhere. Slides have those of the master.
 static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
 {
-    const std::vector<VynIndividualShape *> contents = placesOf(layout, PlaceholderObject), bodies = placesOf(master, PlaceholderBody);
+    const std::vector<VynIndividualShape *> contents = placeholdersOf(layout, PlaceholderObject), bodies = placeholdersOf(master, PlaceholderBody);
     VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle), *masterTitle = GetPlaceholderShape(master, PlaceholderTitle);
     if (title && masterTitle) {
         title->removeTransform2D();
@@ -380,6 +382,42 @@ static void restoreSubtitle(ISlideBase *layout, ISlideBase *slide)
     text->setData(prompt);
 }
 
+/// Designs that were made in LibreOffice have a text of seven levels.
+static bool isMadeThere(IMaster *master)
+{
+    const std::vector<VynIndividualShape *> bodies = placeholdersOf(master, PlaceholderBody);
+    const KTextStreamBase *text = bodies.size() == 1 ? textOf(bodies.front()) : nullptr;
+    return text && text->data().paras.size() == 7;
+}
+
+/// It makes a design of each layout that slides have, with a dozen layouts of its own. Only the design that most slides have
+/// keeps those that nobody uses.
+void DeckReader::removeSpareLayouts()
+{
+    QHash<ISlideBase *, int> uses;
+    int count = 0;
+    m_presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        ++uses[m_presentation->slides()->item(i)->getFollowedSlide()];
+    const auto usesOf = [&uses](IMaster *master) {
+        int sum = 0;
+        for (int i = 0; i < master->followLayoutCount(); ++i)
+            sum += uses.value(master->followLayout(i));
+        return sum;
+    };
+    for (const std::vector<IMaster *> &copies : std::exchange(m_copies, {})) {
+        if (std::all_of(copies.begin(), copies.end(), isMadeThere))
+            continue;
+        const IMaster *usual = *std::max_element(copies.begin(), copies.end(), [&](auto *a, auto *b) { return usesOf(a) < usesOf(b); });
+        for (IMaster *master : copies) {
+            for (int i = master != usual && usesOf(master) ? master->followLayoutCount() : 0; i-- > 0;) {
+                if (!uses.contains(master->followLayout(i)))
+                    master->followLayout(i)->remove();
+            }
+        }
+    }
+}
+
 void DeckReader::readDesign(const QString &part, unsigned id)
 {
     tv_stdptr<IMaster> master;
@@ -393,8 +431,10 @@ void DeckReader::readDesign(const QString &part, unsigned id)
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
     const bool lacksLooks = restoreLooks(master.get(), markup);
-    if (lacksLooks)
+    if (lacksLooks) {
         restoreMargins(master.get());
+        m_copies[markupOf(related(part, "theme"))].push_back(master.get());
+    }
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;

@@ -181,17 +181,18 @@ void takeLettersOfPrompts(ISlideBase *master)
 
 void takeLookOfPrompt(VynIndividualShape *shape)
 {
-    const auto promptOf = [](const VynIndividualShape *place) {
+    const auto promptOf = [](const VynIndividualShape *place) -> const KTextStreamBase * {
         auto *frame = const_cast<AbstractTextFrame *>(place->textFrame());
-        return frame ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+        const auto *text = frame ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+        return text && text->GetTextBuffer().size() > 1 && text->data().spans.first().chp.has(Chp::FontSize) ? text : nullptr;
     };
     const VynIndividualShape *place = shape->follow();
-    while (place && place->follow() && (!promptOf(place) || promptOf(place)->GetTextBuffer().size() <= 1))
+    while (place && !promptOf(place))
         place = place->follow();
     AbstractTextFrame *frame = shape->textFrame();
-    const KTextStreamBase *prompt = place && frame ? promptOf(place) : nullptr;
-    if (!prompt || !prompt->data().spans.first().chp.has(Chp::FontSize))
+    if (!place || !frame)
         return;
+    const KTextStreamBase *prompt = promptOf(place);
     auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
     for (const zav::KStyleSheet *sheet : from->getTextStyleSheets()) {
         const zav::KStyle *style = sheet ? sheet->level(0, true) : nullptr;
