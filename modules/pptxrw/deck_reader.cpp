@@ -357,7 +357,7 @@ static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
         return;
     for (size_t i = 0; i < contents.size(); ++i) {
         contents[i]->removeTransform2D();
-        if (i) {
+        if (contents.size() > 1) {
             contents[i]->setOffset(bodies[i]->offset());
             contents[i]->setExtents(bodies[i]->extents());
         }
@@ -366,13 +366,14 @@ static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
 }
 
 /// Only slides know where LibreOffice's layouts had their subtitle, and how it looked.
-static void restoreSubtitle(ISlideBase *layout, ISlideBase *slide)
+static void restoreSubtitle(ISlideLayout *layout, ISlideBase *slide)
 {
     VynIndividualShape *place = GetPlaceholderShape(layout, PlaceholderSubtitle), *shown = GetPlaceholderShape(slide, PlaceholderSubtitle);
     const VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
     KTextStreamBase *text = place ? textOf(place) : nullptr;
     if (!text || text->GetTextBuffer().size() > 1 || !shown || !title)
         return;
+    layout->setSlideLayoutType(vyLayoutTitle); // it says that it is one for texts
     place->setOffset(shown->offset());
     place->setExtents(shown->extents());
     takePrompt(place, shown);
@@ -598,7 +599,8 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     if (m_isFromLibreOffice) {
         if (layout) {
             restoreLayout(slide.get(), layout);
-            restoreSubtitle(layout, slide.get());
+            if (auto *own = dynamic_cast<ISlideLayout *>(layout))
+                restoreSubtitle(own, slide.get());
         }
         fitShrunkTexts(slide.get());
     }
