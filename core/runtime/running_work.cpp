@@ -61,6 +61,10 @@ void KRunningWork::setResult(std::function<void()> open)
     m_percent = 100;
     _zav_GetExceptExecGuard()->forgetWork(std::exchange(m_crashNote, -1));
     works().removeOne(this);
+    for (KRunningWork *older : QVector<KRunningWork *>(works())) {
+        if (older->isDone() && older->title() == m_title)
+            older->cancel(); // the same file, made again
+    }
     // The latest first, behind those that still run.
     works().insert(std::find_if(works().begin(), works().end(), [](const KRunningWork *work) { return work->isDone(); }), this);
     Q_EMIT KRunningWorks::instance()->changed();
