@@ -123,6 +123,8 @@ HRESULT DeckReader::readDocument(double seconds)
         if (time.elapsed() >= seconds * 1000)
             break;
     }
+    if (m_slides.empty())
+        removeSpareLayouts();
     m_presentation->endUpdateScope();
     return FAILED(result) || m_slides.empty() ? result : S_FALSE;
 }
@@ -319,14 +321,102 @@ static void restoreMargins(ISlideBase *design)
     }
 }
 
-/// The single content of LibreOffice's layouts lies elsewhere than that of the master, which is where slides have it.
-static void restorePlace(ISlideLayout *layout)
+static std::vector<VynIndividualShape *> placeholdersOf(ISlideBase *page, PlaceholderType type)
 {
-    std::vector<VynIndividualShape *> contents = slidePlaceholders(layout);
-    const auto isOther = [](const VynIndividualShape *place) { return place->placeholderType() != PlaceholderObject; };
-    contents.erase(std::remove_if(contents.begin(), contents.end(), isOther), contents.end());
-    if (contents.size() == 1)
-        contents.front()->removeTransform2D();
+    std::vector<VynIndividualShape *> places = slidePlaceholders(page);
+    const auto isOther = [type](const VynIndividualShape *place) { return place->placeholderType() != type; };
+    places.erase(std::remove_if(places.begin(), places.end(), isOther), places.end());
+    return places;
+}
+
+static KTextStreamBase *textOf(VynIndividualShape *shape)
+{
+    return shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream()) : nullptr;
+}
+
+/// A place of a layout gets the prompt of another one, which tells how texts look there.
+static void takePrompt(VynIndividualShape *place, VynIndividualShape *from)
+{
+    KTextStreamBase *prompt = textOf(from), *text = textOf(place);
+    if (!prompt || !text)
+        return;
+    prompt->CopyDataTo(text);
+    place->textFrame()->setTextAnchorType(from->textFrame()->textAnchorType());
+}
+
+/// LibreOffice makes a master of each layout, and gives it layouts whose places lie elsewhere. Slides have those of the master.
+static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
+{
+    const std::vector<VynIndividualShape *> contents = placeholdersOf(layout, PlaceholderObject), bodies = placeholdersOf(master, PlaceholderBody);
+    VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle), *masterTitle = GetPlaceholderShape(master, PlaceholderTitle);
+    if (title && masterTitle) {
+        title->removeTransform2D();
+        takePrompt(title, masterTitle);
+    }
+    if (bodies.empty() || (contents.size() != 1 && contents.size() != bodies.size()))
+        return;
+    for (size_t i = 0; i < contents.size(); ++i) {
+        contents[i]->removeTransform2D();
+        if (contents.size() > 1) {
+            contents[i]->setOffset(bodies[i]->offset());
+            contents[i]->setExtents(bodies[i]->extents());
+        }
+        takePrompt(contents[i], bodies[i]);
+    }
+}
+
+/// Only slides know where LibreOffice's layouts had their subtitle, and how it looked.
+static void restoreSubtitle(ISlideLayout *layout, ISlideBase *slide)
+{
+    VynIndividualShape *place = GetPlaceholderShape(layout, PlaceholderSubtitle), *shown = GetPlaceholderShape(slide, PlaceholderSubtitle);
+    const VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
+    KTextStreamBase *text = place ? textOf(place) : nullptr;
+    if (!text || text->GetTextBuffer().size() > 1 || !shown || !title)
+        return;
+    layout->setSlideLayoutType(vyLayoutTitle); // it says that it is one for texts
+    place->setOffset(shown->offset());
+    place->setExtents(shown->extents());
+    takePrompt(place, shown);
+    TxData prompt = text->data();
+    const QString words = textOf(const_cast<VynIndividualShape *>(title))->GetTextBuffer();
+    prompt.replace(0, prompt.text.size() - 1, words.left(words.size() - 1), zav::KPropertyBagRef(prompt.spans.first().chp));
+    text->setData(prompt);
+}
+
+/// Designs that were made in LibreOffice have a text of seven levels.
+static bool isMadeThere(IMaster *master)
+{
+    const std::vector<VynIndividualShape *> bodies = placeholdersOf(master, PlaceholderBody);
+    const KTextStreamBase *text = bodies.size() == 1 ? textOf(bodies.front()) : nullptr;
+    return text && text->data().paras.size() == 7;
+}
+
+/// It makes a design of each layout that slides have, with a dozen layouts of its own. Only the design that most slides have
+/// keeps those that nobody uses.
+void DeckReader::removeSpareLayouts()
+{
+    QHash<ISlideBase *, int> uses;
+    int count = 0;
+    m_presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        ++uses[m_presentation->slides()->item(i)->getFollowedSlide()];
+    const auto usesOf = [&uses](IMaster *master) {
+        int sum = 0;
+        for (int i = 0; i < master->followLayoutCount(); ++i)
+            sum += uses.value(master->followLayout(i));
+        return sum;
+    };
+    for (const std::vector<IMaster *> &copies : std::exchange(m_copies, {})) {
+        if (std::all_of(copies.begin(), copies.end(), isMadeThere))
+            continue;
+        const IMaster *usual = *std::max_element(copies.begin(), copies.end(), [&](auto *a, auto *b) { return usesOf(a) < usesOf(b); });
+        for (IMaster *master : copies) {
+            for (int i = master != usual && usesOf(master) ? master->followLayoutCount() : 0; i-- > 0;) {
+                if (!uses.contains(master->followLayout(i)))
+                    master->followLayout(i)->remove();
+            }
+        }
+    }
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)
@@ -342,8 +432,10 @@ void DeckReader::readDesign(const QString &part, unsigned id)
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
     const bool lacksLooks = restoreLooks(master.get(), markup);
-    if (lacksLooks)
+    if (lacksLooks) {
         restoreMargins(master.get());
+        m_copies[markupOf(related(part, "theme"))].push_back(master.get());
+    }
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
@@ -355,7 +447,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
                 setOrigin(layout.get(), layoutPart, layoutId);
                 if (lacksLooks) {
                     restoreMargins(layout.get());
-                    restorePlace(layout.get());
+                    restorePlaces(layout.get(), master.get());
                 }
             }
         });
@@ -505,8 +597,11 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
     if (m_isFromLibreOffice) {
-        if (layout)
+        if (layout) {
             restoreLayout(slide.get(), layout);
+            if (auto *own = dynamic_cast<ISlideLayout *>(layout))
+                restoreSubtitle(own, slide.get());
+        }
         fitShrunkTexts(slide.get());
     }
     readNotes(related(part, "notesSlide"), slide.get());

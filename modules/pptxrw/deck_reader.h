@@ -74,6 +74,7 @@ private:
     HRESULT readAllButSlides();
     void readPresentation(dml::ReadContext &c);
     void readDesign(const QString &part, unsigned id);
+    void removeSpareLayouts();
     void addDefaultDesign();
     void readPageMaster(const QString &part, IMasterBase *master);
     void readSlide(const QString &part, unsigned id);
@@ -115,6 +116,7 @@ private:
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
     QHash<int, int> m_authors; ///< ids that comments' authors have here, where they differ
+    QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;
     QStringList m_damage;

@@ -27,6 +27,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QDir>
 
@@ -173,6 +174,58 @@ TEST(DeckReader, slidesThatLibreOfficeLeftWithoutLayoutGetOneLikeThem)
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
         EXPECT_EQ(isItsOwn ? 2 : 1, p->slides()->item(0)->getFollowedSlide()->getShapeTree()->childCount());
+    }
+}
+
+TEST(DeckReader, layoutsFromLibreOfficeHaveThePlacesAndLettersOfTheirMaster)
+{
+    const auto placed = [](int id, const char *kind, int x, int size) {
+        return box(id, QStringLiteral("<p:ph%1/>").arg(QLatin1String(kind)))
+            .replace(QStringLiteral("<p:spPr/>"), QStringLiteral("<p:spPr><a:xfrm><a:off x=\"%1\" y=\"0\"/><a:ext cx=\"12700\" cy=\"12700\"/></a:xfrm></p:spPr>").arg(x * 12700))
+            .replace(QStringLiteral("<a:r><a:t>text %1</a:t></a:r>").arg(id), QStringLiteral("<a:r><a:rPr sz=\"%1\"/><a:t>%2</a:t></a:r>").arg(size * 100).arg(size ? "words" : ""));
+    };
+    const char *title = " type=\"title\"", *body = " type=\"body\"", *subtitle = " type=\"subTitle\"";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" }, { "extended-properties", "app.xml" } });
+    file.add("app.xml", "extended-properties", "<Properties><Application>LibreOffice/7.4</Application></Properties>");
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/><p:sldMasterId r:id=\"rId2\"/></p:sldMasterIdLst>"
+        "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId3\"/><p:sldId id=\"257\" r:id=\"rId4\"/><p:sldId id=\"258\" r:id=\"rId5\"/></p:sldIdLst></p:presentation>",
+        { { "slideMaster", "a.xml" }, { "slideMaster", "b.xml" }, { "slide", "first.xml" }, { "slide", "second.xml" }, { "slide", "third.xml" } });
+    const QString fonts = "<a:latin typeface=\"Arial\"/><a:ea typeface=\"DejaVu Sans\"/><a:cs typeface=\"DejaVu Sans\"/>";
+    file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
+    for (const QString &master : { QStringLiteral("a"), QStringLiteral("b") }) {
+        const QString second = master == "b" ? placed(9, body, 50, 12) : QString();
+        file.add(master + ".xml", "slideMaster", page("sldMaster", placed(7, title, 10, 40) + placed(8, body, 20, 24) + second,
+            "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>"),
+            { { "slideLayout", master + "1.xml" }, { "slideLayout", master + "2.xml" }, { "theme", "theme.xml" } });
+        file.add(master + "1.xml", "slideLayout", page("sldLayout", placed(7, title, 90, 0) + placed(8, subtitle, 91, 0)), { { "slideMaster", master + ".xml" } });
+        file.add(master + "2.xml", "slideLayout", page("sldLayout", placed(7, title, 90, 0) + placed(8, "", 91, 0) + placed(9, "", 92, 0)), { { "slideMaster", master + ".xml" } });
+    }
+    for (const char *name : { "first.xml", "second.xml" })
+        file.add(name, "slide", page("sld", placed(7, title, 10, 40) + placed(8, subtitle, 30, 18)), { { "slideLayout", "a1.xml" } });
+    file.add("third.xml", "slide", page("sld", placed(7, title, 10, 40)), { { "slideLayout", "b2.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    EXPECT_EQ(2, p->designs()->masterItem(0)->followLayoutCount());
+    EXPECT_EQ(1, p->designs()->masterItem(1)->followLayoutCount()) << "copies that nobody uses";
+
+    const struct {
+        int slide;
+        std::vector<std::pair<int, int>> places; ///< points from the left, size of letters
+    } cases[] = { { 0, { { 10, 40 }, { 30, 18 } } }, { 2, { { 10, 40 }, { 20, 24 }, { 50, 12 } } } };
+    const TransactionLockGuard unrecorded(p.document.get(), true);
+    for (const auto &c : cases) {
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(0, static_cast<ISlideLayout *>(p->slides()->item(c.slide)->getFollowedSlide()), slide.put()));
+        std::vector<std::pair<int, int>> found;
+        for (VynIndividualShape *shape : slidePlaceholders(slide.get())) {
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, shape->textFrame()->ensureTextStream()->GetCurTextFont(0, font.put(), nullptr));
+            shape->synTransform2dData();
+            found.emplace_back(qRound(shape->offset().x() / 12700), int(font->GetPropA(Chp::FontSize, nullptr)) / 20);
+        }
+        EXPECT_EQ(c.places, found) << "of a new slide like slide " << c.slide;
+        slide->remove();
     }
 }
 

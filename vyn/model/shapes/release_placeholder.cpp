@@ -181,14 +181,19 @@ void takeLettersOfPrompts(ISlideBase *master)
 
 void takeLookOfPrompt(VynIndividualShape *shape)
 {
-    const VynIndividualShape *place = shape;
-    while (const VynIndividualShape *above = place->follow())
-        place = above;
-    auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
+    const auto promptOf = [](const VynIndividualShape *place) -> const KTextStreamBase * {
+        auto *frame = const_cast<AbstractTextFrame *>(place->textFrame());
+        const auto *text = frame ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+        return text && text->GetTextBuffer().size() > 1 && text->data().spans.first().chp.has(Chp::FontSize) ? text : nullptr;
+    };
+    const VynIndividualShape *place = shape->follow();
+    while (place && !promptOf(place))
+        place = place->follow();
     AbstractTextFrame *frame = shape->textFrame();
-    const auto *prompt = from && frame && place != shape ? dynamic_cast<const KTextStreamBase *>(from->textstream()) : nullptr;
-    if (!prompt || !prompt->data().spans.first().chp.has(Chp::FontSize))
+    if (!place || !frame)
         return;
+    const KTextStreamBase *prompt = promptOf(place);
+    auto *from = const_cast<AbstractTextFrame *>(place->textFrame());
     for (const zav::KStyleSheet *sheet : from->getTextStyleSheets()) {
         const zav::KStyle *style = sheet ? sheet->level(0, true) : nullptr;
         if (style && !isPropertyBagEmpty(style->bag()))
