@@ -19,6 +19,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QTemporaryFile>
+#include <QtEndian>
 
 using opc::Package;
 using opc::PackageWriter;
@@ -91,6 +92,15 @@ TEST(Package, isTheSameAsOneText)
     EXPECT_EQ(back->relationships("ppt/slides/slide1.xml").find("rId7")->target, "http://example.org/a?b=1#c");
     EXPECT_TRUE(opc::archiveOf("<html/>").isEmpty());
     EXPECT_TRUE(opc::archiveOf("no markup").isEmpty());
+}
+
+TEST(Package, namesWithAccentsAreSoForOldPrograms)
+{
+    const QByteArray zip = zipOf(QStringLiteral("Gr\u00FC\u00DFe.mp4"), 0, {});
+    const int central = zip.indexOf("PK\x01\x02");
+    ASSERT_GE(central, 0);
+    EXPECT_EQ(3, zip.at(central + 5)) << "made on Unix, where names are UTF-8";
+    EXPECT_EQ(0100644, qFromLittleEndian<quint32>(zip.constData() + central + 38) >> 16) << "its owner may read it";
 }
 
 TEST(Package, isReadAsItWasWritten)

@@ -645,8 +645,12 @@ bool KZipWriter::finish()
         const QByteArray extra = largeNumbers({ entry.unpacked, entry.packed, entry.header });
         const uint16_t version = extra.isEmpty() ? OldVersion : LargeVersion;
         QByteArray record;
+        // Some programs take the names of archives made elsewhere for those of an old code page, whatever their flags say.
+        constexpr uint16_t MadeOnUnix = 3 << 8;
+        constexpr uint32_t UsualFile = 0100644u << 16;
+        const bool isPlain = name.size() == entry.name.size();
         put(record, CentralHeader);
-        put(record, version);
+        put<uint16_t>(record, isPlain ? version : version | MadeOnUnix);
         put(record, version);
         put<uint16_t>(record, NamesAreUtf8);
         put(record, entry.method);
@@ -656,7 +660,8 @@ bool KZipWriter::finish()
         put(record, uint32_t(std::min(entry.unpacked, TooLarge)));
         put(record, uint16_t(name.size()));
         put(record, uint16_t(extra.size()));
-        record.append(10, '\0'); // no comment, disk or attributes
+        record.append(6, '\0'); // no comment or disk
+        put(record, isPlain ? 0 : UsualFile);
         put(record, uint32_t(std::min(entry.header, TooLarge)));
         write(record + name + extra);
     }

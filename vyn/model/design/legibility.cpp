@@ -264,8 +264,12 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     }
     const bool wasSeen = drawing::contrast(inkBefore, ground.before) >= Seen;
     if (wasSeen && !ground.spots.isNull() && !effects.hasGlow() && inkOn(ink, ground).least < Visible) {
+        // Most of it lies where the ground is much like it, and can't be seen there.
+        QColor color = Qt::white, other = Qt::black;
+        if (drawing::contrast(other, ground.now) < drawing::contrast(color, ground.now))
+            std::swap(color, other);
         drawing::GlowEffect glow;
-        glow.color = drawing::Color::fromQColor(drawing::contrast(ink, Qt::white) > drawing::contrast(ink, Qt::black) ? Qt::white : Qt::black);
+        glow.color = drawing::Color::fromQColor(drawing::contrast(ink, color) >= Visible || drawing::contrast(ink, color) > drawing::contrast(ink, other) ? color : other);
         glow.radius = 5 * EmuPerPoint;
         effects.setGlow(glow);
     }
