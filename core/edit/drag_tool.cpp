@@ -14,6 +14,8 @@
 #include <QDrag>
 #include <QMimeData>
 
+#include <algorithm>
+
 using namespace drawing;
 
 class DragTool::Band : public IRubberDrawer {
@@ -219,6 +221,8 @@ void drawGhost(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect
 QRectF ghostArea(const ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)
 {
     const QRectF own = visual->rect(), painted = visual->boundingRectSelf(1) | own;
-    return toDrawing.mapRect(rect.adjusted(painted.left() - own.left(), painted.top() - own.top(),
-        painted.right() - own.right(), painted.bottom() - own.bottom()));
+    // The pointer of a callout grows with its box.
+    const double across = own.width() > 0 ? std::max(1., rect.width() / own.width()) : 1, down = own.height() > 0 ? std::max(1., rect.height() / own.height()) : 1;
+    return toDrawing.mapRect(rect.adjusted((painted.left() - own.left()) * across, (painted.top() - own.top()) * down,
+        (painted.right() - own.right()) * across, (painted.bottom() - own.bottom()) * down));
 }
