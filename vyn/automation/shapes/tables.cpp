@@ -72,8 +72,8 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
     } else {
         const QSizeF page = pageSizeOf(frame);
         const QSizeF size(page.width() * PartOfPage, rows * RowHeight);
-        const bool isLow = size.height() < page.height() / 3; // there is room for it below any title
-        setPageRect(frame, isLow ? placeForNew(frame, size) : QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        const QRectF free = placeForNew(frame, size); // below the title
+        setPageRect(frame, { (page.width() - size.width()) / 2, free.top(), size.width(), free.height() });
         if (fillsPlaceholder && fillEmptyPlaceholder(frame, PlaceholderTable)) {
             // It starts where the placeholder does, but is no higher than its rows.
             const QRectF area = placeOf(*frame);
