@@ -82,9 +82,8 @@ struct Installed {
 
     Installed()
     {
-        // Vendors stand behind names that several have: "C059 [urw]".
         for (const QString &family : QFontDatabase().families())
-            families += family.section(QLatin1String(" ["), 0, 0);
+            families += TxFonts::withoutVendor(family);
         families.removeDuplicates();
         for (const QString &family : qAsConst(families))
             byName.insert(family.toCaseFolded(), family);
@@ -156,6 +155,8 @@ int generation()
 {
     return s_generation;
 }
+
+QString withoutVendor(const QString &family) { return family.section(QLatin1String(" ["), 0, 0); }
 
 const QStringList &families()
 {

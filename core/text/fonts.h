@@ -32,6 +32,8 @@ enum Script : uint8_t {
 Script scriptOf(uint32_t character);
 
 const QStringList &families();
+/// The toolkit's lists name the vendors of families that several have: "C059 [urw]". No other program knows them so.
+QString withoutVendor(const QString &family);
 /// After fonts were loaded or dropped.
 void refresh();
 /// Counts these changes.

@@ -8,6 +8,7 @@
 #include "core/drawing/fill.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/typed_number.h"
+#include "core/text/fonts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
 
@@ -223,8 +224,8 @@ void KxFontDlg::show(const Fields &all)
 KxFontDlg::Fields KxFontDlg::fields() const
 {
     Fields now;
-    now.latin = m_latin->currentText();
-    now.asian = m_asian->currentText();
+    now.latin = TxFonts::withoutVendor(m_latin->currentText());
+    now.asian = TxFonts::withoutVendor(m_asian->currentText());
     now.style = m_style->currentIndex();
     bool isNumber = false;
     const double size = typedNumber(m_size->currentText(), locale(), &isNumber);

@@ -207,4 +207,6 @@ TEST(FontField, takesFontsOfOtherComputers)
     EXPECT_EQ(QStringLiteral("Fonts of Our House"), field.family());
     field.lineEdit()->setText(QStringLiteral("DejaVu Sans Light"));
     EXPECT_EQ(QStringLiteral("DejaVu Sans Light"), field.family());
+    field.lineEdit()->setText(QStringLiteral("P052 [urw]"));
+    EXPECT_EQ(QStringLiteral("P052"), field.family()) << "vendors are no part of names elsewhere";
 }

@@ -3,6 +3,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/settings.h"
+#include "core/text/fonts.h"
 
 #include <QDialogButtonBox>
 #include <QFontComboBox>
@@ -262,7 +263,7 @@ void KxSymbolDlg::insert()
     zbase::tv_stdptr<ISymbolSelection> selection;
     if (!c || !objParam() || FAILED(objParam()->QueryInterface(iidOf<ISymbolSelection>(), reinterpret_cast<void **>(selection.put()))))
         return;
-    const QString family = m_isFontMeant ? m_font->currentFont().family() : QString();
+    const QString family = m_isFontMeant ? TxFonts::withoutVendor(m_font->currentFont().family()) : QString();
     selection->insert(wstr(family), int(c), 1);
     rememberSymbol({ family, c });
     showRecent();

@@ -1,4 +1,6 @@
 #pragma once
+#include "core/text/fonts.h"
+
 #include <QComboBox>
 #include <QFontComboBox>
 #include <QPointer>
@@ -59,7 +61,7 @@ public:
     QString family() const
     {
         const QString typed = currentText().trimmed();
-        return typed.isEmpty() ? currentFont().family() : typed;
+        return TxFonts::withoutVendor(typed.isEmpty() ? currentFont().family() : typed);
     }
 };
 
