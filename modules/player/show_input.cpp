@@ -542,7 +542,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             return S_OK;
         if (const int number = std::exchange(m_typed, 0); number && key == KeyEnter) {
             if (goToNumber(number))
-                showSlide(AtOnce);
+                showSlide(WithTransition);
             return S_OK;
         }
         switch (key) {

@@ -14,8 +14,9 @@
 
 constexpr int LookInterval = 200, LooksBeforeRest = 15;
 
-KxShowToolBar::KxShowToolBar(QWidget *window, IKSlideShowWindow *show)
+KxShowToolBar::KxShowToolBar(QWidget *window, std::function<IActionTarget *()> show)
     : ShowPanel(window)
+    , m_show(std::move(show))
     , m_pointer(QCursor::pos())
 {
     const struct {
@@ -35,9 +36,9 @@ KxShowToolBar::KxShowToolBar(QWidget *window, IKSlideShowWindow *show)
         button->setFocusPolicy(Qt::NoFocus);
         button->setIcon(KApplication::loadIcon(QLatin1String(entry.icon)));
         button->setToolTip(entry.name);
-        connect(button, &QToolButton::clicked, this, [show, command = entry.command] {
-            if (auto *view = static_cast<IKVynView *>(show->GetActiveShowView()))
-                view->GetActionTarget()->Exec(nullptr, command, {}, nullptr);
+        connect(button, &QToolButton::clicked, this, [this, command = entry.command] {
+            if (IActionTarget *target = m_show())
+                target->Exec(nullptr, command, {}, nullptr);
         });
         row->addWidget(button);
     }
@@ -50,16 +51,19 @@ KxShowToolBar::KxShowToolBar(QWidget *window, IKSlideShowWindow *show)
 
 void KxShowToolBar::followPointer()
 {
+    ZVALUE isBlack = 0;
+    if (IActionTarget *target = m_show())
+        target->Get(nullptr, stateCode(StateEnabled, ShowCommand::EndBlackScreen), nullptr, &isBlack);
     const QPoint now = QCursor::pos();
     const bool isBusy = underMouse() && isVisible();
     m_rest = now == m_pointer && !isBusy ? m_rest + 1 : 0;
     // On the other display lies the speaker's desk.
     const bool isHere = parentWidget()->isActiveWindow() && parentWidget()->geometry().contains(now);
-    if (now != m_pointer && isHere && !isVisible()) {
+    if (now != m_pointer && isHere && !isVisible() && !isBlack) {
         move(px(16), parentWidget()->height() - height() - px(16));
         show();
         raise();
-    } else if (m_rest >= LooksBeforeRest) {
+    } else if (isBlack || m_rest >= LooksBeforeRest) {
         hide();
     }
     m_pointer = now;

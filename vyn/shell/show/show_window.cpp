@@ -120,7 +120,10 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     else if (progress && progress->IsAtKiosk())
         askNobodyAt(this);
     else if (progress && !isRehearsal && !m_bar && wantsToolBar())
-        m_bar = new KxShowToolBar(this, m_core);
+        m_bar = new KxShowToolBar(this, [this] {
+            IKView *view = m_core ? m_core->GetActiveShowView() : nullptr;
+            return view ? view->GetActionTarget() : nullptr;
+        });
 }
 
 void KxVynShowWindowFullScreen::comeForward()

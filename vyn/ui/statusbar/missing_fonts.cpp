@@ -198,23 +198,18 @@ bool KxFontMissRemindContainer::needHidding(IKShapeRange *)
     return isBusy() || !shape || selection::editedText() || missingFonts(getSlideBase(shape), shape).isEmpty();
 }
 
-QRect KxFontMissRemindContainer::anchorRect(drawing::AbstractShape *shape) const
+QRect KxFontMissRemindContainer::anchorRect() const
 {
-    const int gap = px(2);
-    QRect below;
     for (const auto *bar : window()->findChildren<KxQuickHelpBarContainer *>()) {
-        if (bar != this && bar->isVisible() && below.isNull())
-            below = QRect(bar->mapToGlobal(QPoint()), bar->size());
+        if (bar != this && bar->isVisible())
+            return { bar->mapToGlobal(QPoint(0, -sizeHint().height() - px(2))), sizeHint() };
     }
-    drawing::ShapeVisual *visual = below.isNull() ? getShapeVisual(shape) : nullptr;
-    if (visual)
-        below = mapToGlobalOnLayer(visual, visual->rect().toAlignedRect()).adjusted(0, -px(26), 0, 0); // room for the turning handle
-    return QRect(below.topLeft() - QPoint(0, sizeHint().height() + gap), sizeHint());
+    return {}; // anywhere else it would cover somebody's words
 }
 
 void KxFontMissRemindContainer::updateHelpBar()
 {
-    const QRect place = needHidding(nullptr) ? QRect() : anchorRect(selection::singleShape());
+    const QRect place = needHidding(nullptr) ? QRect() : anchorRect();
     if (!place.isValid() || !getViewPortRect().contains(place))
         return hideContainer();
     if (!isVisible())

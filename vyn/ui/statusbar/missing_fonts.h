@@ -3,7 +3,7 @@
 
 class KCommand;
 
-/// Floats above a selected shape whose letters this machine replaces by others.
+/// Floats above the bar of a selected shape whose letters this machine replaces by others.
 class KxFontMissRemindContainer : public KxQuickHelpBarContainer {
     Q_OBJECT
 public:
@@ -12,6 +12,6 @@ public:
     void updateHelpBar() override;
 
 private:
-    /// On the screen: above the bar that helps with the shape, else above the shape itself.
-    QRect anchorRect(drawing::AbstractShape *shape) const;
+    /// On the screen, above the bar that helps with the shape; nowhere without one.
+    QRect anchorRect() const;
 };
