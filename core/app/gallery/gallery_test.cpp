@@ -235,6 +235,16 @@ static void typeInto(KDoubleSpinBoxBase &box, const QString &text)
     }
 }
 
+TEST(Widgets, emptyNumbersTakeOtherUnits)
+{
+    KDoubleSpinBoxBase box;
+    box.setSuffix(QStringLiteral(" in"));
+    box.setRange(0, 50);
+    box.clear(); // pictures of different heights are selected
+    typeInto(box, QStringLiteral("30 mm"));
+    EXPECT_NEAR(30 / 25.4, box.value(), 0.01);
+}
+
 TEST(Widgets, numbersAreReadAsPeopleTypeThem)
 {
     const struct {

@@ -99,14 +99,14 @@ QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) con
 bool KDoubleSpinBoxBase::hasOtherUnit(const QString &text) const
 {
     static const QRegularExpression form(QStringLiteral("^\\s*[-+]?[\\d.,]+\\s*([^\\d\\s]+)$"));
-    return !KUnitDefine::unitOf(suffix().trimmed()).isEmpty() && KUnitDefine::beginsUnit(form.match(text.chopped(suffix().size())).captured(1));
+    return !KUnitDefine::unitOf((m_cleared ? m_suffix : suffix()).trimmed()).isEmpty() && KUnitDefine::beginsUnit(form.match(text.chopped(suffix().size())).captured(1));
 }
 
 void KDoubleSpinBoxBase::fixup(QString &text) const
 {
     if (hasOtherUnit(text)) {
         bool isLength = false;
-        const QString unit = KUnitDefine::unitOf(suffix().trimmed());
+        const QString unit = KUnitDefine::unitOf((m_cleared ? m_suffix : suffix()).trimmed());
         const double typed = KUnitDefine::typedLength(text.chopped(suffix().size()), locale(), unit, unit, &isLength);
         if (isLength)
             text = textFromValue(validValue(typed)) + suffix();

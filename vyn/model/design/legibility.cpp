@@ -448,6 +448,19 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
 }
 
 /// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
+/// Colours tell lines apart: a yellow one gets darker on white, not black. Invalid when no shade of it can be seen.
+static QColor shadeOn(const QColor &color, const Ground &ground)
+{
+    constexpr int Step = 5;
+    const int way = drawing::contrast(ground.now, Qt::black) > drawing::contrast(ground.now, Qt::white) ? -Step : Step;
+    for (int light = color.lightness(); !isGrey(color) && light > 0 && light < 255; light += way) {
+        const QColor shade = QColor::fromHsl(color.hslHue(), color.hslSaturation(), light, color.alpha());
+        if (inkOn(shade, ground).least >= Visible)
+            return shade;
+    }
+    return {};
+}
+
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
     const std::function<bool()> &isCovered, const std::function<bool()> &coversWords)
 {
@@ -467,7 +480,10 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const auto isGone = [&](const drawing::Fill &part) {
         return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
     };
-    const auto seen = [&](const drawing::Fill &part) { return drawing::Fill(seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), ground, colors)); };
+    const auto seen = [&](const drawing::Fill &part) {
+        const QColor before = drawing::FillFetcher(colorsBefore, part).fillColor(), shade = shadeOn(before, ground);
+        return drawing::Fill(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors));
+    };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
     if (hasLine)

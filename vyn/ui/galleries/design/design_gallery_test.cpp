@@ -470,6 +470,24 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     }
 }
 
+TEST_F(PreviewTest, colouredLinesKeepTheirHueOnALightBackground)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    const KTransToolGuard step(&second->undo(), u"light"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    VynShapeTree *tree = document->slides()->item(0)->getShapeTree();
+    drawing::AbstractShape *line = tree->_createIndividualShape(1, -1);
+    line->setOffset({ 1000000, 1000000 });
+    line->setExtents({ 2000000, 1000000 });
+    line->setFill(drawing::Fill::No);
+    line->mutableOutline().setFill(drawing::Fill(drawing::Color::fromQColor(Qt::yellow)));
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    const QColor now = line->outline().fill().color().toRgb(tree->colorScheme());
+    EXPECT_EQ(QColor(Qt::yellow).hslHue(), now.hslHue());
+    EXPECT_GT(drawing::contrast(now, Qt::white), 2.5);
+}
+
 TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
 {
     using drawing::Color;
