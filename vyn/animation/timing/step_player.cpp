@@ -198,7 +198,10 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
         case Node::Height: look.scaleY = place.height() > 0 ? value / place.height() : 1; break;
         case Node::Angle: look.rotation = value; break;
         case Node::Opacity: look.opacity = qBound(0.0, value, 1.0); break;
-        case Node::Shown: look.isVisible = value > 0.5; break;
+        case Node::Shown:
+            look.isVisible = value > 0.5;
+            look.isBlinking = node.keys.size() > 1 && progress < 1;
+            break;
         case Node::Shear: look.shear = value; break;
         case Node::FontSize: look.textScale = 1 + progress * (node.keys.back().value.value({}) - 1); break;
         case Node::Number: look.counted = value; break;

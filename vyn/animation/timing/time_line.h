@@ -66,6 +66,7 @@ struct ObjectLook {
         int turn = 0; ///< 1: through the hues clockwise, -1: the other way round, 0: straight
     };
     bool isVisible = true;
+    bool isBlinking = false; ///< hidden only for a moment: clicks still reach it
     /// How much hue, saturation and lightness of its own colours change. Parts of the whole.
     struct Shade {
         double hue = 0, saturation = 0, lightness = 0;

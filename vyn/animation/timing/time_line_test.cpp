@@ -83,6 +83,17 @@ TEST_F(TimeLineTest, countsFormulas)
     AnimationFormula(std::string_view(std::string(100000, '-')));
 }
 
+TEST_F(TimeLineTest, blinkingLampsTakeClicksWhileTheyAreDark)
+{
+    const SlideTimeLine line = read(click("<p:anim calcmode=\"discrete\">" + common("dur=\"1000\" fill=\"hold\"", "style.visibility")
+        + "<p:tavLst><p:tav tm=\"0\"><p:val><p:strVal val=\"hidden\"/></p:val></p:tav>"
+          "<p:tav tm=\"50000\"><p:val><p:strVal val=\"visible\"/></p:val></p:tav></p:tavLst></p:anim>"));
+    EXPECT_TRUE(!look(line, 300).isVisible && look(line, 300).isBlinking);
+    EXPECT_TRUE(look(line, 900).isVisible);
+    const SlideTimeLine gone = read(click(appears("hidden")));
+    EXPECT_FALSE(look(gone, 9000).isVisible || look(gone, 9000).isBlinking) << "it has left the slide";
+}
+
 TEST_F(TimeLineTest, shapesFlyIn)
 {
     const SlideTimeLine line = read(click(appears() + "<p:anim calcmode=\"lin\">" + common("dur=\"1000\" fill=\"hold\"", "ppt_y")

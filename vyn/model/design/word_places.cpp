@@ -170,7 +170,7 @@ void WordPlaces::keepReadable() const
     constexpr double Tiny = 0.5;
     for (const Words &words : m_before) {
         VynIndividualShape *shape = words.shape;
-        const bool isTiny = shape->getParent() && !shape->hasTransform2D() && shape->textFrame()->fontScale() < Tiny;
+        const bool isTiny = shape->getParent() && !shape->hasTransform2D() && shape->textFrame()->fontScale() <= Tiny;
         const VynIndividualShape *place = isTiny ? shape->follow() : nullptr;
         const QSizeF size = words.place.extents();
         if (!place || !place->transform2DFetcher() || place->transform2DFetcher()->extents().height() >= size.height())

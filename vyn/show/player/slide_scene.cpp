@@ -276,7 +276,7 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
         return object.isWhole() || (paragraph < 0 ? object.isBackground : object.whole < 0 && object.firstParagraph <= paragraph && paragraph <= object.lastParagraph);
     };
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (objects[i].isOfShape(shape, pagesAbove) && holds(objects[i]) && !looks[i].isVisible)
+        if (objects[i].isOfShape(shape, pagesAbove) && holds(objects[i]) && !looks[i].isVisible && !looks[i].isBlinking)
             return false;
     }
     ISlideBase *page = m_slide.get();
