@@ -185,7 +185,8 @@ EffectPainter::Mask EffectPainter::mask(
         break;
     case MaskKind::Soft:
         drawing::blur(alpha, blur / pixel);
-        eachAlpha(alpha, [](int a) { return a * 2 - 255; }); // gone at the edge of the shape
+        eachAlpha(alpha, [](int a) { return (a - 239) * 16; }); // what lies deeper than that stays
+        drawing::blur(alpha, blur / pixel);
         break;
     case MaskKind::Inner: {
         eachAlpha(alpha, [](int a) { return 255 - a; });
@@ -323,7 +324,9 @@ void EffectPainter::paintLook(QPainter *painter) const
         (isSoft && m_source.body ? m_source.body : m_source.look)(p);
         if (!isSoft)
             return;
-        const Mask edge = mask(painter, MaskKind::Soft, twips(soft->radius), Qt::black);
+        constexpr double Most = 0.25; // of the shorter side: something stays of small ones
+        const double radius = std::min(twips(soft->radius), Most * std::min(m_source.bounds.width(), m_source.bounds.height()));
+        const Mask edge = mask(painter, MaskKind::Soft, radius, Qt::black);
         p->setCompositionMode(QPainter::CompositionMode_DestinationIn);
         p->setRenderHint(QPainter::SmoothPixmapTransform);
         if (!edge.image.isNull())
