@@ -316,8 +316,9 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
             int id = 0;
             slides->item(index)->getSlideId(&id);
             EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
-            if (index == 2)
+            if (index == 2) {
                 EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToStep, { 0, 0 } }));
+            }
             show.requestFrame(10);
             for (int i = 0; i < (index == 2 ? 30 : 60); ++i)
                 media.step();
