@@ -310,9 +310,15 @@ void KSlideScale::updateSlideShapeState(ISlideBase *slide, const std::vector<Vyn
     const QPointF shift(way.dx(), way.dy());
     // What lies in a place of the layout is written as large as the words there.
     const KSlideScale inPlaces(m_old, m_old * getPlaceholderScalingRatio(), ScaleSlideMode::Fit);
+    // On lower slides a long table would lose its last rows by that.
+    const auto isTooHighNow = [this](const AbstractShape *shape, double growth) {
+        constexpr double Most = 0.7; // of the slide, below a title
+        const double height = shape->hasTable() && shape->hasExtents() ? shape->extents().height() / EmuPerTwip : 0;
+        return height * growth / m_new.height() > std::max(height / m_old.height(), Most);
+    };
     for (AbstractShape *shape : shapesOf(slide)) {
         const bool isPlaced = std::find(placed.begin(), placed.end(), shape) != placed.end();
-        const KSlideScale &scale = isPlaced ? inPlaces : *this;
+        const KSlideScale &scale = isPlaced && !isTooHighNow(shape, inPlaces.getShapeScalingRatio()) ? inPlaces : *this;
         const double growth = scale.getShapeScalingRatio();
         if (shape->hasOffset())
             shape->setOffset(shape->offset() * ratio + shift);
