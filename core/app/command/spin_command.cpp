@@ -118,6 +118,7 @@ void KxSpinboxCommand::edit(double value)
 {
     m_value = value;
     onValueChanged(value);
+    notifyChanged(); // other tabs show it, too
 }
 
 void KxSpinboxCommand::onValueChanged(double)
