@@ -14,16 +14,23 @@
 
 #include <gtest/gtest.h>
 
-TEST(ChartObjects, chartsOfPivotTablesTellTheirButtons)
-{
+struct ChartObjects : testing::Test {
+    void SetUp() override
+    {
+        KVPresentation *presentation = program.addPresentation();
+        createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
+        ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
+    }
+
     TestProgram program;
-    KVPresentation *presentation = program.addPresentation();
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> shape;
     zbase::tv_stdptr<oldapi::ZavChart> chart;
-    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
-    ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
+};
+
+TEST_F(ChartObjects, chartsOfPivotTablesTellTheirButtons)
+{
     VARIANT_BOOL isShown = VARIANT_TRUE;
     EXPECT_EQ(E_ACCESSDENIED, chart->get_ShowAxisFieldButtons(&isShown));
     EXPECT_EQ(E_ACCESSDENIED, chart->put_ShowAxisFieldButtons(VARIANT_TRUE));
@@ -40,16 +47,8 @@ TEST(ChartObjects, chartsOfPivotTablesTellTheirButtons)
     EXPECT_EQ(VARIANT_FALSE, isShown);
 }
 
-TEST(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
+TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
 {
-    TestProgram program;
-    KVPresentation *presentation = program.addPresentation();
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
-    zbase::tv_stdptr<vynoldapi::Shape> shape;
-    zbase::tv_stdptr<oldapi::ZavChart> chart;
-    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
-    ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
     chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
     layer->edit([](chart::Node &root) {
         chart::shiftCells(root, QStringLiteral("Sheet1"), 0, 3, true);
