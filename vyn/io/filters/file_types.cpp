@@ -48,7 +48,7 @@ static std::vector<FileType> builtinTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Qiv Presentation Templates"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatVydj, ".vydj", 0x20200010, "pptreader", Both, kNoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Encrypted Presentation"),
+        { FormatVydj, ".vydj", 0x20200010, "pptreader", Both, 101, QT_TRANSLATE_NOOP("vyn_vyncore", "Encrypted Presentation"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatOdp, ".odp", 0xFFF0000F, kConverter, Both, kNoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
