@@ -58,6 +58,8 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         return number === undefined ? value : { $object: number };
     }
     const isNumber = name => /^\d+$/.test(String(name));
+    // Paragraphs.Count: many leave out the brackets of what needs no arguments.
+    const isMember = name => name === Symbol.iterator || (typeof name === "string" && /^[A-Z]/.test(name));
     // The number is that of the object as long as somebody has this.
     function Handler(handle, use, number) { this.handle = handle; this.use = use; this.number = number; this.methods = {}; }
     Handler.prototype = {
@@ -88,8 +90,13 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
             const value = host.get(number, name);
             if (value !== null && typeof value === "object" && value.$method)
                 return this.methods[name] = new Proxy((...given) => host.call(own.number, name, given.map(fromScript)), {
-                    get: (call, index) => isNumber(index) ? call(Number(index)) : call[index],
-                    set: (call, index, value) => isNumber(index) ? own.setItem(name, index, value) : false
+                    get: (call, index) => isNumber(index) ? call(Number(index)) : isMember(index) ? call()[index] : call[index],
+                    set: (call, index, value) => {
+                        if (isNumber(index))
+                            return own.setItem(name, index, value);
+                        call()[index] = value;
+                        return true;
+                    }
                 });
             return value;
         },
@@ -359,6 +366,7 @@ QJSValue ScriptEngine::get(int object, const QString &name)
         return method;
     }
     const Outcome outcome = access(target, name, Access::Read);
+    m_objects.noteWay(object, name, Access::Read, {}, outcome.value);
     if (outcome.error.isEmpty())
         return answerOf(target, name, outcome.value);
     m_engine.throwError(outcome.error);
@@ -382,7 +390,8 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
         arguments.push_back(m_objects.fromOutside(given.property(quint32(i)).toVariant()));
     IUnknown *target = m_objects.at(object);
     const ClosedParts closed(&m_objects, target, name);
-    const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
+    const Outcome outcome = access(target, name, Access::Call, arguments);
+    m_objects.noteWay(object, name, Access::Call, arguments, outcome.value);
     if (m_isAlone && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
         removeClosedFrames();
     if (!outcome.error.isEmpty()) {
