@@ -135,10 +135,10 @@ static bool isLogOfChanges(const opc::Relationship &way)
     return opc::Relationships::isType(way, "changesInfo") || opc::Relationships::isType(way, "revisionInfo");
 }
 
-/// Nobody expects macros in a file whose kind has none, so they stay outside.
+/// Nobody expects macros in a file whose kind has none, so they stay outside. Those of other programs never run.
 static bool isHiddenMacro(const opc::Package &package, const opc::Relationship &way)
 {
-    return isMacroPart(way.type) && !package.contentType(presentationPart(package)).contains(QLatin1String("macroEnabled"));
+    return isMacroPart(way.type) && !opc::Relationships::isType(way, "vbaProject") && !package.contentType(presentationPart(package)).contains(QLatin1String("macroEnabled"));
 }
 
 void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)

@@ -227,7 +227,7 @@ TEST_F(Macros, userMacrosReadAndWriteFiles)
 
 TEST_F(Macros, areAllowedToOneFileAtItsPlace)
 {
-    const auto save = [this](KVPresentation *deck, const QString &path) { return deck->SaveAs(tv_bstr(path).get(), KVariant(), 0, oldapi::zavTriStateMixed); };
+    const auto save = [this](KVPresentation *deck, const QString &path) { return deck->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed); };
     const auto answer = [this](const QString &path, bool isClosed = true) {
         KVPresentation *deck = program.open(path);
         const HRESULT hr = deck ? KMacroStore::instance().run(QStringLiteral("Add"), Asker::of(deck), nullptr, nullptr) : E_FAIL;
@@ -236,7 +236,7 @@ TEST_F(Macros, areAllowedToOneFileAtItsPlace)
         return hr;
     };
     const QString first = program.file("quiz.pptm"), second = program.file("other.pptm"), plain = program.file("plain.ppsx");
-    giveMacros(QStringLiteral("function Add() { return ActivePresentation.Slides.Count }"));
+    giveMacros(QStringLiteral("function Add() { return Application.Presentations.Count }"));
     ASSERT_EQ(S_OK, save(presentation, first));
     presentation->Close(VARIANT_FALSE);
     ASSERT_TRUE(QFile::copy(first, plain));
