@@ -4,6 +4,7 @@
 #include "core/app/dialog/tick_box.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/application.h"
@@ -96,11 +97,7 @@ static QString digestOfFile(const QString &path)
     const QFileInfo info(path);
     Known &known = all[path];
     if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size()) {
-        QFile file(path);
-        QCryptographicHash hash(QCryptographicHash::Sha256);
-        known = { info.metadataChangeTime(), info.size(), {} };
-        if (file.open(QFile::ReadOnly) && hash.addData(&file))
-            known.digest = QString::fromLatin1(hash.result().toHex());
+        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
     }
     return known.digest;
 }
@@ -151,6 +148,8 @@ void Gate::allow(const Asker &asker, Wish wish, const QString &target)
     if (asker.isPeople())
         return;
     Answers answers = answersOf(asker);
+    if (answers.contains(nameOf(wish, target)))
+        return;
     answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
     keep(asker, answers);
 }

@@ -156,8 +156,8 @@ void checkLinks(KVPresentation *presentation)
             return;
         notices.remove(Links);
     }
-    const HRESULT ofObjects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
-                  ofCharts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
+    const HRESULT ofObjects = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Object)),
+                  ofCharts = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Chart));
     if (FAILED(ofObjects) && !isSilent)
         presentation->application()->showMessageBox(missing.text(), BoxWarning);
     if (FAILED(ofCharts) && !isSilent)

@@ -102,7 +102,7 @@ template <class Change> void KxEditLinksHelper::change(int row, const QString &n
 void KxEditLinksHelper::updateNow(int row)
 {
     AbstractShape *shape = linkAt(row);
-    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(Asker::of(m_presentation), shape, ObjectPicture::Later) : S_OK;
     if (FAILED(hr))
         KxApplication::messageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
 }
@@ -115,12 +115,13 @@ void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)
 
 void KxEditLinksHelper::changeSource(int row, const QString &path)
 {
+    Gate::allow(Asker::of(m_presentation), Wish::ReadFile, path);
     change(row, tr("Change EditLinks Source"), [&path](AbstractShape *shape) { return links::setSource(shape, path); });
 }
 
 void KxEditLinksHelper::breakLink(int row)
 {
-    change(row, tr("Break EditLinks Source"), links::breakLink);
+    change(row, tr("Break EditLinks Source"), [this](AbstractShape *shape) { return links::breakLink(Asker::of(m_presentation), shape); });
 }
 
 void KxEditLinksHelper::openSource(int row)
