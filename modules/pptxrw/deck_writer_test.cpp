@@ -629,7 +629,7 @@ TEST(DeckWriter, whatPartsOfAThemeKeepStaysWithThem)
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         IMaster *master = p->designs()->masterItem(0);
-        drawing::ThemeColorScheme night(*master->getThemeAgent()->colorScheme());
+        drawing::ThemeColorScheme night;
         night.setColor(drawing::Color::Accent1, drawing::Color::fromRgb(0x123456));
         ASSERT_EQ(S_OK, setThemeParts(master, { &night }));
     }
@@ -638,8 +638,8 @@ TEST(DeckWriter, whatPartsOfAThemeKeepStaysWithThem)
     const QByteArray theme = related(*package, master, "theme");
     EXPECT_TRUE(theme.contains("123456"));
     QByteArrayList found;
-    for (int at = 0; (at = theme.indexOf("uri=\"", at)) >= 0;)
-        found.append(theme.mid(at += 5, theme.indexOf('"', at) - at));
+    for (int at = theme.indexOf("uri="); at >= 0; at = theme.indexOf("uri=", at + 1))
+        found.append(theme.mid(at).split('"').value(1));
     EXPECT_EQ((QByteArrayList { "thin", "thick", "spDef", "lnDef" }), found) << theme.toStdString();
 }
 
