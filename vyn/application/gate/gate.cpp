@@ -194,7 +194,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &targe
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
-        return { tr("“%1” wants to run “%2”, a macro of another file. Run it only if you know what it does.").arg(asker, target),
+        return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     }
     return {};
