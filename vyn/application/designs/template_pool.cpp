@@ -6,6 +6,7 @@
 #include "core/runtime/downloads.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
@@ -126,7 +127,8 @@ KVDesignTemplate *KVDesignTemplatePool::templateAt(int number)
 static HRESULT download(const QUrl &address, const QString &path)
 {
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(address.fileName());
-    ZDownloadParams wanted { NetworkPermit::forOrigins({ address.toString() }), address };
+    const Pass pass = Gate::ask(RunningMacros::owner(), Wish::OpenAddress, address.toString());
+    ZDownloadParams wanted { NetworkPermit::forPasses({ pass }), address };
     wanted.savePath = path;
     ZDownloadTask task(wanted, title, nullptr);
     std::optional<HRESULT> result;
