@@ -139,10 +139,8 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
     const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
     script::commitOpenSteps();
-    if (!error.isEmpty()) {
-        KVApplication::getInstance()->SaveEmergencyBackups(); // it would have saved later
+    if (!error.isEmpty())
         std::fprintf(stderr, "%s\n", qUtf8Printable(error));
-    }
     return error.isEmpty() ? 0 : 1;
 }
 

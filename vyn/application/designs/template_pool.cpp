@@ -3,14 +3,11 @@
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/downloads.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/designs/apply_design.h"
-#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
-#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
@@ -19,11 +16,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QSet>
-#include <QTemporaryDir>
-#include <QUrl>
-
-#include <algorithm>
-#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -124,33 +116,9 @@ KVDesignTemplate *KVDesignTemplatePool::templateAt(int number)
     return size_t(item) < listed.size() ? listed[size_t(item)] : nullptr;
 }
 
-static HRESULT download(const QUrl &address, const QString &path)
-{
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(address.fileName());
-    const Pass pass = Gate::ask(RunningMacros::owner(), Wish::OpenAddress, address.toString());
-    ZDownloadParams wanted { NetworkPermit::forPasses({ pass }), address };
-    wanted.savePath = path;
-    ZDownloadTask task(wanted, title, nullptr);
-    std::optional<HRESULT> result;
-    QObject::connect(&task, &ZDownloadTask::onSuccess, &task, [&result] { result = S_OK; });
-    QObject::connect(&task, &ZDownloadTask::onError, &task, [&result] { result = STG_E_FILENOTFOUND; });
-    task.run();
-    return waitFor(title, [&result] { return result.has_value(); }) == S_OK ? *result : E_ABORT;
-}
-
 HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiver, const QString &path, IMaster **shown)
 {
-    // Texts and web pages can become presentations, but in a design that isn't theirs.
-    constexpr VySaveFormat Bare[] = { FormatText, FormatOutline, FormatHtml, FormatMht, FormatDocx };
-    if (std::find(std::begin(Bare), std::end(Bare), formatOfPath(path)) != std::end(Bare))
-        return IoUnknownFormat;
-    const QUrl address(path);
-    const QTemporaryDir folder;
-    const bool isOnServer = address.scheme() == QLatin1String("http") || address.scheme() == QLatin1String("https");
-    const QString copy = isOnServer ? folder.filePath(address.fileName()) : path;
-    HRESULT hr = isOnServer ? download(address, copy) : S_OK;
-    if (SUCCEEDED(hr))
-        hr = file.read(copy, receiver);
+    const HRESULT hr = file.read(path, receiver);
     return FAILED(hr) ? hr : takeDesigns(file, shown);
 }
 
