@@ -55,7 +55,7 @@ KMacroSecurityFields::KMacroSecurityFields()
     title->setBuddy(m_files);
     column->addWidget(title);
     column->addWidget(m_files);
-    m_files->setHeaderLabels({ tr("File"), tr("May") });
+    m_files->setHeaderLabels({ tr("File"), tr("Is allowed to") });
     m_files->setRootIsDecorated(false);
     m_files->setTextElideMode(Qt::ElideMiddle);
     m_files->setFixedHeight(px(120));
