@@ -317,6 +317,16 @@ HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
     return S_OK;
 }
 
+HRESULT CommandValue::GetData(const WCHAR *name, VARIANT *out)
+{
+    const QVariant value = m_value.type() == QVariant::Map ? m_value.toMap().value(toQString(name)) : m_value;
+    if (value.type() != QVariant::String)
+        return E_NOTIMPL;
+    out->vt = VT_BSTR;
+    out->bstrVal = bstrFrom(value.toString());
+    return S_OK;
+}
+
 const CommandCall *CommandCall::current()
 {
     const Frame *frame = Frame::current();
