@@ -350,3 +350,15 @@ same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(sha
         deck.Close();
     }
 }
+
+// Shapes find no place among slides; the same data can be pasted again where it can.
+{
+    const made = Application.Presentations.Add(), window = made.Windows(1), isOffered = () => ["Paste", "PasteSpecial"].map(name => commandState(name).enabled);
+    made.Slides.Add(1, vyLayoutBlank).Shapes.AddShape(1, 10, 10, 50, 50).Copy();
+    same([9, 7, 9].map(type => {
+        window.ViewType = type;
+        return isOffered();
+    }), "true,true,false,false,true,true", "where a shape can be pasted");
+    made.Saved = true;
+    made.Close();
+}
