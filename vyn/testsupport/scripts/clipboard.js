@@ -362,3 +362,15 @@ same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(sha
     made.Saved = true;
     made.Close();
 }
+
+// No two comments of an author have the same number, wherever they come from.
+{
+    const made = Application.Presentations.Add(), slide = made.Slides.Add(1, vyLayoutBlank);
+    for (const text of ["one", "two"])
+        slide.Comments.Add(10, 10, "Ann", "A", text);
+    slide.Copy();
+    made.Slides.Paste();
+    same([...made.Slides].map(one => [...one.Comments].map(comment => comment.AuthorIndex)), "1,2,3,4", "numbers of comments");
+    made.Saved = true;
+    made.Close();
+}
