@@ -72,6 +72,9 @@ int eastAsianPage(const QByteArray &bytes)
         uchar second; ///< the least one
     } pages[] = { { 949, 0xA1, 0xB0, 0xC8, 0xA1 }, { 936, 0xA1, 0xB0, 0xD7, 0xA1 }, { 950, 0xA1, 0xA4, 0xC6, 0x40 }, { 932, 0x81, 0x82, 0x98, 0x40 } };
     constexpr int Few = 4; // of them may happen to look Korean, and are Chinese
+    const auto isCapital = [](char one) { return uchar(one) < 0x80 || (uchar(one) >= 0xC0 && uchar(one) <= 0xDF); };
+    if (std::all_of(bytes.begin(), bytes.end(), isCapital)) // of Russians and Greeks
+        return 0;
     for (const auto &page : pages) {
         int letters = 0, all = 0, words = 0, at = 0;
         for (bool isWithin = false; at < bytes.size(); ++at) {
@@ -129,7 +132,7 @@ int _XGuessEncoding(const void *data, int count, int)
     uchardet_delete(detector);
     const Page *found = pageNamed(name);
     // Of a few words it says anything else.
-    constexpr int sure[] = { 936, 950, 932, 51932, 50220, 949, 874, 1250, 1251, 1253, 1255, 1256, 20866, 28595, 28596, 10007 };
+    constexpr int sure[] = { 936, 950, 932, 51932, 50220, 949, 874, 1250, 1251, 1253, 1255, 20866, 28595, 28596, 10007 };
     if (found && std::count(std::begin(sure), std::end(sure), found->number))
         return found->number;
     if (const int page = eastAsianPage(bytes))

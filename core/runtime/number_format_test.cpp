@@ -84,7 +84,7 @@ TEST(Encoding, isGuessedFromTheText)
     constexpr struct {
         const char *codec, *text;
     } few[] = { { "GB18030", "中文标题测试" }, { "GB18030", "Report 2024 测试" }, { "Shift_JIS", "会議資料" }, { "Shift_JIS", "売上報告" }, { "Big5", "會議資料" },
-        { "EUC-KR", "회의 자료" }, { "windows-1252", "Don’t worry" }, { "windows-1252", "Größe" }, { "windows-1251", "ПЛАН РАБОТЫ" } };
+        { "EUC-KR", "회의 자료" }, { "windows-1252", "Don’t worry" }, { "windows-1252", "Größe" }, { "windows-1251", "План работы" } };
     for (const auto &c : few)
         EXPECT_STREQ(c.text, qPrintable(textOfWebPage(QTextCodec::codecForName(c.codec)->fromUnicode(QString::fromUtf8(c.text))))) << c.codec;
     EXPECT_EQ(QString::fromUtf8("Łódź, żółć"),

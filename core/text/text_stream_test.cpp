@@ -193,7 +193,7 @@ TEST(TextStream, draggedWordsTakeTheirBlanksAlong)
         int target = isBehind ? 0 : take('^');
         const int start = take('['), end = take(']');
         target = isBehind ? take('^') : target;
-        Document document(text.toUtf8());
+        Document document(text.toUtf8().constData());
         const TxBeanGCPRange dragged { start, end - start };
         const bool areWords = areWholeWords(document.stream.get(), dragged);
         zbase::tv_stdptr<IKTextRange> range;

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
