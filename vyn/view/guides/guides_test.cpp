@@ -145,14 +145,14 @@ TEST_F(Guides, draggedSidesCatchThoseOfOtherShapes)
         bool keepsProportions;
         ZAV_ShiftState keys;
     } cases[] = {
-        { "side", 0, { 6000, 4500 }, false, 0 },
-        { "side with the other one", 0, { 6000, 4500 }, false, CtrlKey },
-        { "corner", 0, { 6000, 5000 }, true, 0 },
-        { "upper side that stands at the right", 90, { 5000, 4500 }, false, 0 },
+        { "side", 0, { 6000, 3500 }, false, 0 },
+        { "side with the other one", 0, { 6000, 3500 }, false, CtrlKey },
+        { "corner", 0, { 6000, 4000 }, true, 0 },
+        { "upper side that stands at the right", 90, { 5000, 3500 }, false, 0 },
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
-        drawing::ShapeVisual *dragged = add({ 3000, 4000, 3000, 1000 });
+        drawing::ShapeVisual *dragged = add({ 3000, 3000, 3000, 1000 });
         drawing::AbstractShape *shape = dragged->coreShape();
         shape->setRotation(drawing::Angle::fromDegree(c.turned));
         shape->setLock(drawing::LockAspect, c.keepsProportions);
