@@ -2,6 +2,7 @@
 
 #include "core/base/temporary_files.h"
 #include "core/runtime/downloads.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/io/filters/long_work.h"
 
 #include <QCoreApplication>
@@ -22,7 +23,7 @@ TemplateFile::TemplateFile(const QString &address)
     if (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https"))
         return;
     m_fetched = std::make_unique<TemporaryFolder>();
-    ZDownloadParams params { NetworkPermit::forOrigins({ m_path }), url };
+    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(RunningMacros::owner(), Wish::OpenAddress, m_path) }), url };
     params.savePath = m_fetched->filePath(url.fileName().isEmpty() ? QStringLiteral("template") : url.fileName());
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(url.fileName());
     ZDownloadTask task(params, title, nullptr);
