@@ -288,6 +288,12 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
     });
 }
 
+int ReadHost::slideNumber(const QString &target)
+{
+    const int own = m_slides.ofPart(target);
+    return own ? own : slideHere(m_presentation, markOfAddress(target));
+}
+
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
 void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *setting)
 {

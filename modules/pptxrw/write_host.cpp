@@ -67,6 +67,12 @@ QString PageNames::slidePart(int number) const
     return isInMemory && number ? partInMemory(number) : slide ? slide->part : QString();
 }
 
+QString WriteHost::slideAddress(int number)
+{
+    const SlideMark meant = markOfPlace(m_presentation, QString::number(number));
+    return meant.mark.isEmpty() ? QString() : awaitedAddress(meant);
+}
+
 void WriteHost::keepTableStyle(const objtable::TableStyle &style)
 {
     tableStyles.add(style.id, style.markup);

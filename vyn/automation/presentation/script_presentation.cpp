@@ -16,6 +16,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
 #include "vyn/automation/presentation/inspector.h"
@@ -168,6 +169,7 @@ HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
 }
 HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return apiCall(
         static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
         { "Presentation", "ApplyTemplate" },
@@ -175,7 +177,7 @@ HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
             std::vector<ISlideBase *> slides;
             for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)
                 slides.push_back(slide);
-            return applyTemplate(this, bstrToQString(fileName), kDesignOfFile, slides);
+            return applyTemplate(this, file, kDesignOfFile, slides);
         },
         fileName);
 }

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
@@ -190,11 +191,11 @@ HRESULT KVSlide::put_Design(vynoldapi::Design *value)
 
 HRESULT KVSlide::ApplyTemplate(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return change<ISlide>(
         "ApplyTemplate",
         [&](ISlide *own) {
-            return applyTemplate(
-                static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), kDesignOfFile, { own });
+            return applyTemplate(static_cast<KVPresentation *>(page().document()), file, kDesignOfFile, { own });
         },
         fileName);
 }

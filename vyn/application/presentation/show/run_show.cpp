@@ -252,7 +252,7 @@ HRESULT KVPresentation::ExitSlideShow()
         window->Destroy();
     // Another show may have waited behind this one.
     const bool isAnyLeft = application()->slideShowWindows()->GetCount() > 0;
-    application()->getExitMonitor().showRunning(isAnyLeft);
+    application()->getExitMonitor().showRunning(false);
     application()->modelessDialogs().setModelessDialogsVisible(!isAnyLeft);
     zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
     FireCoreNotify(&over);
