@@ -119,6 +119,11 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return IoStoppedByUser;
     case Message:
         return show(value, BoxOk);
+    case Question: {
+        const bool isAsked = !m_quiet && value && value->vt == VT_BSTR;
+        constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault;
+        return isAsked && m_application->showMessageBox(bstrToQString(value->bstrVal), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
+    }
     case KeepOwnStorage:
     case KeepStorage: {
         constexpr ZVALUE Parts = 3;
