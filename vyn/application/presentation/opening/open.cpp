@@ -301,7 +301,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
     const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
-    notifier->setPasswords(args.openPassword, args.modifyPassword);
+    notifier->setPasswords(args.openPassword, args.modifyPassword, args.isPasswordOfDocument);
     notifier->setQuiet(args.quiet);
     QString damage;
     notifier->keepDamage(&damage);

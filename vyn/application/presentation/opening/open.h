@@ -12,6 +12,7 @@ class KVPresentation;
 /// How a document is to be opened. Listeners see it as zavOpenNotify.
 struct VynOpenArgs : zavOpenNotify {
     QString openPassword, modifyPassword; ///< known already; else the user is asked
+    bool isPasswordOfDocument = false; ///< nobody typed it: the document is open here
     QString displayName; ///< of a document that comes from a stream
     bool addToRecentFiles = true;
     bool readOnly = false; ///< also an answer

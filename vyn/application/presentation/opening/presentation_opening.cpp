@@ -57,7 +57,7 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     m_isBeforeTurn = std::move(isBeforeTurn);
     m_time.start();
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
-    questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
+    questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isPasswordOfDocument);
     questions->setQuiet(m_args.quiet);
     const auto read = std::make_shared<PreparedFile>();
     const auto work = [this, read, questions, file = m_file, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) {
