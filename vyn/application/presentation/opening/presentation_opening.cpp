@@ -64,9 +64,8 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     struct Reading {
         VynOpenArgs args;
         std::shared_ptr<tagFILTERMEDIUM> file;
-        PreparedFile content;
     };
-    const auto read = std::make_shared<Reading>(Reading { m_args, m_file, {} });
+    const auto read = std::make_shared<Reading>(Reading { m_args, m_file });
     const auto work = [this, application = m_application, path = m_path, read, questions, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) -> HRESULT {
         VynOpenArgs &args = read->args;
         args.checked = checkFileToOpen(application, args, work);
@@ -77,14 +76,12 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
             args.lock->remember(path);
         }
         questions->setBreakIO(work);
-        read->content = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
-        HRESULT hr = read->content.result == S_OK ? HRESULT(S_FALSE) : read->content.result;
+        args.prepared = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
+        HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
-            hr = work->ask([this, read] { return fillSome(read->content); });
+            hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
         if (SUCCEEDED(hr) && args.lock && !args.readOnly)
             args.lock->acquire(path);
-        args.prepared = std::move(read->content);
-        args.prepared->result = hr;
         return hr;
     };
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
