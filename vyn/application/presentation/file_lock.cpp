@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/file_lock.h"
 
+#include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
 
 #include <QDir>
