@@ -194,7 +194,12 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     if (!c.raw || markup.isEmpty())
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
-    c.raw->append({ owner, name, QString(), zbase::byteSource(markup) });
+    const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
+    // Themes that we wrote repeat theirs thousands of times.
+    const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
+    if (name == QLatin1String("ext") && std::find(kept.begin(), kept.end(), part) != kept.end())
+        return;
+    c.raw->append(part);
     xml::Reader reader(markup);
     if (!c.package || !reader.readRoot())
         return;

@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -45,7 +46,7 @@ struct Recorder : WindowTest {
     {
         tv_stdptr<IKMacroProject> project;
         QString problem;
-        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, false, project.put(), &problem));
+        ASSERT_EQ(S_OK, engine->load(Gate::ask(Asker::people(), Wish::RunMacros, text), Asker::people(), QStringLiteral("test"), project.put(), &problem));
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.

@@ -172,8 +172,7 @@ public:
                            : runOdfConverter(plain, fileType(m_format)->extension + 1, target.path(), work, &made);
         if (FAILED(hr))
             return hr;
-        QFile::remove(path);
-        return (isUniform || opc::ZipArchive::open(opc::RandomAccess::file(made))) && QFile::copy(made, path) ? S_OK : STG_E_WRITEFAULT;
+        return isUniform || opc::ZipArchive::open(opc::RandomAccess::file(made)) ? zReplaceFile(path, made) : STG_E_WRITEFAULT;
     }
 
 private:

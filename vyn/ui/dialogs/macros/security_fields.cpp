@@ -1,6 +1,6 @@
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>

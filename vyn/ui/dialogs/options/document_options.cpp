@@ -19,7 +19,7 @@
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/services/options.h"
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/ui/dialogs/document/password_fields.h"

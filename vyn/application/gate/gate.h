@@ -1,0 +1,64 @@
+#pragma once
+// Whatever a presentation or add-in wants outside of itself is asked for here. People see who wants what, and what they allow holds for
+// this file at this place only: neither for a copy elsewhere nor for another one that is put there.
+#include "core/runtime/pass.h"
+
+#include <QMap>
+
+class KVPresentation;
+class QWidget;
+struct IKDocument;
+
+/// Who wants something.
+class Asker {
+public:
+    /// Who sits here, with all that they wrote themselves: nobody asks them about their own wishes.
+    static Asker people();
+    /// An embedded presentation asks as the one that holds it.
+    static Asker of(IKDocument *document);
+    static Asker ofAddIn(const QString &path);
+
+    bool isPeople() const { return m_kind == People; }
+    bool operator==(const Asker &other) const { return m_kind == other.m_kind && m_path == other.m_path && m_life == other.m_life; }
+    bool operator!=(const Asker &other) const { return !(*this == other); }
+
+private:
+    friend class Gate;
+    enum Kind { People, Presentation, AddIn };
+    Asker() = default;
+    /// What is allowed can be kept with the file: it is still the one that was opened.
+    bool hasFile() const { return m_isAsOpened; }
+    Kind m_kind = People;
+    QString m_path; ///< or the name of a presentation that has no file
+    QString m_life; ///< of the open presentation
+    bool m_isAsOpened = false;
+    bool m_mayHaveMacros = true; ///< by its kind of file
+};
+
+enum class Wish {
+    RunMacros, ///< target: their text
+    RunMacroOfOthers, ///< target: its name with that of its file
+};
+
+class Gate {
+public:
+    /// Refused where nobody can answer.
+    static Pass ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent = nullptr);
+    /// Without a question: people did it themselves.
+    static void allow(const Asker &asker, Wish wish, const QString &target);
+
+    /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
+    using Answers = QMap<QString, QString>;
+    static Answers answersOf(const Asker &asker);
+    static void keep(const Asker &asker, const Answers &answers);
+};
+
+/// While it lives, macros of this owner run: what they ask for is the owner's wish.
+class RunningMacros {
+public:
+    explicit RunningMacros(const Asker &owner);
+    ~RunningMacros();
+    RunningMacros(const RunningMacros &) = delete;
+    /// The innermost; people where none run.
+    static Asker owner();
+};
