@@ -5,6 +5,8 @@
 
 #include <QFileInfo>
 
+#include <unistd.h>
+
 /// folder: for all that it writes.
 static void shutIn(const QFileInfo &file, const QByteArray &folder)
 {
