@@ -20,4 +20,7 @@ KeyPair NewKeyPair(); ///< empty ones where the system's ciphers are missing
 bool Seal(const QByteArray &publicKey, QByteArray &bytes);
 bool Unseal(const QByteArray &secretKey, QByteArray &bytes);
 
+/// SHA-256 in hexadecimal letters, quickly also of films; empty when it can't be read.
+QByteArray digestOfFile(const QString &path);
+
 }

@@ -1,10 +1,14 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/tick_box.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/gpcrypt.h"
+#include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -15,6 +19,7 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDateTime>
+#include <QDesktopServices>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -49,6 +54,11 @@ Asker Asker::of(IKDocument *document)
         asker.m_isAsOpened = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
     }
     return asker;
+}
+
+QString Asker::folder() const
+{
+    return m_path.contains(QLatin1Char('/')) ? QFileInfo(m_path).path() : QString();
 }
 
 Asker Asker::ofAddIn(const QString &path)
@@ -87,11 +97,7 @@ static QString digestOfFile(const QString &path)
     const QFileInfo info(path);
     Known &known = all[path];
     if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size()) {
-        QFile file(path);
-        QCryptographicHash hash(QCryptographicHash::Sha256);
-        known = { info.metadataChangeTime(), info.size(), {} };
-        if (file.open(QFile::ReadOnly) && hash.addData(&file))
-            known.digest = QString::fromLatin1(hash.result().toHex());
+        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
     }
     return known.digest;
 }
@@ -142,44 +148,116 @@ void Gate::allow(const Asker &asker, Wish wish, const QString &target)
     if (asker.isPeople())
         return;
     Answers answers = answersOf(asker);
+    if (answers.contains(nameOf(wish, target)))
+        return;
     answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
     keep(asker, answers);
 }
 
 // ---- The question
 
-/// What people have decided about macros, for all files.
-enum class Decided { No, Yes, Ask };
-static Decided decidedFor(Wish wish)
+/// For the question: all of it, in the order in which it stands, and no wider than the screen.
+static QString readable(const QString &address)
 {
-    const int level = wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : AskAboutMacros;
-    return level == AskAboutMacros ? Decided::Ask : level == RunAllMacros ? Decided::Yes : Decided::No;
+    constexpr int Line = 70, Longest = 1400;
+    constexpr QChar MayBreak(0x200B);
+    QString shown;
+    for (const QChar c : address) {
+        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
+        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+    }
+    if (shown.size() > Longest)
+        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    for (int at = shown.size() / Line * Line; at > 0; at -= Line)
+        shown.insert(at, MayBreak);
+    return shown;
+}
+
+struct Question {
+    QString text;
+    QStringList buttons {};
+    QString tick {}; ///< who ticks it isn't asked again
+};
+
+static Question questionOf(Wish wish, const QString &asker, const QString &target)
+{
+    const QStringList open { tr("Open"), tr("Don't Open") };
+    switch (wish) {
+    case Wish::OpenAddress:
+        return { tr("This link leaves the presentation and opens “%1”.").arg(target), open, tr("Don't ask again for this address in this presentation") };
+    case Wish::OpenFile: // others may put another one there
+        return { tr("“%1” may start a program. Open it only if you know where this presentation comes from.").arg(target), open };
+    case Wish::ReadFile:
+        return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target),
+            { tr("Read"), tr("Don't Read") } };
+    case Wish::RunMacros:
+        return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
+                    "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
+    case Wish::RunMacroOfOthers:
+        return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
+            { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
+    }
+    return {};
+}
+
+/// What people have decided about macros for all files; AskAboutMacros for all other wishes.
+static int levelFor(Wish wish)
+{
+    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
 {
-    if (asker.isPeople())
+    const int level = levelFor(wish);
+    const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
+    if (asker.isPeople() || (!file.isEmpty() && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
         return Pass(target);
-    const Decided decided = decidedFor(wish);
-    if (decided == Decided::No)
+    if (level != AskAboutMacros && level != RunAllMacros)
         return {};
     // Also what people wrote into a file that will lose it: they try it first.
     if (answersOf(asker).contains(nameOf(wish, target)))
         return Pass(target);
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return {};
-    if (decided == Decided::Yes)
+    if (level == RunAllMacros)
         return Pass(target);
     if (!KVApplication::getInstance()->shellService())
+        return {}; // a script runs, and nobody is there
+    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(file.isEmpty() ? target : QDir::toNativeSeparators(file)));
+    bool isTicked = false;
+    if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault, question.buttons, question.tick, &isTicked) != AnswerYes)
         return {};
-    const QString name = QDir::toNativeSeparators(asker.m_path);
-    const QString question = wish == Wish::RunMacros
-        ? tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
-             "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(name)
-        : tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(name, target);
-    if (zMessageBox(parent, question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault) != AnswerYes)
-        return {};
-    if (wish == Wish::RunMacros)
+    if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
         allow(asker, wish, target);
     return Pass(target);
 }
+
+// ---- Opening
+
+/// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.
+static bool isProgram(const QString &path)
+{
+    QFile file(path);
+    const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
+    return start.startsWith("#!") || start == "\177ELF";
+}
+
+static bool openOutside(const Pass &pass)
+{
+    const QUrl target(pass.target());
+    const QString file = target.toLocalFile();
+    if (isProgram(file))
+        return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
+    return QDesktopServices::openUrl(target);
+}
+
+Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent)
+{
+    const QUrl target = outsideTarget(address, asker.folder());
+    if (target.isEmpty())
+        return Failed;
+    const Pass pass = ask(asker, target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress, target.toString(QUrl::FullyEncoded), parent);
+    return !pass ? Refused : openOutside(pass) ? Opened : Failed;
+}
+
+bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded))); }

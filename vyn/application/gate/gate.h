@@ -4,6 +4,7 @@
 #include "core/runtime/pass.h"
 
 #include <QMap>
+#include <QUrl>
 
 class KVPresentation;
 class QWidget;
@@ -18,6 +19,8 @@ public:
     static Asker of(IKDocument *document);
     static Asker ofAddIn(const QString &path);
 
+    /// From which its links count.
+    QString folder() const;
     bool isPeople() const { return m_kind == People; }
     bool operator==(const Asker &other) const { return m_kind == other.m_kind && m_path == other.m_path && m_life == other.m_life; }
     bool operator!=(const Asker &other) const { return !(*this == other); }
@@ -36,6 +39,9 @@ private:
 };
 
 enum class Wish {
+    OpenAddress, ///< of the web, also for a page that is shown here, or a mail to somebody
+    OpenFile, ///< target: its address; those that programs only show need no question
+    ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
 };
@@ -44,6 +50,11 @@ class Gate {
 public:
     /// Refused where nobody can answer.
     static Pass ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent = nullptr);
+    enum Result { Opened, Refused, Failed };
+    /// Any link: in the program that the desktop has for it.
+    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr);
+    /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
+    static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.
     static void allow(const Asker &asker, Wish wish, const QString &target);
 

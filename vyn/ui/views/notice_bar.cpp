@@ -12,6 +12,7 @@
 #include "core/runtime/thread_pool.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -102,11 +103,11 @@ void showLinks(KVPresentation *presentation)
 void loadWebPictures(KVPresentation *presentation)
 {
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
-    QStringList addresses;
+    QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
-        addresses.append(KImgDownLoadMgr::addressOf(shape));
+        addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins(addresses));
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
             presentation->application()->showMessageBox(failure, BoxWarning);
@@ -155,8 +156,8 @@ void checkLinks(KVPresentation *presentation)
             return;
         notices.remove(Links);
     }
-    const HRESULT ofObjects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
-                  ofCharts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
+    const HRESULT ofObjects = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Object)),
+                  ofCharts = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Chart));
     if (FAILED(ofObjects) && !isSilent)
         presentation->application()->showMessageBox(missing.text(), BoxWarning);
     if (FAILED(ofCharts) && !isSilent)

@@ -4,16 +4,17 @@
 #include "core/app/dialog/control_names.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/open_outside.h"
 #include "core/app/style/style.h"
 #include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/commands/insert/insert.h"
 
 #include <QCheckBox>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
@@ -101,7 +102,7 @@ template <class Change> void KxEditLinksHelper::change(int row, const QString &n
 void KxEditLinksHelper::updateNow(int row)
 {
     AbstractShape *shape = linkAt(row);
-    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(Asker::of(m_presentation), shape, ObjectPicture::Later) : S_OK;
     if (FAILED(hr))
         KxApplication::messageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
 }
@@ -114,20 +115,21 @@ void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)
 
 void KxEditLinksHelper::changeSource(int row, const QString &path)
 {
+    Gate::allow(Asker::of(m_presentation), Wish::ReadFile, path);
     change(row, tr("Change EditLinks Source"), [&path](AbstractShape *shape) { return links::setSource(shape, path); });
 }
 
 void KxEditLinksHelper::breakLink(int row)
 {
-    change(row, tr("Break EditLinks Source"), links::breakLink);
+    change(row, tr("Break EditLinks Source"), [this](AbstractShape *shape) { return links::breakLink(Asker::of(m_presentation), shape); });
 }
 
 void KxEditLinksHelper::openSource(int row)
 {
-    const QUrl target = linkAt(row) ? outsideTarget(links::fileOf(linkAt(row))) : QUrl();
-    if (target.isEmpty())
+    const QString path = linkAt(row) ? links::fileOf(linkAt(row)) : QString();
+    if (!QFileInfo::exists(path))
         KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
-    else if (openOutside(nullptr, target) == OutsideFailed)
+    else if (Gate::open(Asker::of(m_presentation), path) == Gate::Failed)
         KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);
 }
 
