@@ -175,6 +175,17 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
+QStringList Gate::filesToRead(const Asker &asker)
+{
+    const Answers answers = answersOf(asker);
+    QStringList files;
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        if (wishOf(answer.key()) == Wish::ReadFile)
+            files.append(answer.value());
+    }
+    return files;
+}
+
 void Gate::takeBack(const Allowed &one)
 {
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
