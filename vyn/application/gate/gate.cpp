@@ -7,6 +7,7 @@
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
@@ -85,21 +86,19 @@ static QString digest(const QByteArray &bytes)
     return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex());
 }
 
-/// Read again only when something has happened to the file: nobody can set the time of that.
-static QString digestOfFile(const QString &path)
+/// Which file lies there: nobody can set the time at which something happened to it.
+struct Stamp {
+    QDateTime changed;
+    qint64 size = -1;
+    bool operator==(const Stamp &other) const { return changed == other.changed && size == other.size; }
+};
+static Stamp stampOf(const QString &path)
 {
-    struct Known {
-        QDateTime changed;
-        qint64 size;
-        QString digest;
-    };
-    static QHash<QString, Known> all;
-    const QFileInfo info(path);
-    Known &known = all[path];
-    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size())
-        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
-    return known.digest;
+    const QFileInfo file(path);
+    return { file.metadataChangeTime(), file.size() };
 }
+/// Those whose answers hold, so that each is read only once.
+static QHash<QString, Stamp> s_known;
 
 static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') + digest(path.toUtf8()); }
 
@@ -131,8 +130,14 @@ Gate::Answers Gate::answersOf(const Asker &asker)
         return s_unkept.value(asker.m_life).answers;
     const QString group = groupOf(asker.m_path);
     const Answers answers = storedIn(group);
+    const Stamp now = stampOf(asker.m_path);
     // Most files were never allowed anything, and needn't be read.
-    return answers.isEmpty() || KSettingsStore::user().value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
+    if (answers.isEmpty() || s_known.value(asker.m_path) == now)
+        return answers;
+    if (KSettingsStore::user().value(group, kContents).toByteArray() != zrt::gpcrypt::digestOfFile(asker.m_path))
+        return {};
+    s_known[asker.m_path] = now;
+    return answers;
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers)
@@ -148,9 +153,17 @@ void Gate::keep(const Asker &asker, const Answers &answers)
     if (answers.isEmpty())
         return;
     store.setValue(group, kFile, asker.m_path);
-    store.setValue(group, kContents, digestOfFile(asker.m_path));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
+    // Nobody waits for a long film, and the next start asks once more if this one ends before.
+    const Stamp now = s_known[asker.m_path] = stampOf(asker.m_path);
+    inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
+        const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
+        return [=] {
+            if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
+                KSettingsStore::user().setValue(group, kContents, digest);
+        };
+    });
 }
 
 static void addAllowed(const QString &file, const Gate::Answers &answers, QVector<Allowed> *all)
