@@ -12,6 +12,7 @@
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
@@ -117,17 +118,13 @@ static Gate::Answers storedIn(const QString &group)
     return answers;
 }
 
-/// Of a presentation that has no file to keep them with.
-struct Unkept {
-    QString name;
-    Gate::Answers answers;
-};
-static QHash<QString, Unkept> s_unkept; ///< by its life
+/// Of presentations that have no file to keep them with, by their life.
+static QHash<QString, Gate::Answers> s_unkept;
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.hasFile())
-        return s_unkept.value(asker.m_life).answers;
+        return s_unkept.value(asker.m_life);
     const QString group = groupOf(asker.m_path);
     const Answers answers = storedIn(group);
     const Stamp now = stampOf(asker.m_path);
@@ -143,7 +140,7 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 void Gate::keep(const Asker &asker, const Answers &answers)
 {
     if (!asker.hasFile()) {
-        s_unkept[asker.m_life] = { asker.m_path, answers };
+        s_unkept[asker.m_life] = answers;
         return;
     }
     s_unkept.remove(asker.m_life);
@@ -183,8 +180,9 @@ QVector<Allowed> Gate::allowed()
         const QString group = kGroup + QLatin1Char('/') + name;
         addAllowed(store.value(group, kFile).toString(), storedIn(group), &all);
     }
-    for (const Unkept &one : qAsConst(s_unkept))
-        addAllowed(one.name, one.answers, &all);
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i)
+        addAllowed(presentation->fullPath(), s_unkept.value(presentation->coreDocument()->identity()), &all);
     return all;
 }
 
@@ -202,9 +200,11 @@ QStringList Gate::filesToRead(const Asker &asker)
 void Gate::takeBack(const Allowed &one)
 {
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
-    for (Unkept &open : s_unkept) {
-        for (auto answer = open.answers.begin(); open.name == one.file && answer != open.answers.end();)
-            answer = isMeant(answer.key(), answer.value()) ? open.answers.erase(answer) : std::next(answer);
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        Answers &answers = s_unkept[presentation->coreDocument()->identity()];
+        for (auto answer = answers.begin(); presentation->fullPath() == one.file && answer != answers.end();)
+            answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
     }
     KSettingsStore &store = KSettingsStore::user();
     const QString group = groupOf(one.file);
