@@ -44,8 +44,6 @@ public:
     virtual void onLeaveTextEdit();
     virtual void onTextEditNotyfy();
     void ShowCaretEx(bool on);
-    /// Moves the view until the caret is seen.
-    virtual void scrollToShow(const QRect &caret);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
 
     /// The text editor, made on first use.
@@ -78,7 +76,6 @@ protected:
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;
-    QRect m_caretRect;
     TxBeanGCPRange m_dragged;
     bool m_inDrag = false;
     bool m_isAway = false; ///< people work in another pane

@@ -14,6 +14,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/change_in.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -320,7 +321,7 @@ QStringList diagrams::points()
 
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
 {
-    if (!group || !selection::mayChange())
+    if (!mayChange(group))
         return E_ACCESSDENIED;
     Diagram diagram(group);
     const int hidden = diagram.model.hidden().size();
@@ -329,7 +330,7 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    const HRESULT hr = selection::change(name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
+    const HRESULT hr = changeIn(group, name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
     if (isChosen && !active())
         selectPoints(group, chosen);
     if (hr == S_OK)

@@ -73,8 +73,6 @@ public:
     {
         return key == KeyEscape ? HRESULT(NotHandled) : VynTextEditFilter::OnKeyboard(event, key, shift);
     }
-    /// The pane follows the caret.
-    void scrollToShow(const QRect &) override { }
     QString contextMenu() const override
     {
         const IKOMathTextFace *math = control()->textFrame()->mathFace();

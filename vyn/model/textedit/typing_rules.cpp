@@ -127,7 +127,7 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
         selection()->setTextRange(caret, caret);
         if (textStream()->revision() == revision)
             return S_FALSE;
-        OnSelectionMoved(); // the caret is where it belongs
+        showSelection(); // the caret is where it belongs
         return S_OK;
     });
     // A step without a change takes the caret back, though it may have left an operand.
@@ -143,6 +143,14 @@ HRESULT KVynTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
     if (IsEditingMath() && !selection()->range().length)
         completeMath(QChar(TxParagraphMark));
     return KTxFilterHelper::_TypeEnter(shift);
+}
+
+HRESULT KVynTxFilterHelper::leave()
+{
+    // People who click elsewhere are as ready with it as with Return. What undoing takes away stays as it was.
+    if (_IsActive() && m_tool && !m_tool->isReplaying() && IsEditingMath() && !selection()->range().length)
+        completeMath(QChar(TxParagraphMark));
+    return KTxFilterHelper::leave();
 }
 
 HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift)

@@ -13,6 +13,7 @@ public:
     virtual bool moveDropped(int) { return false; }
     /// What was dropped elsewhere goes. False: people don't want that.
     virtual bool removeDragged(IKTextRange *range);
+    HRESULT leave() override;
 
 protected:
     HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
