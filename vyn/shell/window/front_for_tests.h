@@ -21,6 +21,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QInputMethodEvent>
 #include <QMdiSubWindow>
 #include <QThread>
 #include <QWindow>
@@ -34,6 +35,29 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key,
     const QString &text = QString(), bool repeats = false, ushort count = 1);
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *object, ulong timestamp, int key, Qt::KeyboardModifiers modifiers,
     const QString &text = QString(), bool repeats = false, ushort count = 1);
+
+/// Composes as those of desktops do: it forgets what it has begun when the keys go elsewhere.
+struct InputMethod {
+    void add(const QString &letters)
+    {
+        QObject *now = QGuiApplication::focusObject();
+        if (std::exchange(target, now) != now)
+            composed.clear();
+        composed += letters;
+        QInputMethodEvent event(composed, {});
+        if (now)
+            QCoreApplication::sendEvent(now, &event);
+    }
+    void accept()
+    {
+        QInputMethodEvent event;
+        event.setCommitString(std::exchange(composed, {}));
+        if (QGuiApplication::focusObject() == target && target)
+            QCoreApplication::sendEvent(target, &event);
+    }
+    QPointer<QObject> target;
+    QString composed;
+};
 
 struct FrontTest : WindowTest {
     FrontTest()
@@ -95,6 +119,27 @@ struct FrontTest : WindowTest {
             QCoreApplication::processEvents();
         }
     }
+    /// A hand's way: it rests at each place for as long.
+    void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds)
+    {
+        activate(widget);
+        time += 1000;
+        const QPointer<QWidget> alive(widget);
+        const auto send = [&](const QPoint &at, Qt::MouseButtons held, Qt::MouseButton button, QEvent::Type type) {
+            if (alive && widget->window()->windowHandle())
+                qt_handleMouseEvent(widget->window()->windowHandle(), widget->mapTo(widget->window(), at), widget->mapToGlobal(at), held, button, type, {}, ++time);
+            wait(milliseconds);
+        };
+        QCursor::setPos(widget->mapToGlobal(way.front()));
+        send(way.front(), Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress);
+        for (const QPoint &at : way) {
+            if (alive)
+                QCursor::setPos(widget->mapToGlobal(at));
+            send(at, Qt::LeftButton, Qt::NoButton, QEvent::MouseMove);
+        }
+        send(way.back(), Qt::NoButton, Qt::LeftButton, QEvent::MouseButtonRelease);
+        settle();
+    }
     /// The button may be held for a while.
     void press(QWidget *widget, const QPoint &at, Qt::MouseButton button = Qt::LeftButton, int milliseconds = 0)
     {
@@ -104,6 +149,8 @@ struct FrontTest : WindowTest {
         const QPointer<QWidget> alive(widget);
         const QPoint local = widget->mapTo(widget->window(), at), global = widget->mapToGlobal(at);
         const QPointer<QWindow> display(widget->window()->windowHandle());
+        if (milliseconds)
+            QCursor::setPos(global); // who repeats a move asks where the pointer is
         qt_handleMouseEvent(display, local, global, button, button, QEvent::MouseButtonPress, {}, time);
         wait(milliseconds);
         if (display)

@@ -21,11 +21,8 @@
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 
-#include <QInputMethodEvent>
 #include <QTableView>
 #include <QTextEdit>
-
-#include <random>
 
 struct TypingTest : FrontTest {
     VynShapeTree *shapes() const { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
@@ -184,26 +181,6 @@ struct ChartDataTest : TypingTest {
     void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
     QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
     QTableView *cells;
-};
-
-/// Forgets what it has begun when the keys go elsewhere, as those of desktops do.
-struct InputMethod {
-    void add(const QString &letters)
-    {
-        if (std::exchange(target, QGuiApplication::focusObject()) != QGuiApplication::focusObject())
-            composed.clear();
-        composed += letters;
-        QInputMethodEvent event(composed, {});
-        QCoreApplication::sendEvent(target, &event);
-    }
-    void accept()
-    {
-        QInputMethodEvent event;
-        event.setCommitString(std::exchange(composed, {}));
-        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &event);
-    }
-    QObject *target = nullptr;
-    QString composed;
 };
 
 TEST_F(ChartDataTest, composedNumbersArriveWhole)
