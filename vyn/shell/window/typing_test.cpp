@@ -3,6 +3,7 @@
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/store/trans_guard.h"
@@ -21,6 +22,8 @@
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 
+#include <QDebug>
+#include <QLineEdit>
 #include <QTableView>
 #include <QTextEdit>
 
@@ -30,7 +33,8 @@ struct TypingTest : FrontTest {
     drawing::AbstractShape *add(const QRectF &place, const QString &text = {}, drawing::PresetShapeType type = drawing::ShapeRect)
     {
         KTransToolGuard step(&second->undo(), u"add");
-        drawing::AbstractShape *shape = shapes()->createIndividualShape(type);
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes()->createDynamicShapeFactory());
+        drawing::AbstractShape *shape = text.isEmpty() ? factory->createNormalShape(type, true) : factory->createTextBox(type, true, false);
         shape->setOffset(place.topLeft() * EmuPerPoint);
         shape->setExtents(place.size() * EmuPerPoint);
         if (!text.isEmpty())
@@ -50,10 +54,10 @@ struct TypingTest : FrontTest {
     {
         press(window->currentView(), placeOf(shape, within), Qt::LeftButton, milliseconds);
     }
-    void zoomTo(drawing::AbstractShape *shape, float percent)
+    void zoomTo(drawing::AbstractShape *shape, int percent)
     {
         pressShape(shape);
-        pane()->GetViewportService()->SetZoom(percent);
+        pane()->GetViewportService()->SetZoomValue(percent, 1);
         settle();
     }
     QRect seenArea() const
@@ -78,12 +82,13 @@ TEST_F(TypingTest, aPressIntoATextOnlySetsTheCaret)
         QString text;
         QPointF pressed;
     } cases[] = {
-        { "begins at the left of the view", { 250, 240, 500, 40 }, "one two three four five six seven eight", { 0.5, 0.5 } },
+        { "begins at the left of the view", { 250, 240, 500, 30 }, "one two three four five six seven eight nine ten eleven", { 0.5, 0.5 } },
         { "begins above it", { 300, 20, 200, 400 }, QString("line\r").repeated(16), { 0.2, 0.9 } },
-        { "goes on far below the slide", { 300, 400, 200, 1200 }, QString("line\r").repeated(50), { 0.2, 0.05 } },
+        { "goes on far below the slide", { 300, 400, 200, 1200 }, QString("line\r").repeated(55), { 0.2, 0.05 } },
     };
     for (const auto &c : cases) {
-        drawing::AbstractShape *text = add(c.place, c.text), *beside = add({ 500, 380, 40, 40 });
+        const QPointF pressed(c.place.x() + c.pressed.x() * c.place.width(), c.place.y() + c.pressed.y() * c.place.height());
+        drawing::AbstractShape *text = add(c.place, c.text), *beside = add({ pressed + QPointF(30, 20), QSizeF(20, 20) });
         zoomTo(beside, 250);
         const QPoint at = placeOf(text, c.pressed);
         ASSERT_TRUE(window->currentView()->rect().adjusted(20, 20, -20, -20).contains(at)) << c.name;
@@ -92,7 +97,7 @@ TEST_F(TypingTest, aPressIntoATextOnlySetsTheCaret)
         EXPECT_EQ(before, seenArea()) << c.name;
         ASSERT_TRUE(caret()) << c.name;
         EXPECT_EQ(0, caret()->range().length) << c.name;
-        pane()->GetViewportService()->SetZoom(60);
+        pane()->GetViewportService()->SetZoomValue(60, 1);
     }
 }
 
@@ -126,8 +131,6 @@ TEST_F(TypingTest, theViewGoesToWhereKeysLead)
 TEST_F(TypingTest, aTypedSizeIsForTheShapeThatWasChosen)
 {
     drawing::AbstractShape *square = add({ 100, 100, 100, 100 }), *circle = add({ 400, 100, 100, 100 }, {}, drawing::ShapeEllipse);
-    pressShape(square);
-    window->headerBar()->setCurrentTab(QStringLiteral("CT_ShapeTool"));
     const QVector<std::function<void()>> next = {
         [&] { pressShape(circle); },
         [&] { press(window->currentView(), { 5, 5 }); },
@@ -136,8 +139,8 @@ TEST_F(TypingTest, aTypedSizeIsForTheShapeThatWasChosen)
     for (int i = 0; i < next.size(); ++i) {
         pressTab(1);
         pressShape(square);
-        KxApplication::ForceIdle();
-        settle();
+        wait(20);
+        window->headerBar()->setCurrentTab(QStringLiteral("CT_ShapeTool"));
         QWidget *width = widgetOf("ShapeWidth");
         ASSERT_TRUE(width) << i;
         press(width, { 8, width->height() / 2 });

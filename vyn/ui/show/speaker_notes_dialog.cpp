@@ -10,6 +10,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
