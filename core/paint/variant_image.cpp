@@ -23,6 +23,7 @@
 #include <unistd.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 #include <utility>
@@ -720,16 +721,24 @@ QImage ShownPictures::find(quint64 id, int level) const
     return fits ? found->second.image : QImage();
 }
 
-void ShownPictures::keep(quint64 id, int level, QImage image)
+void ShownPictures::keep(quint64 id, int level, const QImage &image)
 {
-    static const qint64 most = qMin<qint64>(1 << 30, qint64(sysconf(_SC_PHYS_PAGES)) / 8 * sysconf(_SC_PAGESIZE));
-    Picture &picture = m_pictures[id];
-    m_bytes -= picture.image.sizeInBytes();
-    constexpr int Share = 4, Least = 64; // the next ones want some of what is left
-    while (image.sizeInBytes() > (most - m_bytes) / Share && qMin(image.width(), image.height()) > Least)
-        image = image.scaled(image.size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    m_bytes += image.sizeInBytes();
-    picture = { level, image };
+    static const qint64 most = qMin<qint64>(384 << 20, qint64(sysconf(_SC_PHYS_PAGES)) / 8 * sysconf(_SC_PAGESIZE));
+    Picture &own = m_pictures[id];
+    m_bytes += image.sizeInBytes() - own.image.sizeInBytes();
+    own = { level, image };
+    constexpr qint64 Small = 1 << 20;
+    while (m_bytes > most) {
+        // Most likely the oldest of these lies below the others.
+        const auto size = [&](const auto &known) { return known.first == id ? 0 : known.second.image.sizeInBytes(); };
+        const auto largest = std::max_element(m_pictures.begin(), m_pictures.end(), [&](const auto &a, const auto &b) { return size(a) < size(b); });
+        if (size(*largest) < Small)
+            return;
+        QImage &shrunk = largest->second.image;
+        m_bytes -= shrunk.sizeInBytes();
+        shrunk = shrunk.scaled(shrunk.size() / 2);
+        m_bytes += shrunk.sizeInBytes();
+    }
 }
 
 PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready, const std::shared_ptr<ShownPictures> &shown)

@@ -138,7 +138,7 @@ private:
         QImage image;
     };
     QImage find(quint64 id, int level) const;
-    void keep(quint64 id, int level, QImage image);
+    void keep(quint64 id, int level, const QImage &image);
 
     const void *m_page = nullptr;
     std::map<quint64, Picture> m_pictures;
