@@ -392,12 +392,13 @@ const std::vector<Family> &families()
         { revealThroughBlack, nullptr, nullptr, 3896, { Left, Right } },
         { nullptr, dissolve, nullptr, 3898, one },
         { passBy, nullptr, nullptr, 3899, { Left, Right } },
-        { flip, nullptr, nullptr, 3901, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { flip, nullptr, nullptr, 3901, { Left, Right } },
+        { flip, nullptr, nullptr, 3905, { Left, Right } },
         { flash, nullptr, nullptr, 3909, one },
         { nullptr, randomBars, nullptr, 3910, { Vertical, Vertical } },
         { nullptr, dissolve, nullptr, 3912, { 0, 0 } },
-        { cube, nullptr, nullptr, 3914, sides },
-        { room, nullptr, nullptr, 3922, sides },
+        { cube, nullptr, nullptr, 3914, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { room, nullptr, nullptr, 3922, { Left, Up, Right, Down, Left, Up, Right, Down } },
         { push, nullptr, nullptr, 3930, sides },
         { fallOver, nullptr, nullptr, 3934, { Left, Right } },
         { uncover, nullptr, nullptr, 3936, { Left, Right } },
@@ -407,7 +408,7 @@ const std::vector<Family> &families()
         { peelOff, nullptr, nullptr, 3944, { Left, Right } },
         { curlPage, nullptr, nullptr, 3946, { Left, Right } },
         { turnPage, nullptr, nullptr, 3948, { Left, Right } },
-        { paperPlane, nullptr, nullptr, 3950, { Left, Right } },
+        { paperPlane, nullptr, nullptr, 3950, { Left, Right, Left, Right } },
     };
     return families;
 }
