@@ -133,6 +133,10 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     window.activateWindow();
     QCoreApplication::processEvents();
     const auto key = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+        if (type == QEvent::KeyPress) {
+            QKeyEvent override(QEvent::ShortcutOverride, key, modifiers);
+            QCoreApplication::sendEvent(&window, &override);
+        }
         QKeyEvent event(type, key, modifiers);
         QCoreApplication::sendEvent(&window, &event);
     };
@@ -143,6 +147,14 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     key(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
     key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
     EXPECT_FALSE(tips->isOpen()) << "only Alt alone counts";
+    for (const int other : { Qt::Key_Alt, Qt::Key_F10 }) {
+        QKeyEvent override(QEvent::ShortcutOverride, other, Qt::AltModifier);
+        QCoreApplication::sendEvent(&window, &override);
+    }
+    QKeyEvent late(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+    QCoreApplication::sendEvent(&window, &late);
+    key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+    EXPECT_FALSE(tips->isOpen()) << "a screen reader holds presses back, shortcuts overtake them";
     alt();
     EXPECT_TRUE(tips->isOpen());
     alt();
