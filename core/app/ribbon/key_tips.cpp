@@ -391,8 +391,8 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
     switch (event->type()) {
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
-        // This isn't held back: only here it is known what was pressed while Alt was down.
-        if (key.key() == Qt::Key_Alt || (key.modifiers() & Qt::AltModifier))
+        // The window gets this at once: only there it is known what was pressed while Alt was down.
+        if (!watched->isWidgetType() && (key.key() == Qt::Key_Alt || (key.modifiers() & Qt::AltModifier)))
             m_altAlone = key.key() == Qt::Key_Alt && !(key.modifiers() & ~Qt::AltModifier);
         if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(key))
             return false;

@@ -55,11 +55,11 @@ QAccessibleInterface *make(const QString &className, QObject *object)
         return nullptr;
     if (const speech::Maker maker = makers().value(className))
         return ifAlive(std::make_unique<SpokenWidget>(widget, maker(widget)));
-    if (className == QLatin1String("QWidget"))
-        return ifAlive(std::make_unique<Frame>(widget, QAccessible::Client));
-    const bool isFrame = className == QLatin1String("QFrame") || className == QLatin1String("QMainWindow") || className == QLatin1String("QDockWidget")
-        || className == QLatin1String("QMdiSubWindow");
-    return isFrame ? ifAlive(std::make_unique<Frame>(widget, QAccessible::Pane)) : nullptr;
+    // Docks and documents have names that are worth to be heard.
+    static const std::map<QString, QAccessible::Role> frames { { "QDockWidget", QAccessible::Pane }, { "QMdiSubWindow", QAccessible::Pane },
+        { "QMainWindow", QAccessible::Client }, { "QMdiArea", QAccessible::Client }, { "QFrame", QAccessible::Client }, { "QStackedWidget", QAccessible::Client }, { "QWidget", QAccessible::Client } };
+    const auto frame = frames.find(className);
+    return frame == frames.end() ? nullptr : ifAlive(std::make_unique<Frame>(widget, frame->second));
 }
 
 /// Of what readers heard last.

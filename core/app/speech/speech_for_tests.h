@@ -17,12 +17,12 @@ public:
     Heard(const Heard &) = delete;
 
     /// Since the last call: who got the keys ("name; detail"), typed letters as "+a", removed ones as "-a", the line with the caret
-    /// as "|", messages.
-    QStringList take()
+    /// in angle brackets, messages. With "|" between them.
+    QString take()
     {
         QCoreApplication::processEvents();
         KxApplication::ForceIdle();
-        return std::exchange(words(), {});
+        return std::exchange(words(), {}).join(QLatin1Char('|'));
     }
 
 private:
@@ -37,18 +37,18 @@ private:
         QAccessibleTextInterface *text = object->textInterface();
         const auto line = [text] {
             int start = 0, end = 0;
-            return QLatin1Char('|') + text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end);
+            return QStringLiteral("<%1>").arg(text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end));
         };
         switch (event->type()) {
         case QAccessible::Focus: {
-            QStringList all { object->text(QAccessible::Name), object->text(QAccessible::Description) };
+            QStringList all { object->text(QAccessible::Name), object->text(QAccessible::Description), text && !event->object() ? line() : QString() };
             all.removeAll(QString());
             words().append(all.join(QLatin1String("; ")));
-            if (text && object->role() == QAccessible::EditableText && !event->object())
-                words().append(line());
             break;
         }
         case QAccessible::TextUpdated: {
+            if (event->object())
+                break; // of the toolkit
             const auto *change = static_cast<QAccessibleTextUpdateEvent *>(event);
             for (const QString &each : { change->textRemoved().isEmpty() ? QString() : QLatin1Char('-') + change->textRemoved(),
                      change->textInserted().isEmpty() ? QString() : QLatin1Char('+') + change->textInserted() }) {

@@ -89,7 +89,7 @@ QString contentInWords(drawing::AbstractShape *shape, QString *details)
         return tr("Table, %1 rows, %2 columns").arg(table->getRowCount()).arg(table->getColCount());
     if (const auto *chart = dynamic_cast<chart::KCTChartLayer *>(content))
         return chartInWords(*chart, details);
-    const QString text = shapeText(shape);
+    const QString text = shapeText(shape).replace(QChar(TxParagraphMark), QLatin1String(", "));
     return text.isEmpty() && !content ? promptOf(shape) : text;
 }
 

@@ -70,15 +70,20 @@ public:
         if (index >= count)
             return section(index - count);
         ISlideBase *slide = slides->slideAt(index);
-        const std::vector<int> selected = slides->selectedIndexes();
+        std::vector<int> selected = slides->selectedIndexes();
+        std::sort(selected.begin(), selected.end());
         const WCHAR *name = nullptr;
         if (slide && slide->isMasterKind() && SUCCEEDED(slide->getName(&name)) && name)
             part.name = (slide->canFollowMasterBackground() ? tr("Layout %1") : tr("Master %1")).arg(QString::fromUtf16(name));
         else
             part.name = withTitle(tr("Slide %1").arg(index + slides->firstSlideNumber()), slide);
         part.isSelected = std::find(selected.begin(), selected.end(), index) != selected.end();
-        if (part.isSelected && selected.size() > 1)
-            part.detail = tr("%1 of %2 slides selected").arg(selected.size()).arg(count);
+        if (part.isSelected && selected.size() > 1) {
+            QStringList numbers;
+            for (const int each : selected)
+                numbers.append(QString::number(each + slides->firstSlideNumber()));
+            part.detail = tr("%1 of %2 slides selected").arg(selected.size()).arg(count) + QLatin1String(": ") + numbers.join(QLatin1String(", "));
+        }
         QRectF twips;
         const auto places = serviceOf<IRenderInfo>(m_view);
         if (places && SUCCEEDED(places->GetItemRect(index, &twips)))
@@ -153,7 +158,7 @@ public:
     {
         const std::vector<AbstractShape *> all = shapes();
         SpokenPart part;
-        part.role = QAccessible::Section;
+        part.role = QAccessible::Pane;
         if (index == 0) {
             part.name = pageInWords();
             part.place = m_view->rect();
@@ -217,7 +222,7 @@ private:
     SpokenPart shape(AbstractShape *shape) const
     {
         SpokenPart part;
-        part.role = QAccessible::Section;
+        part.role = QAccessible::Pane;
         // What is written in it is told letter by letter.
         const drawing::TextFrameControl *written = text();
         part.name = written && written->textFrame()->hostShape() == shape ? shape->getName() : shapeInWords(shape, &part.detail);
@@ -264,8 +269,9 @@ public:
     SpokenPart part(int) const override
     {
         SpokenPart part;
-        part.role = QAccessible::Section;
+        part.role = QAccessible::Pane;
         part.place = m_view->rect();
+        part.isSelected = true;
         part.name = m_what == Notes ? notes() : slide();
         return part;
     }
