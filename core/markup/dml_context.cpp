@@ -31,12 +31,14 @@ const QString ToSlide = QStringLiteral("slide");
 void keepPart(const opc::Package &package, const opc::Relationship &relationship, const QString &owner,
     SlideWays *slides, zav::RawParts &raw, QStringList &way)
 {
-    if (relationship.external) {
-        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
+    const bool mayBeSlide = slides && (relationship.external || opc::Relationships::isType(relationship, "slide"));
+    if (const int slide = mayBeSlide ? slides->slideNumber(relationship.target) : 0) {
+        const QString type = relationship.external ? QLatin1String(kRelations) + QLatin1String("slide") : relationship.type;
+        raw.append({ owner, type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
         return;
     }
-    if (const int slide = slides && opc::Relationships::isType(relationship, "slide") ? slides->slideNumber(relationship.target) : 0) {
-        raw.append({ owner, relationship.type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
+    if (relationship.external) {
+        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
         return;
     }
     // A part that leads back to one above it would never end.
@@ -75,8 +77,10 @@ opc::Relationship writePart(WriteContext &c, const zav::RawParts::Part &part, co
         auto *slides = dynamic_cast<SlideWays *>(c.host);
         relationship.target = slides ? slides->slidePart(part.bytes->read().toInt()) : QString();
         // The markup names the way, also when the slide is gone.
-        if (relationship.target.isEmpty())
-            relationship = { QString(), QLatin1String(kRelations) + QLatin1String("hyperlink"), QStringLiteral("#"), true };
+        if (relationship.target.isEmpty()) {
+            const QString address = slides ? slides->slideAddress(part.bytes->read().toInt()) : QString();
+            relationship = { QString(), QLatin1String(kRelations) + QLatin1String("hyperlink"), address.isEmpty() ? QStringLiteral("#") : address, true };
+        }
         return relationship;
     }
     if (relationship.external) {
@@ -194,7 +198,12 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     if (!c.raw || markup.isEmpty())
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
-    c.raw->append({ owner, name, QString(), zbase::byteSource(markup) });
+    const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
+    // Themes that we wrote repeat theirs thousands of times.
+    const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
+    if (name == QLatin1String("ext") && std::find(kept.begin(), kept.end(), part) != kept.end())
+        return;
+    c.raw->append(part);
     xml::Reader reader(markup);
     if (!c.package || !reader.readRoot())
         return;

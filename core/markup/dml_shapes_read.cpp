@@ -5,6 +5,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/ink_markup.h"
+#include "core/markup/kept_apart.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/slide_ways.h"
@@ -178,9 +179,8 @@ void ShapeReader::readShape(AbstractShape *shape)
         case "nvPicPr"_x:
         case "nvCxnSpPr"_x: readNonVisual(shape); break;
         case "blipFill"_x: {
-            c.area = "pic/";
-            Fill picture = readFill(c);
-            c.area = "";
+            const KeptApart apart(c, "pic");
+            const Fill picture = readFill(c);
             shape->setPicture(picture);
             break;
         }

@@ -10,6 +10,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/ink_markup.h"
+#include "core/markup/kept_apart.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/slide_ways.h"
@@ -406,9 +407,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     if (isUpright) {
         look.fill = uprightPhoto(shape);
     } else if (isPicture) {
-        c.area = "pic/";
+        const KeptApart apart(c, "pic");
         writePictureFill(c, "p:blipFill", withDrawnColors(shape->picture(), shape->colorScheme()));
-        c.area = "";
     } else if (shape->hasPictureProp()) {
         look.fill = withDrawnColors(shape->picture(), shape->colorScheme()); // only a plain shape can have text before its picture
     }

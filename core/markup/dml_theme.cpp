@@ -1,6 +1,7 @@
 #include "core/base/files.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/kept_apart.h"
 #include "core/markup/shape_look.h"
 #include "core/text/text_frame_property.h"
 #include "core/text/text_styles.h"
@@ -77,8 +78,9 @@ void writeFonts(xml::Writer &out, const char *name, const FontCollection &fonts)
     out.end();
 }
 
-ThemeDefObject *readDefault(ReadContext &c)
+ThemeDefObject *readDefault(ReadContext &c, const char *name)
 {
+    const KeptApart apart(c, name);
     auto object = std::make_unique<ThemeDefObject>();
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
@@ -119,6 +121,7 @@ void writeDefault(WriteContext &c, const char *name, const ThemeDefObject &objec
     look.effects = object.effects();
     look.scene3D = object.scene3D();
     look.shape3D = object.shape3D();
+    const KeptApart apart(c, name);
     c.xml.start(name);
     writeShapeLook(c, "a:spPr", look);
     writeBodyProperties(c, "a:bodyPr", object.textBoxProperty() ? *object.textBoxProperty() : TextFrameProperty());
@@ -166,7 +169,10 @@ ThemeFormatScheme *readFormatScheme(ReadContext &c)
     scheme->setName(c.xml.string("name"_x));
     for (xml::Children list(c.xml); list.next();) {
         const uint64_t kind = c.xml.name();
+        const QByteArray name(c.xml.localName().data(), int(c.xml.localName().size()));
+        int number = 0;
         for (xml::Children item(c.xml); item.next();) {
+            const KeptApart apart(c, name + QByteArray::number(++number));
             if (kind == "fillStyleLst"_x) {
                 scheme->addFill(readFill(c));
             } else if (kind == "bgFillStyleLst"_x) {
@@ -248,7 +254,7 @@ void readTheme(ReadContext &c, ITheme *theme)
             for (xml::Children object(c.xml); object.next();) {
                 for (const DefaultKind &kind : kDefaults) {
                     if (isElement(c.xml, kind.element)) {
-                        theme->setDefaultObject(kind.kind, readDefault(c));
+                        theme->setDefaultObject(kind.kind, readDefault(c, kind.element));
                         break;
                     }
                 }
@@ -313,6 +319,7 @@ void writeFormatScheme(WriteContext &c, const ThemeFormatScheme *formats)
     const auto writeFills = [&](const char *name, int count, Fill (ThemeFormatScheme::*fillAt)(int) const) {
         out.start(name);
         for (int i = 1; i <= std::max(least, count); ++i) {
+            const KeptApart apart(c, name + 2 + QByteArray::number(i));
             const Fill fill = formats ? (formats->*fillAt)(i) : Fill();
             writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
         }
@@ -322,12 +329,14 @@ void writeFormatScheme(WriteContext &c, const ThemeFormatScheme *formats)
     writeFills("a:fillStyleLst", formats ? formats->fillCount() : 0, &ThemeFormatScheme::fillAt);
     out.start("a:lnStyleLst");
     for (int i = 1; i <= std::max(least, formats ? formats->lineCount() : 0); ++i) {
+        const KeptApart apart(c, "lnStyleLst" + QByteArray::number(i));
         const Outline line = formats ? formats->lineAt(i) : Outline();
         writeOutline(c, "a:ln", line.isNull() ? Outline::defaultLine() : line);
     }
     out.end();
     out.start("a:effectStyleLst");
     for (int i = 1; i <= std::max(least, formats ? formats->effectCount() : 0); ++i) {
+        const KeptApart apart(c, "effectStyleLst" + QByteArray::number(i));
         out.start("a:effectStyle");
         const EffectList effects = formats ? formats->effectAt(i) : EffectList();
         writeEffects(c, effects.isNull() ? EffectList::defaultEffect() : effects);

@@ -462,8 +462,14 @@ void DeckReader::addDefaultDesign()
         return;
     if (master || SUCCEEDED(KVynObjectCreator::defaultSlideMaster(m_presentation, master.put())))
         CreateLayouts(master.get());
-    m_damage.append(QCoreApplication::translate(
-        "zav_markup", "The design of the presentation could not be read; it has the default one now."));
+    noteDefaultDesign();
+}
+
+void DeckReader::noteDefaultDesign()
+{
+    const QString damage = QCoreApplication::translate("zav_markup", "The design of the presentation could not be read; it has the default one now.");
+    if (!m_damage.contains(damage))
+        m_damage.append(damage);
 }
 
 void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
@@ -483,8 +489,11 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
 {
     xml::Reader reader(markup);
     tv_stdptr<ITheme> theme;
-    if (!reader.readRoot()) // without colours and fonts nothing could be seen
+    if (!reader.readRoot()) { // without colours and fonts nothing could be seen
+        if (!part.isEmpty())
+            noteDefaultDesign();
         return SUCCEEDED(CreateDefaultTheme(theme.put())) ? master->setTheme(theme.get()) : E_FAIL;
+    }
     const HRESULT made = m_presentation->createTheme(theme.put());
     if (FAILED(made))
         return made;

@@ -76,6 +76,7 @@ private:
     void readDesign(const QString &part, unsigned id);
     void removeSpareLayouts();
     void addDefaultDesign();
+    void noteDefaultDesign();
     void readPageMaster(const QString &part, IMasterBase *master);
     void readSlide(const QString &part, unsigned id);
     void readNotes(const QString &part, ISlide *slide);

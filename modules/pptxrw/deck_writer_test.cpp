@@ -609,6 +609,40 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
     EXPECT_FALSE(slide->getSchemeColorMapping()) << "it still follows its master into the dark";
 }
 
+TEST(DeckWriter, whatPartsOfAThemeKeepStaysWithThem)
+{
+    const auto extension = [](const char *name) { return QStringLiteral("<a:extLst><a:ext uri=\"%1\"/></a:extLst>").arg(QLatin1String(name)); };
+    const auto shape = [&](const char *name) {
+        return QStringLiteral("<a:%1><a:spPr>%2</a:spPr><a:bodyPr/><a:lstStyle/></a:%1>").arg(QLatin1String(name), extension(name));
+    };
+    const auto line = [&](const char *name) { return QStringLiteral("<a:ln w=\"9525\">%1</a:ln>").arg(extension(name)); };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "master.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", ""), { { "theme", "theme.xml" } });
+    file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fmtScheme><a:lnStyleLst>" + line("thin") + line("thick")
+            + "</a:lnStyleLst></a:fmtScheme></a:themeElements><a:objectDefaults>" + shape("spDef").replace("<a:ext ", "<a:ext uri=\"spDef\"/><a:ext ")
+            + shape("lnDef") + "</a:objectDefaults></a:theme>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        IMaster *master = p->designs()->masterItem(0);
+        drawing::ThemeColorScheme night;
+        night.setColor(drawing::Color::Accent1, drawing::Color::fromRgb(0x123456));
+        ASSERT_EQ(S_OK, setThemeParts(master, { &night }));
+    }
+    const auto package = opc::Package::fromBytes(savedBytes(p));
+    const QString master = package->relationships(QStringLiteral("ppt/presentation.xml")).first("slideMaster")->target;
+    const QByteArray theme = related(*package, master, "theme");
+    EXPECT_TRUE(theme.contains("123456"));
+    QByteArrayList found;
+    for (int at = theme.indexOf("uri="); at >= 0; at = theme.indexOf("uri=", at + 1))
+        found.append(theme.mid(at).split('"').value(1));
+    EXPECT_EQ((QByteArrayList { "thin", "thick", "spDef", "lnDef" }), found) << theme.toStdString();
+}
+
 TEST(DeckWriter, othersHideWhatIsHidden)
 {
     const struct {

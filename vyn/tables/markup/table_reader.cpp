@@ -1,6 +1,7 @@
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/kept_apart.h"
 #include "core/markup/package.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -168,12 +169,14 @@ void KTableAcceptor::readCellLook(CellModel *cell)
         text->setHorOverflow(named(c.xml, "horzOverflow"_x, kHorOverflows, drawing::TextHorOverflowEnum::Overflow));
     for (xml::Children child(c.xml); child.next();) {
         const CellPart part = lineOf(c.xml.name());
-        if (part != NoLine)
+        if (part != NoLine) {
+            const KeptApart apart(c, QByteArray::number(part));
             cell->setLine(part, readOutline(c));
-        else if (isFill(c.xml))
+        } else if (isFill(c.xml)) {
             cell->setFill(readFill(c));
-        else // the relief has its place before the fill
+        } else { // the relief has its place before the fill
             keepElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/kept_apart.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
@@ -100,6 +101,7 @@ void TableWriter::writeCellLook(int row, int column)
     const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine },
         { "a:lnT", TopLine }, { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
     for (const auto &[name, part] : lines) {
+        const KeptApart apart(c, QByteArray::number(part));
         if (const drawing::Outline line = lineOf(part, row, column); !line.isNull())
             writeOutline(c, name, line);
     }

@@ -145,7 +145,7 @@ TEST_F(ForeignFiles, areWrittenByTheSuite)
     QFile script(program.file("write"));
     script.open(QIODevice::WriteOnly);
     script.write("#!/bin/sh\ncp \"$2\" \"$1/$(basename \"$2\" .pptx).$3\"\n");
-    script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    script.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     script.close();
     KVPresentation *deck = program.addPresentation();
     const QString name = deck->fullPath();
@@ -159,6 +159,13 @@ TEST_F(ForeignFiles, areWrittenByTheSuite)
     EXPECT_EQ(S_OK, deck->writeCopy(program.file("again.odp"), FormatOdp)) << "the suite can't ask for it";
     deck->writeCopy(program.file("locked.pptx"), FormatPptx);
     EXPECT_FALSE(program.open(program.file("locked.pptx"))) << "it keeps its password";
+
+    ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+    script.write("#!/bin/sh\necho half a file >\"$1/$(basename \"$2\" .pptx).$3\"\n");
+    script.close();
+    const qint64 before = QFileInfo(program.file("out.odp")).size();
+    EXPECT_LT(deck->writeCopy(program.file("out.odp"), FormatOdp), 0);
+    EXPECT_EQ(before, QFileInfo(program.file("out.odp")).size()) << "the former file stays";
 }
 
 TEST_F(ForeignFiles, canBeGivenUp)

@@ -15,6 +15,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
@@ -420,6 +421,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
+    const Gate::Answers allowed = request.copy || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
     if (SUCCEEDED(hr))
         hr = job->file.place();
     // The next save goes where the document still is.
@@ -454,6 +456,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->fileLock().release(); // of the former file
     p->m_replaceable = false;
     p->fileLock().remember(path);
+    if (!allowed.isEmpty())
+        Gate::keep(Asker::of(p), allowed);
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
