@@ -14,6 +14,7 @@
 #include "core/layer/application.h"
 #include "core/runtime/text_table.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/typing.h"
 #include "core/text/east_asian.h"
 
 #include <QAbstractSpinBox>
@@ -300,8 +301,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         return true;
     if (widget && event->type() == QEvent::MouseButtonPress) {
         const QPointer<QObject> alive(receiver);
+        const Qt::MouseButtons held = mouseButtons();
         endTypingBefore(widget);
-        if (!alive)
+        // People may have answered a message about what they typed: then this press is over, and no drag may begin.
+        if (!alive || held & ~mouseButtons())
             return true;
     }
     switch (int(event->type())) {

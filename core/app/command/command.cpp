@@ -6,9 +6,9 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
-#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/text_table.h"
+#include "core/runtime/typing.h"
 
 #include <QMetaProperty>
 #include <QWidget>

@@ -100,7 +100,7 @@ HRESULT KxTrimMediaDlg::dialogUpdate()
     presentation->media().release(shapes.first()); // heard once is enough
     zbase::tv_bstr folder;
     presentation->get_Path(folder.put());
-    if (!m_screen->open(shapes.first()->media(), folder.toQString()))
+    if (!m_screen->open(shapes.first(), folder.toQString()))
         return E_FAIL;
     follow();
     return S_OK;
