@@ -50,6 +50,9 @@
 #include <QShortcut>
 #include <QToolButton>
 
+#include <qpa/qplatformscreen.h>
+#include <qpa/qwindowsysteminterface.h>
+
 #include <algorithm>
 
 /// What desktops send, which dialogs keep from other windows.
@@ -591,6 +594,32 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
         label("");
         EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
+}
+
+namespace {
+
+/// Beside the one that tests have.
+struct SecondDisplay : QPlatformScreen {
+    QRect geometry() const override { return { 4000, 0, 1280, 720 }; }
+    int depth() const override { return 32; }
+    QImage::Format format() const override { return QImage::Format_RGB32; }
+};
+
+}
+
+TEST_F(DeskTest, opensWhenADisplayComesDuringTheTalk)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(2));
+    EXPECT_EQ(QString(), label("bottomTextLabel"));
+    auto *display = new SecondDisplay;
+    QWindowSystemInterface::handleScreenAdded(display);
+    EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", "Slide 2 of 4"));
+    EXPECT_EQ(ViewType::Presenter, viewType());
+    second->ExitSlideShow();
+    label("");
+    EXPECT_EQ(ViewType::Normal, viewType());
+    QWindowSystemInterface::handleScreenRemoved(display);
 }
 
 TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
