@@ -55,6 +55,7 @@ DOORS = {
         "vyn/show/video/film_source",
         "vyn/show/video/media_tools",
         "vyn/show/video/video_file",
+        "vyn/io/filters/closed_room",  # in which programs read strangers' files
         "vyn/io/filters/outside_program",  # those that settings name
         "vyn/ui/show/display_settings",
     },

@@ -73,6 +73,8 @@ public:
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
 
+    static QStringList filesToRead(const Asker &asker);
+
     /// Of all files.
     static QVector<Allowed> allowed();
     static void takeBack(const Allowed &one);

@@ -36,7 +36,6 @@ KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
     const auto addButton = [this](QPushButton *button, QStyle::StandardPixmap icon, const QString &name, auto slot) {
         button->setIcon(style()->standardIcon(icon));
         button->setToolTip(name);
-        button->setAccessibleName(name);
         button->setAutoDefault(false);
         button->setFixedWidth(px(36));
         connect(button, &QPushButton::clicked, this, slot);
