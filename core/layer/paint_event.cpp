@@ -2,7 +2,11 @@
 
 #include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
+#include "core/paint/document_structure.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+
+#include <optional>
 
 VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
     : VisualEvent(Paint, painter)
@@ -13,6 +17,9 @@ VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &ar
 
 HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
 {
+    std::optional<zpt::DocumentPart> part;
+    if (QPainter *page = painter()->painter(); zpt::structureOf(page))
+        part.emplace(page, visual->documentPart());
     visual->onPaintBegin(this);
     HRESULT result = NotHandled;
     const auto paint = [&] { return !accepts(visual) || arriveVisual(visual) != NotHandled; };

@@ -372,7 +372,12 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     if (hash >= 0 && place.isEmpty()) {
         place = address.mid(hash + 1);
         address.truncate(hash);
+        if (leadsToFile(address))
+            place = pathOfLink(place);
     }
+    // People and scripts know files by their names.
+    if (leadsToFile(address))
+        address = pathOfLink(address);
     if (!address.isEmpty())
         link->SetAddress(wstr(address));
     if (!place.isEmpty())

@@ -7,10 +7,12 @@
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
@@ -85,27 +87,36 @@ static QString digest(const QByteArray &bytes)
     return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex());
 }
 
-/// Read again only when something has happened to the file: nobody can set the time of that.
-static QString digestOfFile(const QString &path)
+/// Which file lies there: nobody can set the time at which something happened to it.
+struct Stamp {
+    QDateTime changed;
+    qint64 size = -1;
+    bool operator==(const Stamp &other) const { return changed == other.changed && size == other.size; }
+};
+static Stamp stampOf(const QString &path)
 {
-    struct Known {
-        QDateTime changed;
-        qint64 size;
-        QString digest;
-    };
-    static QHash<QString, Known> all;
-    const QFileInfo info(path);
-    Known &known = all[path];
-    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size()) {
-        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
-    }
-    return known.digest;
+    const QFileInfo file(path);
+    return { file.metadataChangeTime(), file.size() };
 }
+/// Those whose answers hold, so that each is read only once.
+static QHash<QString, Stamp> s_known;
 
 static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') + digest(path.toUtf8()); }
 
 /// The name of an answer: its wish, and what that was about.
 static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
+
+static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
+
+static Gate::Answers storedIn(const QString &group)
+{
+    Gate::Answers answers;
+    for (const QString &name : KSettingsStore::user().valueNames(group)) {
+        if (name != kFile && name != kContents)
+            answers.insert(name, KSettingsStore::user().value(group, name).toString());
+    }
+    return answers;
+}
 
 /// Of presentations that have no file to keep them with, by their life.
 static QHash<QString, Gate::Answers> s_unkept;
@@ -114,15 +125,16 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.hasFile())
         return s_unkept.value(asker.m_life);
-    KSettingsStore &store = KSettingsStore::user();
     const QString group = groupOf(asker.m_path);
-    Answers answers;
-    for (const QString &name : store.valueNames(group)) {
-        if (name != kFile && name != kContents)
-            answers.insert(name, store.value(group, name).toString());
-    }
+    const Answers answers = storedIn(group);
+    const Stamp now = stampOf(asker.m_path);
     // Most files were never allowed anything, and needn't be read.
-    return answers.isEmpty() || store.value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
+    if (answers.isEmpty() || s_known.value(asker.m_path) == now)
+        return answers;
+    if (KSettingsStore::user().value(group, kContents).toByteArray() != zrt::gpcrypt::digestOfFile(asker.m_path))
+        return {};
+    s_known[asker.m_path] = now;
+    return answers;
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers)
@@ -138,9 +150,71 @@ void Gate::keep(const Asker &asker, const Answers &answers)
     if (answers.isEmpty())
         return;
     store.setValue(group, kFile, asker.m_path);
-    store.setValue(group, kContents, digestOfFile(asker.m_path));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
+    // Nobody waits for a long film, and the next start asks once more if this one ends before.
+    const Stamp now = s_known[asker.m_path] = stampOf(asker.m_path);
+    inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
+        const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
+        return [=] {
+            if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
+                KSettingsStore::user().setValue(group, kContents, digest);
+        };
+    });
+}
+
+static void addAllowed(const QString &file, const Gate::Answers &answers, QVector<Allowed> *all)
+{
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        const Allowed one { file, wishOf(answer.key()), answer.value() };
+        if (!all->contains(one)) // each text of its macros has an answer
+            all->append(one);
+    }
+}
+
+QVector<Allowed> Gate::allowed()
+{
+    QVector<Allowed> all;
+    KSettingsStore &store = KSettingsStore::user();
+    for (const QString &name : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        addAllowed(store.value(group, kFile).toString(), storedIn(group), &all);
+    }
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i)
+        addAllowed(presentation->fullPath(), s_unkept.value(presentation->coreDocument()->identity()), &all);
+    return all;
+}
+
+QStringList Gate::filesToRead(const Asker &asker)
+{
+    const Answers answers = answersOf(asker);
+    QStringList files;
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        if (wishOf(answer.key()) == Wish::ReadFile)
+            files.append(answer.value());
+    }
+    return files;
+}
+
+void Gate::takeBack(const Allowed &one)
+{
+    const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        Answers &answers = s_unkept[presentation->coreDocument()->identity()];
+        for (auto answer = answers.begin(); presentation->fullPath() == one.file && answer != answers.end();)
+            answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
+    }
+    KSettingsStore &store = KSettingsStore::user();
+    const QString group = groupOf(one.file);
+    const Answers stored = storedIn(group);
+    for (auto answer = stored.begin(); answer != stored.end(); ++answer) {
+        if (isMeant(answer.key(), answer.value()))
+            store.removeValue(group, answer.key());
+    }
+    if (storedIn(group).isEmpty())
+        store.removeGroup(group);
 }
 
 void Gate::allow(const Asker &asker, Wish wish, const QString &target)
@@ -206,24 +280,29 @@ static int levelFor(Wish wish)
     return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
-Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);
-    const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
-    if (asker.isPeople() || (!file.isEmpty() && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
-        return Pass(target);
+    if (asker.isPeople() || (wish == Wish::OpenFile && zrt::zsafe::KProcess::checkLocalFileSafe(QUrl(target).toLocalFile())))
+        return true;
     if (level != AskAboutMacros && level != RunAllMacros)
-        return {};
+        return false;
     // Also what people wrote into a file that will lose it: they try it first.
     if (answersOf(asker).contains(nameOf(wish, target)))
-        return Pass(target);
+        return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
-        return {};
-    if (level == RunAllMacros)
-        return Pass(target);
+        return false;
+    return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
+}
+
+Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+{
+    if (const std::optional<bool> known = decided(asker, wish, target))
+        return *known ? Pass(target) : Pass();
     if (!KVApplication::getInstance()->shellService())
         return {}; // a script runs, and nobody is there
-    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(file.isEmpty() ? target : QDir::toNativeSeparators(file)));
+    const QString what = wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target;
+    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(what));
     bool isTicked = false;
     if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault, question.buttons, question.tick, &isTicked) != AnswerYes)
         return {};

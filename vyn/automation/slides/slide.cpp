@@ -74,12 +74,9 @@ HRESULT KVSlide::get_Name(BSTR *result)
     if (!own || !result)
         return E_FAIL;
     const WCHAR *name = nullptr;
-    int id = 0;
-    own->getSlideId(&id);
-    // A slide without a name of its own is called by its number, which stays when it moves.
-    *result = SUCCEEDED(own->getName(&name)) && name && *name
-        ? SysAllocString(name)
-        : bstrFrom(QStringLiteral("Slide%1").arg(id & int(SlideNumberMask)));
+    int index = 0;
+    own->getPresentation()->slides()->indexOf(own, &index);
+    *result = SUCCEEDED(own->getName(&name)) && name && *name ? SysAllocString(name) : bstrFrom(QStringLiteral("Slide %1").arg(index + 1));
     return S_OK;
 }
 

@@ -99,14 +99,18 @@ void showLinks(KVPresentation *presentation)
     runDialog(EditLinksDialog, nullptr);
 }
 
-/// The button names no others than these servers.
+/// The notice names no others than these servers and folders.
 void loadWebPictures(KVPresentation *presentation)
 {
+    const KVynOleLinks links(presentation);
+    links.Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(presentation));
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
     QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
         addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
+    if (pictures.empty())
+        return;
     auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
@@ -127,7 +131,7 @@ void noteRefusedFonts(KVPresentation *presentation)
 }
 
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
-void checkLinks(KVPresentation *presentation)
+void checkLinks(KVPresentation *presentation, bool mayAsk)
 {
     static const NamedText question {
         "<p><b>Qiv Office has identified a potential security concern.</b></p><p>This presentation contains links to other "
@@ -152,7 +156,7 @@ void checkLinks(KVPresentation *presentation)
         KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
             { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
         const QPointer<KPresentationNotices> alive(&notices);
-        if (!mayDo(presentation, RightEdit) || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
+        if (!mayDo(presentation, RightEdit) || !mayAsk || box.ask() != AnswerYes || !alive)
             return;
         notices.remove(Links);
     }
@@ -186,7 +190,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films lie on %1. Nothing is loaded from there unless you say so."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films come from %1. Nothing is loaded from there unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
     { KPresentationNotices::RefusedFonts,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The file brings fonts that nobody else may write with: %1. Texts show others instead."),
@@ -238,14 +242,18 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     m_looking.setSingleShot(true);
     connect(&m_looking, &QTimer::timeout, this, &KxVynDrTipWidget::lookForNewer);
     m_looking.start(LookEvery);
-    QTimer::singleShot(0, notices, [presentation] {
+    // The window may stay for a while, as behind a question.
+    connect(notices, &QObject::destroyed, &m_looking, &QTimer::stop);
+    // Who opens files by script is told, but not asked.
+    const bool mayAsk = presentation->application()->shellService().get();
+    QTimer::singleShot(0, notices, [presentation, mayAsk] {
         if (!presentation->coreDocument())
             return; // scripts open and close within a moment
         KImgDownLoadMgr::noteWaitingPictures(presentation);
         noteRefusedFonts(presentation);
         if (hasFlashObjects(presentation->coreDocument()))
             presentation->notices().add(KPresentationNotices::FlashObjects);
-        checkLinks(presentation);
+        checkLinks(presentation, mayAsk);
     });
 }
 
@@ -258,9 +266,11 @@ void KxVynDrTipWidget::setWanted(bool wanted)
 void KxVynDrTipWidget::lookForNewer()
 {
     // Its server may be silent.
-    inBackground(this, [this, path = m_presentation->fullPath()]() -> std::function<void()> {
+    inBackground(&m_presentation->notices(), [this, alive = QPointer<QObject>(this), path = m_presentation->fullPath()]() -> std::function<void()> {
         const QDateTime saved = QFileInfo(path).lastModified();
-        return [this, path, saved] {
+        return [this, alive, path, saved] {
+            if (!alive)
+                return;
             m_looking.start(LookEvery);
             if (saved == m_told || path != m_presentation->fullPath() || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
                 return;

@@ -11,6 +11,7 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <QFileInfo>
 
 KPresentationOpening::KPresentationOpening(KVApplication *application, const VynOpenArgs &args)
     : m_application(application)
@@ -57,21 +58,43 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     m_isBeforeTurn = std::move(isBeforeTurn);
     m_time.start();
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
-    questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
+    questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isPasswordOfDocument);
     questions->setQuiet(m_args.quiet);
-    const auto read = std::make_shared<PreparedFile>();
-    const auto work = [this, read, questions, file = m_file, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) {
+    /// The worker's own, also when nobody waits for it any more.
+    struct Reading {
+        VynOpenArgs args;
+        std::shared_ptr<tagFILTERMEDIUM> file;
+    };
+    const auto read = std::make_shared<Reading>(Reading { m_args, m_file });
+    const auto work = [this, application = m_application, path = m_path, read, questions, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) -> HRESULT {
+        VynOpenArgs &args = read->args;
+        args.checked = checkFileToOpen(application, args, work);
+        if (*args.checked != S_OK || !QFileInfo(path).size())
+            return S_OK; // nothing to read
+        if (!args.untitled) {
+            args.lock = std::make_shared<KVynFileLock>();
+            args.lock->remember(path);
+        }
         questions->setBreakIO(work);
-        *read = KVynFilterService::prepare(readers, file.get(), questions.get(), work);
-        HRESULT hr = read->result == S_OK ? HRESULT(S_FALSE) : read->result;
+        args.prepared = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
+        HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
-            hr = work->ask([this, read] { return fillSome(*read); });
+            hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
+        if (SUCCEEDED(hr) && args.lock && !args.readOnly)
+            args.lock->acquire(path);
         return hr;
     };
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
     m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
-        read->result = result; // the worker may have run out of memory
-        m_args.prepared = std::move(*read);
+        if (result == IoStoppedByUser) { // it may still go on
+            m_args.checked = S_OK;
+            m_args.prepared = PreparedFile { result, 0, {} };
+            return done();
+        }
+        read->args.document = m_args.document;
+        m_args = std::move(read->args);
+        if (FAILED(result)) // it may have run out of memory
+            m_args.prepared = PreparedFile { result, 0, {} };
         done();
     });
     qApp->installEventFilter(this);

@@ -312,7 +312,7 @@ int runCopyJob(const QString &folder)
     OutputRequest request;
     VynOpenArgs open;
     open.addToRecentFiles = false;
-    open.readOnly = open.quiet = true;
+    open.readOnly = open.quiet = open.isPasswordOfDocument = true;
     zbase::tv_stdptr<KVPresentation> presentation;
     QString problem, document;
     int percent = -1;

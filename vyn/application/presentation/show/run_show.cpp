@@ -1,4 +1,6 @@
 // How a slide show of a presentation starts and ends.
+#include "vyn/application/presentation/show/run_show.h"
+
 #include "core/app/dialog/message_box.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -152,7 +154,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
                 show->PlayNamedShow(customShow, false);
             else if (firstSlide > 0)
                 showSlideOf(running, firstSlide);
-            return running->Activate();
+            return running->hasOwnWidget() ? running->Activate() : S_OK; // who reads has the show before him
         }
         ExitSlideShow(); // who was reading wants to show it now
     }
@@ -160,9 +162,9 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
         return S_FALSE;
     tv_stdptr<IKShowSlides> slides;
     parameters->GetShowSlides(slides.put());
-    if (!slides->GetCount() && slides->GetRange() == IKShowSlides::NamedShow) {
+    if (!slides->GetCount() && slides->GetRange() != IKShowSlides::AllSlides) {
         application()->showMessageBox(
-            QCoreApplication::translate("vyn_vynuil", "The slides of the custom show that is set up were deleted. Choose others under Set Up Slide Show."), BoxWarning);
+            QCoreApplication::translate("vyn_vynuil", "The slides that are set up for the show were deleted. Choose others under Set Up Slide Show."), BoxWarning);
         return E_FAIL;
     }
     if (!slides->GetCount())
@@ -218,6 +220,17 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
     if (!parameters->isInWindow())
         postSlidePlayAttributes(application(), slides.get(), *parameters, wantsDesk(this, *parameters));
     return S_OK;
+}
+
+HRESULT openDeskOfShow(KVPresentation *presentation)
+{
+    auto *show = static_cast<KVSlideShowWindow *>(presentation->showWindows() ? presentation->showWindows()->activeWindow() : nullptr);
+    const auto parameters = parametersOf(presentation);
+    presentation->application()->refreshMonitorList(1);
+    if (!show || !show->hasOwnWidget() || show->GetDeskWindow() || !parameters || !wantsDesk(presentation, *parameters))
+        return S_FALSE;
+    const HRESULT result = show->prepareDesk();
+    return SUCCEEDED(result) ? show->enter() : result;
 }
 
 bool KVPresentation::notifyShowPlayFinished()
