@@ -234,7 +234,7 @@ TEST_F(Recorder, writesWhatGalleriesDoToSlides)
     run(QStringLiteral("f"), script);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
     for (const char *part : { "deck.Slides(1).SlideShowTransition.EntryEffect = 3073;", ".Shapes.AddTable(2, 2, 100, 300, 400, 80);",
-             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes.Title, 10, 0, 1, 0);" })
+             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes.Title, 10, 0, 1, false);" })
         EXPECT_TRUE(text.contains(QLatin1String(part))) << part << qPrintable(text);
     presentation->Undo(1);
     run(QStringLiteral("Recorded"), text);

@@ -96,9 +96,8 @@ static QString digestOfFile(const QString &path)
     static QHash<QString, Known> all;
     const QFileInfo info(path);
     Known &known = all[path];
-    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size()) {
+    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size())
         known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
-    }
     return known.digest;
 }
 
@@ -107,28 +106,39 @@ static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') +
 /// The name of an answer: its wish, and what that was about.
 static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
 
-/// Of presentations that have no file to keep them with, by their life.
-static QHash<QString, Gate::Answers> s_unkept;
+static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
+
+static Gate::Answers storedIn(const QString &group)
+{
+    Gate::Answers answers;
+    for (const QString &name : KSettingsStore::user().valueNames(group)) {
+        if (name != kFile && name != kContents)
+            answers.insert(name, KSettingsStore::user().value(group, name).toString());
+    }
+    return answers;
+}
+
+/// Of a presentation that has no file to keep them with.
+struct Unkept {
+    QString name;
+    Gate::Answers answers;
+};
+static QHash<QString, Unkept> s_unkept; ///< by its life
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.hasFile())
-        return s_unkept.value(asker.m_life);
-    KSettingsStore &store = KSettingsStore::user();
+        return s_unkept.value(asker.m_life).answers;
     const QString group = groupOf(asker.m_path);
-    Answers answers;
-    for (const QString &name : store.valueNames(group)) {
-        if (name != kFile && name != kContents)
-            answers.insert(name, store.value(group, name).toString());
-    }
+    const Answers answers = storedIn(group);
     // Most files were never allowed anything, and needn't be read.
-    return answers.isEmpty() || store.value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
+    return answers.isEmpty() || KSettingsStore::user().value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers)
 {
     if (!asker.hasFile()) {
-        s_unkept[asker.m_life] = answers;
+        s_unkept[asker.m_life] = { asker.m_path, answers };
         return;
     }
     s_unkept.remove(asker.m_life);
@@ -141,6 +151,46 @@ void Gate::keep(const Asker &asker, const Answers &answers)
     store.setValue(group, kContents, digestOfFile(asker.m_path));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
+}
+
+static void addAllowed(const QString &file, const Gate::Answers &answers, QVector<Allowed> *all)
+{
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        const Allowed one { file, wishOf(answer.key()), answer.value() };
+        if (!all->contains(one)) // each text of its macros has an answer
+            all->append(one);
+    }
+}
+
+QVector<Allowed> Gate::allowed()
+{
+    QVector<Allowed> all;
+    KSettingsStore &store = KSettingsStore::user();
+    for (const QString &name : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        addAllowed(store.value(group, kFile).toString(), storedIn(group), &all);
+    }
+    for (const Unkept &one : qAsConst(s_unkept))
+        addAllowed(one.name, one.answers, &all);
+    return all;
+}
+
+void Gate::takeBack(const Allowed &one)
+{
+    const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
+    for (Unkept &open : s_unkept) {
+        for (auto answer = open.answers.begin(); open.name == one.file && answer != open.answers.end();)
+            answer = isMeant(answer.key(), answer.value()) ? open.answers.erase(answer) : std::next(answer);
+    }
+    KSettingsStore &store = KSettingsStore::user();
+    const QString group = groupOf(one.file);
+    const Answers stored = storedIn(group);
+    for (auto answer = stored.begin(); answer != stored.end(); ++answer) {
+        if (isMeant(answer.key(), answer.value()))
+            store.removeValue(group, answer.key());
+    }
+    if (storedIn(group).isEmpty())
+        store.removeGroup(group);
 }
 
 void Gate::allow(const Asker &asker, Wish wish, const QString &target)
@@ -206,24 +256,29 @@ static int levelFor(Wish wish)
     return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
-Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);
-    const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
-    if (asker.isPeople() || (!file.isEmpty() && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
-        return Pass(target);
+    if (asker.isPeople() || (wish == Wish::OpenFile && zrt::zsafe::KProcess::checkLocalFileSafe(QUrl(target).toLocalFile())))
+        return true;
     if (level != AskAboutMacros && level != RunAllMacros)
-        return {};
+        return false;
     // Also what people wrote into a file that will lose it: they try it first.
     if (answersOf(asker).contains(nameOf(wish, target)))
-        return Pass(target);
+        return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
-        return {};
-    if (level == RunAllMacros)
-        return Pass(target);
+        return false;
+    return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
+}
+
+Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+{
+    if (const std::optional<bool> known = decided(asker, wish, target))
+        return *known ? Pass(target) : Pass();
     if (!KVApplication::getInstance()->shellService())
         return {}; // a script runs, and nobody is there
-    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(file.isEmpty() ? target : QDir::toNativeSeparators(file)));
+    const QString what = wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target;
+    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(what));
     bool isTicked = false;
     if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault, question.buttons, question.tick, &isTicked) != AnswerYes)
         return {};

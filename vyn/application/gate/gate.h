@@ -5,6 +5,9 @@
 
 #include <QMap>
 #include <QUrl>
+#include <QVector>
+
+#include <optional>
 
 class KVPresentation;
 class QWidget;
@@ -38,12 +41,21 @@ private:
     bool m_mayHaveMacros = true; ///< by its kind of file
 };
 
+/// Settings hold the numbers.
 enum class Wish {
     OpenAddress, ///< of the web, also for a page that is shown here, or a mail to somebody
     OpenFile, ///< target: its address; those that programs only show need no question
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
+};
+
+/// Something that people allowed a file, once and for all.
+struct Allowed {
+    QString file; ///< its path, or the name of a presentation that has none
+    Wish wish;
+    QString target; ///< empty for its own macros
+    bool operator==(const Allowed &other) const { return file == other.file && wish == other.wish && target == other.target; }
 };
 
 class Gate {
@@ -58,10 +70,21 @@ public:
     /// Without a question: people did it themselves.
     static void allow(const Asker &asker, Wish wish, const QString &target);
 
+    /// No question would come.
+    static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
+
+    /// Of all files.
+    static QVector<Allowed> allowed();
+    static void takeBack(const Allowed &one);
+
     /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static void keep(const Asker &asker, const Answers &answers);
+
+private:
+    /// Nothing when people have to be asked.
+    static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
 };
 
 /// While it lives, macros of this owner run: what they ask for is the owner's wish.

@@ -2,6 +2,7 @@
 
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/link_target.h"
+#include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QTreeWidget>
 
 namespace {
 
@@ -131,10 +133,21 @@ TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
     prepareTestAnswers({ answer(false), answer(true) });
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(Gate::Opened, open(page)) << i;
-    prepareTestAnswers({ AnswerNo, AnswerNo });
+    prepareTestAnswers({ AnswerNo, AnswerNo, AnswerNo });
     EXPECT_EQ(Gate::Refused, open(other));
     EXPECT_EQ(Gate::Refused, Gate::open(Asker::of(stranger), page)) << "nobody allowed it to that one";
     EXPECT_EQ(3, desktop.opened.size());
+
+    ASSERT_EQ(1, Gate::allowed().size());
+    KMacroSecurityFields fields;
+    auto *list = fields.findChild<QTreeWidget *>();
+    ASSERT_EQ(1, list->topLevelItemCount());
+    list->setCurrentItem(list->topLevelItem(0));
+    fields.findChild<QPushButton *>()->click();
+    EXPECT_EQ(1, Gate::allowed().size()) << "people may still cancel";
+    fields.apply();
+    EXPECT_TRUE(Gate::allowed().isEmpty());
+    EXPECT_EQ(Gate::Refused, open(page));
 }
 
 TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)

@@ -191,7 +191,7 @@ void KMacroStore::endListening(bool all)
     const QVector<MacroSource> open = all ? QVector<MacroSource>() : sources();
     const auto isOver = [&](const MacroSource &own) {
         return all || (own.kind == MacroSource::OfPresentation && std::none_of(open.begin(), open.end(), [&](const MacroSource &other) {
-            return other.path == own.path && other.title() == own.title();
+            return other.path == own.path && other.title() == own.title() && Gate::isAllowed(other.owner, Wish::RunMacros, own.text);
         }));
     };
     m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());

@@ -57,7 +57,7 @@ public:
     static const QString &lastProblem();
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
-    /// Ends the macros that listen in presentations that are no longer open, or all.
+    /// Ends the macros that listen in presentations that are no longer open, or may no longer run, or all.
     void endListening(bool all = false);
     /// Whatever goes wrong is told.
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);

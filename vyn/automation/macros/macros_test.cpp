@@ -259,6 +259,9 @@ TEST_F(Macros, areAllowedToOneFileAtItsPlace)
     ASSERT_TRUE(edited && save(edited, later) == S_OK);
     edited->Close(VARIANT_FALSE);
     EXPECT_EQ(S_OK, answer(later)) << "it goes along when people save";
+    for (const Allowed &one : Gate::allowed())
+        Gate::takeBack(one);
+    EXPECT_EQ(E_ACCESSDENIED, answer(later));
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(E_ACCESSDENIED, answer(plain)) << "nobody expects macros there";
     EXPECT_TRUE(takeTestAnswer({}).isValid());

@@ -127,7 +127,7 @@ void noteRefusedFonts(KVPresentation *presentation)
 }
 
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
-void checkLinks(KVPresentation *presentation)
+void checkLinks(KVPresentation *presentation, bool mayAsk)
 {
     static const NamedText question {
         "<p><b>Qiv Office has identified a potential security concern.</b></p><p>This presentation contains links to other "
@@ -152,7 +152,7 @@ void checkLinks(KVPresentation *presentation)
         KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
             { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
         const QPointer<KPresentationNotices> alive(&notices);
-        if (!mayDo(presentation, RightEdit) || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
+        if (!mayDo(presentation, RightEdit) || !mayAsk || box.ask() != AnswerYes || !alive)
             return;
         notices.remove(Links);
     }
@@ -238,14 +238,18 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     m_looking.setSingleShot(true);
     connect(&m_looking, &QTimer::timeout, this, &KxVynDrTipWidget::lookForNewer);
     m_looking.start(LookEvery);
-    QTimer::singleShot(0, notices, [presentation] {
+    // The window may stay for a while, as behind a question.
+    connect(notices, &QObject::destroyed, &m_looking, &QTimer::stop);
+    // Who opens files by script is told, but not asked.
+    const bool mayAsk = presentation->application()->shellService().get();
+    QTimer::singleShot(0, notices, [presentation, mayAsk] {
         if (!presentation->coreDocument())
             return; // scripts open and close within a moment
         KImgDownLoadMgr::noteWaitingPictures(presentation);
         noteRefusedFonts(presentation);
         if (hasFlashObjects(presentation->coreDocument()))
             presentation->notices().add(KPresentationNotices::FlashObjects);
-        checkLinks(presentation);
+        checkLinks(presentation, mayAsk);
     });
 }
 
@@ -258,9 +262,11 @@ void KxVynDrTipWidget::setWanted(bool wanted)
 void KxVynDrTipWidget::lookForNewer()
 {
     // Its server may be silent.
-    inBackground(this, [this, path = m_presentation->fullPath()]() -> std::function<void()> {
+    inBackground(&m_presentation->notices(), [this, alive = QPointer<QObject>(this), path = m_presentation->fullPath()]() -> std::function<void()> {
         const QDateTime saved = QFileInfo(path).lastModified();
-        return [this, path, saved] {
+        return [this, alive, path, saved] {
+            if (!alive)
+                return;
             m_looking.start(LookEvery);
             if (saved == m_told || path != m_presentation->fullPath() || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
                 return;

@@ -142,7 +142,7 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
         return E_ACCESSDENIED;
     const bool isNew = !QFileInfo::exists(request.folder);
     if (!QDir().mkpath(request.folder))
-        return E_ACCESSDENIED;
+        return STG_E_PATHNOTFOUND;
     int first = 1;
     if (!request.numberedFromOne)
         presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
@@ -177,6 +177,8 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
         return E_FAIL;
     int count = 0;
     m_model->slides()->getCount(&count);
+    if (!count)
+        return E_FAIL;
     PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count), true };
     std::iota(request.slides.begin(), request.slides.end(), 0);
     return exportPictures(this, request, [](int, int) { return true; });

@@ -214,7 +214,9 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
 
 HRESULT OpenedObjects::openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out)
 {
-    const KAxVynOleObjectSite *site = isServedHere(KVynOleCoreObject(shape).file().name) ? siteOf(presentation, shape) : nullptr;
+    if (!isServedHere(KVynOleCoreObject(shape).file().name))
+        return E_NOTIMPL;
+    const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (KVPresentation *open = site ? openHereFrom(site->path) : nullptr)
         return zbase::share(open, out);
     const HRESULT hr = site ? openHere(*site, presentation, false, out) : E_FAIL;

@@ -26,19 +26,30 @@ using drawing::AbstractShape;
 
 // ---- The list
 
+static QString typeOf(const AbstractShape *shape)
+{
+    switch (links::kindOf(shape)) {
+    case links::Kind::Chart: return KxEditLinksHelper::tr("Chart");
+    case links::Kind::Object: return KxEditLinksHelper::tr("Object");
+    case links::Kind::Picture: return KxEditLinksHelper::tr("Picture");
+    case links::Kind::Medium: return KxEditLinksHelper::tr("Media");
+    default: return {};
+    }
+}
+
 KxEditLinksHelper::KxEditLinksHelper(QObject *parent)
     : QAbstractTableModel(parent)
     , m_presentation(KVApplication::getInstance()->activePresentation())
 {
     for (AbstractShape *shape : m_presentation ? KVynOleLinks(m_presentation).CollectLinks() : std::vector<AbstractShape *>())
-        m_links.emplace_back(shape);
+        m_links.push_back({ ObjectRef<AbstractShape>(shape), typeOf(shape) });
 }
 
 int KxEditLinksHelper::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(m_links.size()); }
 
 AbstractShape *KxEditLinksHelper::linkAt(int row) const
 {
-    return row >= 0 && row < rowCount() ? m_links[size_t(row)].get() : nullptr;
+    return row >= 0 && row < rowCount() ? m_links[size_t(row)].shape.get() : nullptr;
 }
 
 QString KxEditLinksHelper::displayPath(int row) const
@@ -47,18 +58,7 @@ QString KxEditLinksHelper::displayPath(int row) const
     return source.isEmpty() ? QStringLiteral("NULL") : links::fileOf(m_presentation, source);
 }
 
-QString KxEditLinksHelper::typeText(int row) const
-{
-    switch (links::kindOf(linkAt(row))) {
-    case links::Kind::Chart: return tr("Chart");
-    case links::Kind::Object: return tr("Object");
-    case links::Kind::Picture: return tr("Picture");
-    case links::Kind::Medium: return tr("Media");
-    default: return {};
-    }
-}
-
-bool KxEditLinksHelper::updatesByItself(int row) const { return linkAt(row) && links::updatesByItself(linkAt(row)); }
+bool KxEditLinksHelper::updatesByItself(int row) const { return !links::sourceOf(linkAt(row)).isEmpty() && links::updatesByItself(linkAt(row)); }
 
 QVariant KxEditLinksHelper::data(const QModelIndex &index, int role) const
 {
@@ -69,7 +69,7 @@ QVariant KxEditLinksHelper::data(const QModelIndex &index, int role) const
     switch (index.column()) {
     case File: return displayPath(index.row());
     case Type: return typeText(index.row());
-    default: return updatesByItself(index.row()) ? tr("Auto") : tr("Man");
+    default: return links::sourceOf(linkAt(index.row())).isEmpty() ? QString() : updatesByItself(index.row()) ? tr("Auto") : tr("Man");
     }
 }
 
