@@ -3,6 +3,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
@@ -346,7 +347,7 @@ Fill pictureFrom(ShapeTreeControl *drawing, const QString &path, bool isLinked =
     BlipAtomPtr atom;
     drawing->getShapeTree()->GetDrawingDataMgr(data.put());
     IKPictureStore *store = data ? data->pictureStore() : nullptr;
-    if (!store || FAILED(isLinked ? store->createLink(path, atom.put()) : store->createFromFile(1, path, atom.put())))
+    if (!store || FAILED(isLinked ? drawing::linkPictureFile(store, path, atom.put()) : store->createFromFile(1, path, atom.put())))
         return {};
     return pictureFill(data.get(), atom.get());
 }

@@ -3,7 +3,11 @@
 #include "core/base/budget.h"
 #include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
+#include "core/paint/document_structure.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+
+#include <optional>
 
 VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
     : VisualEvent(Paint, painter)
@@ -14,6 +18,9 @@ VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &ar
 
 HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
 {
+    std::optional<zpt::DocumentPart> part;
+    if (QPainter *page = painter()->painter(); zpt::structureOf(page))
+        part.emplace(page, visual->documentPart());
     visual->onPaintBegin(this);
     HRESULT result = NotHandled;
     const auto paint = [&] {

@@ -103,7 +103,7 @@ void KShowView::follow(const SlideAction &action)
 {
     if (!action.shape && action.kind == SlideAction::OpenLink && action.event == SlideAction::OnClick) {
         markFollowed(m_order->slide(), action.address, action.slide);
-        documentChanged();
+        documentChanged(PresentationEvent::SlideContent, m_order->slide());
     }
     static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
         ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
@@ -420,6 +420,18 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     return true;
 }
 
+/// Nobody meant to draw it.
+void KShowView::dropStroke()
+{
+    if (!m_ink.isDrawing())
+        return;
+    const InkStroke stroke = m_ink.strokes().back();
+    m_ink.eraseAt(stroke.sheet, stroke.points.first());
+    note(ShowInput::InkErase, { stroke.points.first() });
+    backUpInk();
+    InvalidateRect(nullptr);
+}
+
 HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     if (!m_order)
@@ -577,9 +589,12 @@ HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         pass(int(b));
         return S_OK;
     }
-    if (code != IgnoreLeftRelease)
+    if (code == IgnoreLeftRelease)
+        m_ignoresClick = a != 0;
+    else if (code == PressBecameGesture)
+        dropStroke();
+    else
         return NotHandled;
-    m_ignoresClick = a != 0;
     return S_OK;
 }
 

@@ -91,6 +91,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (m_order->slide())
         m_order->slide()->getSlideId(&id);
     note(ShowInput::ToSlide, { id, entrance, seed });
+    m_hasBegun = true;
     m_lost = nullptr;
     stopClock();
     m_passed = 0;

@@ -85,9 +85,13 @@ public:
     virtual bool processAccelKey(QKeyEvent *) { return false; }
     virtual QFont getDialogFont() const { return font(); }
     virtual void setWindowFlags(Qt::WindowFlags flags) { QDialog::setWindowFlags(flags); }
+    void setVisible(bool visible) override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void scrollInside(const QSize &room);
 };
 
 /// Not counted: lives as long as its parent or owner lets it.

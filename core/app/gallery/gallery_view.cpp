@@ -7,8 +7,8 @@
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
-#include "core/runtime/text_table.h"
 
 #include <QGuiApplication>
 #include <QHelpEvent>
@@ -55,6 +55,34 @@ private:
     int m_kind;
 };
 
+class SpokenGallery final : public Speaking {
+public:
+    explicit SpokenGallery(const KGalleryView *view)
+        : m_view(view)
+    {
+    }
+    int partCount() const override { return m_view->model() ? m_view->model()->count() : 0; }
+    SpokenPart part(int index) const override
+    {
+        const KGalleryModelAbstractItem *item = m_view->model() ? m_view->model()->element(index) : nullptr;
+        if (!item)
+            return {};
+        SpokenPart part;
+        part.name = item->spokenName();
+        part.role = item->isSelectable() ? QAccessible::ListItem : QAccessible::StaticText;
+        part.isSelected = item->isChecked() || index == m_view->model()->currentIndex();
+        part.isEnabled = item->isEnabled();
+        part.place = m_view->itemRect(index);
+        return part;
+    }
+    int currentPart() const override { return m_view->itemWithKeys(); }
+
+private:
+    const KGalleryView *const m_view;
+};
+
+const bool speaks = speech::add<KGalleryView, SpokenGallery>();
+
 }
 
 KGalleryView::KGalleryView(KGalleryAbstractModel *model, ViewType type, QWidget *parent, bool, int, int)
@@ -81,13 +109,6 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
         if (m_type.number == ViewType::Inline)
             setViewPortTo(index);
     });
-    // Items are painted: screen readers hear the one that the keys are at.
-    const auto tell = [this](int index) {
-        if (const KGalleryModelAbstractItem *item = m_model->element(index))
-            setAccessibleName(withoutAccessKey(item->text().isEmpty() ? item->detail() : item->text()));
-    };
-    connect(model, &KGalleryAbstractModel::currentIndexChanged, this, tell);
-    connect(model, &KGalleryAbstractModel::indexHovered, this, tell);
     relayout();
 }
 
@@ -391,9 +412,14 @@ int KGalleryView::neighbour(int index, int key) const
     return best;
 }
 
+int KGalleryView::itemWithKeys() const
+{
+    return !m_model ? -1 : m_model->hoveredIndex() >= 0 ? m_model->hoveredIndex() : m_model->currentIndex();
+}
+
 void KGalleryView::keyPressEvent(QKeyEvent *event)
 {
-    const int current = m_model ? (m_model->hoveredIndex() >= 0 ? m_model->hoveredIndex() : m_model->currentIndex()) : -1;
+    const int current = itemWithKeys();
     switch (event->key()) {
     case Qt::Key_Left:
     case Qt::Key_Right:

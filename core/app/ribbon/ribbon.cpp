@@ -59,7 +59,7 @@ void KRbTabFileButton::setAllowClassicMenu(bool on)
 
 QSize KRbTabFileButton::sizeHint() const
 {
-    return QSize(fontMetrics().horizontalAdvance(text()) + px(28), px(26));
+    return QSize(fontMetrics().horizontalAdvance(text()) + px(28), rowPx(26));
 }
 
 void KRbTabFileButton::paintEvent(QPaintEvent *)

@@ -330,13 +330,17 @@ private:
                     if (isColor(node->property))
                         node->color = readColor(key);
                     Node::Key read { qBound(0.0, key.number("tm") / PartsPerWhole, 1.0), {}, {} };
-                    if (key.has("fmla"))
-                        read.formula = AnimationFormula(std::string_view(key.value("fmla").toStdString()));
-                    read.value = readValue(key);
+                    const QString formula = key.value("fmla").trimmed();
+                    read.formula = AnimationFormula(std::string_view(formula.toStdString()));
+                    if (formula.isEmpty() || !read.formula.isEmpty())
+                        read.value = readValue(key);
                     node->keys.push_back(std::move(read));
                 }
             }
         }
+        // What can't be understood changes nothing: the shape might stay away for good.
+        if (node->property != Node::Font && std::any_of(node->keys.begin(), node->keys.end(), [](const Node::Key &key) { return key.value.isEmpty(); }))
+            node->keys.clear();
         node->kind = node->color.isValid() ? Node::Color : kind;
         if (isSet)
             node->isStepwise = true;
@@ -387,9 +391,11 @@ private:
 
     static AnimationFormula valueOf(const QString &text)
     {
-        for (const char *on : { "visible", "bold", "italic", "true", "solid" }) {
-            if (text == QLatin1String(on))
-                return AnimationFormula(1.0);
+        static constexpr std::pair<const char *, double> words[] = { { "visible", 1 }, { "hidden", 0 }, { "bold", 1 }, { "italic", 1 }, { "normal", 0 },
+            { "true", 1 }, { "false", 0 }, { "solid", 1 }, { "none", 0 } };
+        for (const auto &[word, value] : words) {
+            if (text == QLatin1String(word))
+                return AnimationFormula(value);
         }
         return AnimationFormula(std::string_view(text.toStdString()));
     }

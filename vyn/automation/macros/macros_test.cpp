@@ -1,5 +1,6 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
@@ -248,6 +249,8 @@ TEST_F(Macros, areAllowedToOneFileAtItsPlace)
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(S_OK, answer(first));
     EXPECT_EQ(S_OK, answer(first)) << "once is enough";
+    zavlite::KThreadPool::globalInstance()->finish(10000); // now the next start knows it, too
+    QCoreApplication::processEvents();
     EXPECT_EQ(E_ACCESSDENIED, answer(second)) << "the same text, but what it works with may differ";
     const QString aside = program.file("aside.pptm");
     ASSERT_TRUE(QFile::rename(first, aside) && QFile::copy(second, first));

@@ -2,7 +2,10 @@
 
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
@@ -488,19 +491,24 @@ private:
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
         if (!visual)
             return;
-        const QSizeF size = visual->getAnchorRect().size();
-        part->medium.place = QTransform::fromScale(size.width(), size.height()) * visual->calcTransFromCurrent2AncestorVisual(slide)
-            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height())
-            * QTransform::fromTranslate(-corner.x(), -corner.y());
+        const QRectF own(QPointF(), visual->getAnchorRect().size());
+        const QTransform toPart = visual->calcTransFromCurrent2AncestorVisual(slide)
+            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height()) * QTransform::fromTranslate(-corner.x(), -corner.y());
+        const auto fromUnit = [&toPart](const QRectF &box) { return QTransform::fromScale(box.width(), box.height()) * QTransform::fromTranslate(box.x(), box.y()) * toPart; };
+        part->medium.place = fromUnit(own);
         if (shape->media()->mediaKind() != MediaVideo)
             return;
-        // Its own picture may be transparent; one that isn't tells where films are seen, with round corners and all.
-        QImage plain(2, 2, QImage::Format_RGB32);
-        plain.fill(Qt::black);
-        zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
-        visual->updateVideoCurrentFrame(&frame);
-        part->medium.shell = paint();
-        part->medium.keepsProportions = NeedFitCloudResVideoRenderSize(shape);
+        const auto filledWith = [&](const QColor &color) {
+            QImage plain(2, 2, QImage::Format_RGB32);
+            plain.fill(color);
+            const zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
+            visual->updateVideoCurrentFrame(&frame);
+            return paint();
+        };
+        const drawing::Fill picture = drawing::pictureOf(shape);
+        const drawing::Effects effects = picture.blip().effects();
+        part->medium.frame = FilmFrame({ filledWith(Qt::black), filledWith(Qt::white), part->medium.place, fromUnit(drawing::wholePicture(picture, own)),
+            effects.find<drawing::GrayscaleEffect>() || effects.find<drawing::DuotoneEffect>(), NeedFitCloudResVideoRenderSize(shape) });
         visual->updateVideoCurrentFrame(nullptr);
     }
 

@@ -14,8 +14,8 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
     m_pictures.connectTo(&m_decoder);
     m_decoder.start(QStringLiteral("gst-launch-1.0"),
         { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + file, QStringLiteral("!"), QStringLiteral("decodebin"),
-            QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("!"),
-            QStringLiteral("videorate"), QStringLiteral("!"),
+            QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoflip"), QStringLiteral("video-direction=auto"),
+            QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("add-borders=false"), QStringLiteral("!"), QStringLiteral("videorate"), QStringLiteral("!"),
             QStringLiteral("video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=%1,height=%2,framerate=%3/1")
                 .arg(size.width())
                 .arg(size.height())

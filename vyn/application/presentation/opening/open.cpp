@@ -7,6 +7,8 @@
 #include "core/base/notify.h"
 #include "core/base/notify_codes.h"
 #include "core/base/real_path.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -17,6 +19,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/package.h"
@@ -157,6 +160,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             m_lock.remember(fullPath());
         if (m_autoSave.isRecovering() && isBehind(path, fullPath()))
             m_lock.mistrust(fullPath());
+        tv_stdptr<IKDrawingDataMgr> data;
+        m_model->getDrawingDataManager(data.put());
+        for (const QString &file : Gate::filesToRead(Asker::of(this)))
+            drawing::linkFolderOf(data->pictureStore()).allow(file);
     }
     if (args.untitled && isFile)
         keepLinks(this, QFileInfo(path).path(), {});

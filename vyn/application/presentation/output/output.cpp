@@ -41,7 +41,7 @@ QString text(const char *source)
 
 QString exportFailureText(const QString &path, HRESULT hr)
 {
-    const char *reason = hr == E_ACCESSDENIED || hr == STG_E_ACCESSDENIED ? "you may not write there"
+    const char *reason = hr == E_ACCESSDENIED || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND ? "you may not write there"
         : hr == E_DISKFULL || hr == STG_E_MEDIUMFULL ? "the disk is full"
         : hr == E_INVALIDARG                         ? "there are no slides to show"
                                                      : "the file could not be written";

@@ -217,7 +217,6 @@ void KxVynCustomAnimationTp::build()
     order->addWidget(m_orderLabel = label(tr("Re-order")));
     for (KLiteButton *button : { m_up, m_down }) {
         button->setFixedSize(px(32), px(26));
-        button->setAccessibleName(button->toolTip());
         order->addWidget(button);
     }
     order->addStretch();
