@@ -294,6 +294,38 @@ TEST(Package, goesWithoutFilmsWhoseDiskHasGone)
     EXPECT_EQ(QByteArray(), write("ppt/slides/slide1.xml")) << "words never go";
 }
 
+TEST(Package, takesFilmsThatNoMemoryHolds)
+{
+    constexpr int64_t Length = 3LL << 30;
+    struct Film : zbase::ByteSource {
+        int64_t size() const override { return Length; }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override { return {}; }
+        bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
+        {
+            const QByteArray piece(1 << 20, 'f');
+            int64_t given = 0;
+            while (given < Length && take(piece))
+                given += piece.size();
+            return given == Length;
+        }
+    };
+    struct Counter : QIODevice {
+        Counter() { open(WriteOnly | Unbuffered); }
+        bool isSequential() const override { return true; }
+        qint64 readData(char *, qint64) override { return -1; }
+        qint64 writeData(const char *, qint64 count) override { return written += count, count; }
+        qint64 written = 0;
+    } device;
+    PackageWriter writer(&device);
+    writer.add("ppt/presentation.xml", kXml, "<p/>");
+    writer.add("ppt/media/film.mp4", "video/mp4", std::make_shared<Film>());
+    const opc::MissingMedia missing;
+    EXPECT_TRUE(writer.finish());
+    EXPECT_GT(device.written, Length);
+    EXPECT_EQ(QStringList(), missing.names());
+}
+
 TEST(Package, changedBytesNeverHurt)
 {
     const QByteArray whole = smallPackage();

@@ -1,6 +1,6 @@
 #include "core/markup/save_medium.h"
 
-#include "core/base/disk_space.h"
+#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/markup/package_encryption.h"
@@ -10,21 +10,6 @@
 
 namespace opc {
 
-static HRESULT resultOf(const QFileDevice &file)
-{
-    switch (file.error()) {
-    case QFileDevice::NoError:
-        return S_OK;
-    case QFileDevice::ResourceError:
-        return STG_E_MEDIUMFULL;
-    case QFileDevice::OpenError:
-    case QFileDevice::PermissionsError:
-        return STG_E_ACCESSDENIED;
-    default:
-        return isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
-    }
-}
-
 static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODevice *)> &write)
 {
     QFile file(path);
@@ -32,12 +17,10 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
     if (file.size())
         file.remove();
     if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return STG_E_ACCESSDENIED;
+        return fileErrorToResult(errorOf(file));
     const HRESULT result = write(&file);
-    file.flush();
-    if (FAILED(resultOf(file)))
-        return resultOf(file);
-    return FAILED(result) && isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : result;
+    const int error = FAILED(result) || !file.flush() ? errorOf(file) : 0;
+    return error ? fileErrorToResult(error) : result;
 }
 
 HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write, const QString &hint, int keyBits,

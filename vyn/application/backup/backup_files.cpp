@@ -1,7 +1,7 @@
 #include "vyn/application/backup/backup_files.h"
 
 #include "core/base/compound_file.h"
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/strings.h"
 #include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
@@ -175,7 +175,7 @@ QByteArray backup::versionOf(const QString &document)
 
 QByteArray backup::baseOf(const QString &path)
 {
-    char text[64];
+    char text[4096];
     const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), BaseAttribute, text, sizeof text);
     return QByteArray(text, int(std::max<ssize_t>(size, 0)));
 }
@@ -277,10 +277,8 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         if (all > most || (other == document && ++ofDocument > MostOfOne))
             QFile::remove(file.absoluteFilePath());
     }
-    if (QFile::copy(document, copy)) {
-        QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+    if (SUCCEEDED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
         noteBackedUpDocument(copy, document);
-    }
 }
 
 /// Its key would be weak, so such copies aren't locked.

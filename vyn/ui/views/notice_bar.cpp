@@ -70,7 +70,7 @@ void openNewer(KVPresentation *presentation)
         if (!held->FireCoreNotify(&question) || held->Close(VARIANT_FALSE) != S_OK)
             return;
         VynOpenArgs args;
-        args.readOnly = !_XFileCanLockForRW(wstr(path));
+        args.isOnlyForReading = !_XFileCanLockForRW(wstr(path));
         application->presentations()->startOpening(path, args);
     });
 }
