@@ -13,6 +13,8 @@
 #include <cerrno>
 #include <climits>
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 
 static QString withSlashes(const WCHAR *path)
@@ -69,7 +71,14 @@ BOOL _XIsFileExist(const WCHAR *path)
 
 bool openToRead(QFile &file)
 {
-    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+    if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
+        return false;
+    // For some seconds servers tell from memory how long a file is: what others have just saved would be cut off.
+    askServer(file.fileName(), [handle = file.handle()] {
+        struct statx about {};
+        ::statx(handle, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &about);
+    });
+    return true;
 }
 
 BOOL _XIsReadOnly(const WCHAR *path)

@@ -295,7 +295,7 @@ void readLargeSizes(const char *extra, int length, ZipEntry &entry)
 std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
 {
     auto file = std::make_unique<QFile>(path);
-    if (!QFileInfo(path).isFile() || !file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!openToRead(*file))
         return nullptr;
     return std::make_shared<FileAccess>(std::move(file));
 }
