@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Fails when a file includes something that does not lie below it: check_includes.py ROOT"""
+"""Fails when a file includes something that does not lie below it, or writes files in a way of its own: check_includes.py ROOT"""
 import pathlib
 import re
 import sys
@@ -37,6 +37,8 @@ LEVELS = {
 # Only the pages that edit charts need windows.
 EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 
+# People's files get their place in one way, which is core/base/new_file.h: others lose work on full disks and lost shares.
+OTHER_WAYS = re.compile(r"\bQSaveFile\b|\bQFile::copy\b")
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"', re.M)
 
 
@@ -61,7 +63,10 @@ def main(root):
             if own is None:
                 faults.append(f"{name}: lies in no known folder")
                 continue
-            for target in INCLUDE.findall(file.read_text(encoding="utf-8")):
+            text = file.read_text(encoding="utf-8")
+            if own != "core/base" and OTHER_WAYS.search(text):
+                faults.append(f"{name}: writes files in a way of its own; use core/base/new_file.h")
+            for target in INCLUDE.findall(text):
                 other = room(target)
                 if other is None or other == own:
                     continue

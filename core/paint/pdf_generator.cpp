@@ -127,8 +127,8 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
-        return E_ACCESSDENIED;
+    if (const HRESULT hr = m_path.isEmpty() ? S_OK : NewFile(m_path).begin(); FAILED(hr))
+        return hr;
     d->pages = namelessFile(0);
     if (!d->pages)
         return E_FAIL;

@@ -7,6 +7,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
+#include "core/base/files.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/encoding.h"
 #include "core/runtime/product.h"
@@ -16,6 +17,7 @@
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
@@ -24,7 +26,6 @@
 #include <QElapsedTimer>
 #include <QQmlEngine>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 #include <cstring>
 
@@ -519,10 +520,8 @@ QString ScriptEngine::readFile(const QString &path)
 
 void ScriptEngine::writeFile(const QString &path, const QString &text)
 {
-    QSaveFile file(path);
-    const QByteArray bytes = text.toUtf8();
-    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        m_engine.throwError(QStringLiteral("“%1” can't be written: %2").arg(path, file.errorString()));
+    if (const HRESULT hr = writeWholeFile(path, text.toUtf8()); FAILED(hr))
+        m_engine.throwError(exportFailureText(path, hr));
 }
 
 QStringList ScriptEngine::listFolder(const QString &path)

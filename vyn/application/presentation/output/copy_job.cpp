@@ -159,6 +159,10 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
         return nullptr;
     }
+    if (!isPaper && presentation->fileLock().file().isDiskGone(request.path)) {
+        *problem = exportFailureText(request.path, STG_E_PATHNOTFOUND);
+        return nullptr;
+    }
     zrt::settings::flush(); // the other process goes by them, too
     auto job = std::unique_ptr<CopyJob>(new CopyJob(request));
     const QString folder = job->m_folder.path();

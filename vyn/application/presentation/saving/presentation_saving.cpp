@@ -323,6 +323,10 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
         *result = E_INVALIDARG;
         return true;
     }
+    if (m_presentation->fileLock().file().isDiskGone(path)) {
+        *result = STG_E_PATHNOTFOUND;
+        return true;
+    }
     // What may not be handed on may not leave as pictures or texts either.
     if (!mayDo(m_presentation, RightSaveAs) || !mayDo(m_presentation, RightExport)) {
         logSave(QStringLiteral("Doc Protected Return"));

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 
 #include "core/app/dialog/open_outside.h"
+#include "core/base/files.h"
 #include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -22,7 +23,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
 
@@ -83,8 +83,7 @@ KAxVynOleObjectSite::~KAxVynOleObjectSite()
 /// Whole or not at all: what lies there comes back into the presentation.
 bool KAxVynOleObjectSite::write(const QByteArray &present)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+    if (FAILED(writeWholeFile(path, present)))
         return false;
     bytes = present;
     saved = QFileInfo(path).lastModified();
