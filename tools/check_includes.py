@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Fails when a file includes something that does not lie below it, or writes files in a way of its own: check_includes.py ROOT"""
+"""Fails when a file includes something that does not lie below it, or has a way out of the program of its own: check_includes.py ROOT"""
 import pathlib
 import re
 import sys
@@ -37,8 +37,32 @@ LEVELS = {
 # Only the pages that edit charts need windows.
 EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 
-# People's files get their place in one way, which is core/base/new_file.h: others lose work on full disks and lost shares.
-OTHER_WAYS = re.compile(r"\bQSaveFile\b|\bQFile::copy\b")
+# The ways to other programs and to the network, and who may use them. What presentations want goes through vyn/application/gate.
+# And files of people's get their place through core/base/new_file.h alone: other ways lose work on full disks and lost shares.
+DOORS = {
+    "QSaveFile": set(),
+    "QFile::copy": set(),
+    "QDesktopServices": {"vyn/application/gate/gate"},
+    "StartDetach": {"vyn/application/gate/gate", "core/runtime/services"},
+    "QNetworkAccessManager": {"core/runtime/downloads"},
+    "QTcpSocket": {"modules/vynweb/web_proxy"},
+    "QUdpSocket": set(),
+    "QSslSocket": set(),
+    r"QWebEngine\w+": {"modules/vynweb/web_view"},
+    "QProcess": {
+        "core/runtime/services",  # the mail program, for people
+        "vyn/application/presentation/output/copy_job",  # this program itself
+        "vyn/application/presentation/serving/preview_server",
+        "vyn/automation/shapes/media/decoded_sound",  # the system's media tools
+        "vyn/automation/shapes/media/sound_recorder",
+        "vyn/show/video/film_source",
+        "vyn/show/video/media_tools",
+        "vyn/show/video/video_file",
+        "vyn/io/filters/outside_program",  # those that settings name
+        "vyn/ui/show/display_settings",
+    },
+}
+
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"', re.M)
 
 
@@ -64,8 +88,9 @@ def main(root):
                 faults.append(f"{name}: lies in no known folder")
                 continue
             text = file.read_text(encoding="utf-8")
-            if own != "core/base" and OTHER_WAYS.search(text):
-                faults.append(f"{name}: writes files in a way of its own; use core/base/new_file.h")
+            for door, users in DOORS.items():
+                if not name.endswith("_for_tests.h") and name.rsplit(".", 1)[0] not in users and (found := re.search(rf"\b{door}\b", text)):
+                    faults.append(f"{name}: may not use {found[0]}, see DOORS in this program")
             for target in INCLUDE.findall(text):
                 other = room(target)
                 if other is None or other == own:
@@ -73,7 +98,7 @@ def main(root):
                 allowed = EXCEPTIONS.get((own, other))
                 if LEVELS[other] >= LEVELS[own] or (allowed and not name.startswith(allowed)):
                     faults.append(f"{name}: may not include {target}")
-    print("\n".join(faults) if faults else "every include points downwards")
+    print("\n".join(faults) if faults else "every include points downwards, and no door stands open")
     return 1 if faults else 0
 
 

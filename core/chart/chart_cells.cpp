@@ -94,7 +94,7 @@ void setNumbers(Node &data, const std::vector<double> &values, const QString &fo
 {
     QStringList texts;
     for (const double value : values)
-        texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
+        texts.append(std::isfinite(value) ? QString::number(value, 'g', 15) : QString());
     QString known = format;
     for (const char *path : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
         if (const Node *old = known.isEmpty() ? data.find(path) : nullptr)
@@ -480,10 +480,11 @@ Range cellsOf(const Node &series, const char *data)
     return {};
 }
 
-/// Whether data of other series, or other data of this one, lie in these cells. Categories are everybody's.
+/// Whether data of other series, or other data of this one, lie in these cells. Categories are everybody's, but not the places
+/// of scattered points.
 static bool isUsedElsewhere(const Node &root, const Node &series, const char *data, const Range &range)
 {
-    const auto isCategory = [](const char *name) { return !strcmp(name, "c:cat") || !strcmp(name, "c:xVal"); };
+    const auto isCategory = [](const char *name) { return !strcmp(name, "c:cat"); };
     for (const Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
             const Range other = cellsOf(*each, name);

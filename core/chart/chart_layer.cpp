@@ -6,6 +6,7 @@
 #include "core/chart/chart_theme.h"
 #include "core/chart/extensions.h"
 #include "core/chart/label_colors.h"
+#include "core/chart/late_cells.h"
 #include "core/chart/palette.h"
 #include "core/chart/parts_listener.h"
 #include "core/chart/markup_node.h"
@@ -37,7 +38,13 @@ const QString kPlace = QStringLiteral("chart"), kRelations = QStringLiteral("htt
 
 class ChartData final : public ZavAtomData {
 public:
-    bool isEqual(const ZavAtomData *other) const override { return other && rawParts() == other->rawParts(); }
+    bool isEqual(const ZavAtomData *other) const override
+    {
+        // What nobody has looked at yet isn't worked out to be compared.
+        const auto isWaiting = [](const RawParts::Part &part) { return LateCells::areWaiting(part.bytes); };
+        const std::vector<RawParts::Part> &parts = rawParts().parts();
+        return other && std::none_of(parts.begin(), parts.end(), isWaiting) && rawParts() == other->rawParts();
+    }
     ZavAtomData *clone() const override { return new ChartData(*this); }
 };
 
@@ -155,8 +162,15 @@ const RawParts::Part *KCTChartLayer::ownPart() const
 
 const RawParts::Part *KCTChartLayer::workbookPart() const
 {
-    refresh();
     const RawParts::Part *chart = chartPart();
+    // With values that nobody has looked at, the chart needn't be asked where its cells are.
+    if (const auto late = LateCells::behind(chart ? chart->bytes : nullptr)) {
+        for (const RawParts::Part &part : parts().parts()) {
+            if (&part != chart && LateCells::behind(part.bytes) == late)
+                return &part;
+        }
+    }
+    refresh();
     const QString owner = chart && !m_bookId.isEmpty() ? chart->owner + QLatin1Char('#') + m_bookId : QString();
     for (const RawParts::Part &part : parts().parts()) {
         if (!owner.isEmpty() && part.owner == owner)
@@ -319,6 +333,8 @@ void KCTChartLayer::setMarkup(const QByteArray &markup)
 
 KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
 {
+    if (std::exchange(m_areTextsLate, false))
+        followTexts();
     for (AbstractModel *child : children()) {
         auto *frame = dynamic_cast<KCTTextFrame *>(child);
         if (frame && frame->of() == part)
@@ -440,6 +456,14 @@ int KCTChartLayer::renameData(const std::function<QString(const QString &)> &new
 
 void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
 {
+    const RawParts::Part *chart = chartPart();
+    m_areTextsLate = chart && LateCells::areWaiting(chart->bytes);
+    if (!m_areTextsLate)
+        followTexts();
+}
+
+void KCTChartLayer::followTexts()
+{
     for (AbstractModel *child : children()) {
         if (auto *frame = dynamic_cast<KCTTextFrame *>(child))
             frame->follow();
@@ -522,10 +546,45 @@ std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
         return nullptr;
     if (part->bytes != m_knownBook) {
         m_knownBook = part->bytes;
-        auto book = std::make_shared<Workbook>();
-        m_workbook = book->read(part->bytes->read()) ? book : nullptr;
+        const auto late = LateCells::behind(part->bytes);
+        auto book = std::make_shared<Workbook>(late ? late->book() : Workbook());
+        m_workbook = late || book->read(part->bytes->read()) ? book : nullptr;
     }
     return m_workbook;
+}
+
+QStringList KCTChartLayer::sheetNames() const
+{
+    const RawParts::Part *part = workbookPart();
+    if (const auto late = LateCells::behind(part ? part->bytes : nullptr))
+        return late->sheetNames();
+    const auto book = workbook();
+    return book ? book->sheetNames() : Workbook().sheetNames();
+}
+
+HRESULT KCTChartLayer::changeCells(const std::function<std::shared_ptr<const LateCells>(const LateCells &)> &change)
+{
+    const RawParts::Part *chart = chartPart(), *book = workbookPart();
+    if (!chart || !book || book->contentType.isEmpty())
+        return E_FAIL;
+    std::shared_ptr<const LateCells> cells = LateCells::behind(chart->bytes);
+    if (!cells || cells != LateCells::behind(book->bytes)) {
+        const auto known = workbook();
+        if (!known)
+            return E_FAIL;
+        shown();
+        cells = std::make_shared<const LateCells>(m_tree, *known);
+    }
+    cells = change(*cells);
+    if (!cells)
+        return E_INVALIDARG;
+    RawParts::Part newChart = *chart, newBook = *book;
+    newChart.bytes = LateCells::chartOf(cells, chart->bytes->name());
+    newBook.bytes = LateCells::bookOf(cells, book->bytes->name());
+    replacePart(newChart.owner, newChart);
+    replacePart(newBook.owner, newBook);
+    notifyModelChanged(ChangeHint::Everything);
+    return S_OK;
 }
 
 QString KCTChartLayer::linkedFile() const

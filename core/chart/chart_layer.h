@@ -20,6 +20,7 @@ namespace chart {
 
 class ChartTheme;
 class KCTTextFrame;
+class LateCells;
 class Node;
 
 /// The chart's parts as a package, while somebody reads pictures from it.
@@ -113,6 +114,9 @@ public:
     /// Null when the data lie elsewhere: in a linked file, or nowhere.
     std::shared_ptr<const Workbook> workbook() const;
     void setWorkbook(const Workbook &workbook);
+    QStringList sheetNames() const;
+    /// Other values in the cells that it has. The chart follows when somebody looks at it. change: null refuses.
+    HRESULT changeCells(const std::function<std::shared_ptr<const LateCells>(const LateCells &)> &change);
     /// The path of a workbook that isn't embedded; empty for all others.
     QString linkedFile() const;
     /// Where the linked workbook lies now; empty: nowhere, and the chart keeps its values. Does nothing for embedded ones.
@@ -143,12 +147,14 @@ private:
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;
     void replacePart(const QString &owner, const zav::RawParts::Part &with);
+    void followTexts();
     /// For one more part that the chart refers to.
     QString freeOwner() const;
     /// Drops what was derived from a part that is no longer there.
     void refresh() const;
 
     ZavAtomPtr m_data;
+    bool m_areTextsLate = false; ///< nobody has looked at new values yet
     // Derived, from the bytes that stand beside them.
     zbase::ByteSourcePtr m_asRead;
     mutable zbase::ByteSourcePtr m_known, m_knownBook, m_knownTheme;

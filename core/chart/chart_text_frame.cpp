@@ -203,7 +203,10 @@ void KCTTextFrame::follow()
     chart()->lockTransaction();
     setTextInset({});
     setTextAnchorType(TextAnchoringType::Middle);
-    setTextFrameRotation(Angle(int(words.rotation * Angle::PerDegree)));
+    if (words.rotation != 0)
+        setTextFrameRotation(Angle(int(words.rotation * Angle::PerDegree)));
+    else
+        resetTextFrameRotation();
     const ChartPictures pictures = chart()->pictures();
     readFrom(now, [this, &pictures](xml::Reader &xml) {
         KeepingReader links;

@@ -619,6 +619,8 @@ Workbook::Cells &Workbook::edit(const QString &name)
 
 void Workbook::set(const QString &sheet, int row, int column, double number)
 {
+    if (!std::isfinite(number)) // no file can hold it: a gap
+        return clear(sheet, row, column);
     Cell &cell = edit(sheet)[{ row, column }];
     cell = { Cell::Number, number, {}, cell.style, {} };
 }
@@ -835,7 +837,7 @@ static std::optional<Amount> readEither(const QString &text, const QLocale &sign
 
 static const QDate kFirstDay(1899, 12, 30); // 0 of spreadsheets
 
-static bool isDatePattern(const QString &pattern)
+bool isDatePattern(const QString &pattern)
 {
     static const QRegularExpression words(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|\\\\.")), days(QStringLiteral("[yd]|mmm"), QRegularExpression::CaseInsensitiveOption);
     return pattern != QLatin1String("General") && QString(pattern).remove(words).contains(days);

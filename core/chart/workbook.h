@@ -72,6 +72,8 @@ std::optional<double> typedMeasure(const QString &text);
 
 /// Whether it shows hours, minutes or seconds.
 bool isTimePattern(const QString &pattern);
+/// Or days, months or years.
+bool isDatePattern(const QString &pattern);
 
 /// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.
 class Workbook {

@@ -10,7 +10,7 @@ bool isBody(const Shape3D &shape, const Scene3D &scene)
 HRESULT showBody(FormatItem &item, bool show)
 {
     constexpr double Depth = 457200;
-    constexpr auto FromLowerLeft = PrsetCameraType(21);
+    constexpr auto ToUpperRight = PrsetCameraType(28);
     constexpr auto NormalFromSide = LightRigType(19);
     if (isBody(item.shape3D(), item.scene()) == show)
         return S_OK;
@@ -20,7 +20,7 @@ HRESULT showBody(FormatItem &item, bool show)
     if (show) {
         shape.setExtrusionHeight(Depth);
         shape.setPresetMaterialType(MaterialLegacyMatte);
-        scene.setCameraType(FromLowerLeft);
+        scene.setCameraType(ToUpperRight);
         scene.setLightType(NormalFromSide);
         scene.setLightDirection(LightRight);
     }

@@ -71,8 +71,11 @@ TEST_F(FormatTest, hiddenFillsComeBack)
         EXPECT_TRUE(shape->fill() == fill) << fill.type();
         EXPECT_TRUE(converted(converted(fill, FillNone), fill.type()) == fill) << "by the list of kinds, too";
     }
-    const Fill page = converted(Fill(Color(Color::Background1)), FillPattern);
-    EXPECT_FALSE(page.color() == page.backgroundColor()) << "a pattern that can be seen";
+    for (const Color &white : { Color(Color::Background1), Color::fromRgb(0xFFFFFF) }) {
+        const Fill hatched = converted(Fill(white), FillPattern), gradient = converted(Fill(white), FillGradient);
+        EXPECT_FALSE(hatched.color() == white) << "a pattern that can be seen";
+        EXPECT_FALSE(gradient.stops().first().color == white) << "a gradient that can be seen";
+    }
     Color glass = Color::fromRgb(0x0000FF);
     glass.setOpacity(0.4);
     EXPECT_DOUBLE_EQ(0.4, converted(Fill(glass), FillPattern).backgroundColor().opacity());

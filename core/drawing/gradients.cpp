@@ -253,6 +253,13 @@ Fill revealedFill(const Fill &fill, const Fill &otherwise)
     return shown;
 }
 
+/// As most pages are: neither hatches nor shades of it can be seen there.
+static bool isPaper(const Color &color)
+{
+    return color.toRgb().rgb() == 0xFFFFFFFF
+        || (color.type() == Color::TypeScheme && !color.transformCount() && (color.getScheme() == Color::Background1 || color.getScheme() == Color::Light1));
+}
+
 Fill converted(const Fill &before, FillType type)
 {
     constexpr int Horizontal = 1;
@@ -263,14 +270,14 @@ Fill converted(const Fill &before, FillType type)
     if (shown.type() == type && !shown.isNull() && (type != FillGradient || !shown.stops().isEmpty()))
         return shown;
     if (type == FillGradient)
-        return readyGradient(Horizontal, 1, oneColorStops(shown, Light));
+        return readyGradient(Horizontal, 1, oneColorStops(isPaper(foreColor(shown)) ? Fill() : shown, Light));
     Fill made(type);
     if (type == FillSolid || type == FillPattern) {
         const Color fore = foreColor(shown);
         Color back = backColor(shown).isEmpty() ? Color(Color::Background1) : backColor(shown);
         if (type == FillPattern)
             back.setOpacity(fore.opacity()); // hatched glass stays glass
-        const bool isUnseen = type == FillPattern && fore == back; // white on the white of most pages
+        const bool isUnseen = type == FillPattern && (fore == back || (isPaper(fore) && isPaper(back)));
         made.setColor(fore.isEmpty() || isUnseen ? Color(Color::Accent1) : fore);
         // Also of a solid fill: a pattern made from it next takes it up.
         made.setBackgroundColor(back);

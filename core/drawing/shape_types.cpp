@@ -121,9 +121,17 @@ PresetShapeType presetOfOldType(int oldType)
 
 using namespace drawing;
 
+/// Older programs tell more callouts apart than files do.
+static int knownScriptType(int type)
+{
+    constexpr std::pair<int, int> Alike[] = { { 110, 109 }, { 114, 113 }, { 118, 117 }, { 122, 121 }, { 137, 106 } };
+    const auto found = std::find_if(std::begin(Alike), std::end(Alike), [type](const auto &pair) { return pair.first == type; });
+    return found == std::end(Alike) ? type : found->second;
+}
+
 HRESULT convertToDmlShapeType(int zavType, int *out)
 {
-    const Row *row = find(&Row::api, zavType);
+    const Row *row = find(&Row::api, knownScriptType(zavType));
     if (!out || (!row && zavType != NotPrimitive))
         return E_INVALIDARG;
     *out = row ? row->type : ShapeCustom;

@@ -56,6 +56,15 @@ QList<Item> present(ShapeTreeControl *control, QList<Item> items)
     return items;
 }
 
+void beginGuides(ShapeTreeControl *control, const QList<Item> &items)
+{
+    std::set<int> ids;
+    for (const Item &item : items)
+        ids.insert(int(item.shape->id()));
+    if (ISmartGuidesService *guides = control->getSmartGuidesService())
+        guides->beginDrag(control, &ids, false);
+}
+
 // ---- Moving ----
 
 class MoveTool : public DragTool {
@@ -73,12 +82,7 @@ protected:
         if (m_items.isEmpty())
             return false;
         m_snapper = std::make_unique<Snapper>(m_drawing);
-        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService()) {
-            std::set<int> ids;
-            for (const Item &item : m_items)
-                ids.insert(int(item.shape->id()));
-            guides->beginDrag(m_drawing, &ids, false);
-        }
+        beginGuides(m_drawing, m_items);
         SetCursor(CursorMove);
         return true;
     }
@@ -259,7 +263,10 @@ protected:
         m_centred = false;
         if (m_grabbed < 0)
             return false;
+        const QRectF box = m_items[m_grabbed].visual->rect();
+        m_handlePlace = m_items[m_grabbed].toDrawing.map(box.center() + QPointF(m_x * box.width(), m_y * box.height()) / 2);
         m_snapper = std::make_unique<Snapper>(m_drawing);
+        beginGuides(m_drawing, m_items);
         // Whatever lies on the same ground grows about one point, so that labels and arrows keep their places on a chart.
         QList<int> grounds;
         for (int i = 0; i < m_items.size(); ++i)
@@ -274,12 +281,27 @@ protected:
 
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
-        const Item &item = m_items[m_grabbed];
-        if (!isThere(m_drawing, item))
+        if (!isThere(m_drawing, m_items[m_grabbed]))
             return;
+        QPointF place = m_handlePlace + point - m_from;
+        if (!(shift & AltKey)) {
+            place += m_snapper->correction({ place, QSizeF(0, 0) });
+            const auto boxFor = [&](const QPointF &at) {
+                moveHandle(at, shift);
+                return m_items[m_grabbed].toDrawing.mapRect(newRect(m_items[m_grabbed]));
+            };
+            if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+                guides->snapResizeWith(place, boxFor, nullptr);
+        }
+        moveHandle(place, shift);
+    }
+
+    void moveHandle(const QPointF &place, ZAV_ShiftState shift)
+    {
+        const Item &item = m_items[m_grabbed];
         const QTransform back = item.toDrawing.inverted();
         const QRectF box = item.visual->rect();
-        const QPointF way = back.map(snapped(point, shift)) - back.map(m_from);
+        const QPointF way = back.map(place) - back.map(m_handlePlace);
         m_centred = shift & CtrlKey;
         const double reach = m_centred ? 2 : 1;
         const auto factor = [reach](
@@ -298,10 +320,14 @@ protected:
     {
         for (const Item &item : present(m_drawing, m_items))
             drawGhost(painter, item.visual, newRect(item).normalized(), mirrored(item));
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+            guides->paint(painter);
     }
 
     QRectF drawnArea() const override
     {
+        if (m_drawing->getSmartGuidesService())
+            return {};
         QRectF area;
         for (const Item &item : present(m_drawing, m_items))
             area |= ghostArea(item.visual, newRect(item).normalized(), item.toDrawing);
@@ -351,6 +377,8 @@ protected:
 
     void ended() override
     {
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+            guides->endDrag();
         m_items.clear();
         m_fixed.clear();
         m_snapper.reset();
@@ -393,18 +421,9 @@ private:
             * QTransform::fromTranslate(c.x(), c.y()) * item.toDrawing;
     }
 
-    QPointF snapped(const QPointF &point, ZAV_ShiftState shift) const
-    {
-        if (shift & AltKey)
-            return point;
-        QPointF result = point + m_snapper->correction({ point, QSizeF(0, 0) });
-        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
-            guides->snapResize(result, { QRectF(result, QSizeF(0, 0)), m_items[m_grabbed].anchor, m_handle }, nullptr);
-        return result;
-    }
-
     QList<Item> m_items;
     QHash<const ShapeVisual *, Fixed> m_fixed;
+    QPointF m_handlePlace; ///< in the drawing, before the drag; the pointer may have caught it at its edge
     int m_grabbed = -1, m_handle = 0, m_x = 0, m_y = 0;
     double m_scaleX = 1, m_scaleY = 1;
     bool m_centred = false;

@@ -3,6 +3,8 @@
 #include "core/base/unknown.h"
 
 class QMimeData;
+class QPointF;
+class QRect;
 struct IKView;
 
 struct ZavDropParam {
@@ -21,6 +23,15 @@ struct IKDropTarget : IUnknown {
     virtual HRESULT drop(const QMimeData *data, ZavDropParam *param) = 0;
 };
 Z_IID(IKDropTarget, "AD4EC8A0-1AA9-416B-A378-833DE65365DC")
+
+/// A control that takes text between its letters.
+struct ITextDropPlace {
+    /// Where the caret would be; device pixels of the pane. Null where a drop does nothing.
+    virtual QRect dropPlace(const QPointF &point) = 0;
+
+protected:
+    ~ITextDropPlace() = default;
+};
 
 /// Hands the drags of a view to the first target that takes them.
 struct IZAVDropTargetManager : IUnknown {

@@ -63,10 +63,19 @@ IFilterShareInfo *GlobalFilterMgr::activeShareInfo(uint32_t shareClass) const
     return nullptr;
 }
 
-bool GlobalFilterMgr::isFormatPainterOn() const
+PainterShareInfo *GlobalFilterMgr::formatPainter() const
 {
-    const IFilterShareInfo *on = activeShareInfo(SharePainters);
-    return on && (on->type() == ShareFormatPainter || on->type() == ShareTextFormatPainter || on->type() == ShareSlideFormatPainter);
+    return dynamic_cast<PainterShareInfo *>(activeShareInfo(SharePainters));
+}
+
+bool GlobalFilterMgr::clickFormatPainter(bool untilCancelled)
+{
+    PainterShareInfo *painter = formatPainter();
+    if (painter && untilCancelled)
+        painter->initialize(true);
+    else if (painter)
+        painter->clear();
+    return painter;
 }
 
 void GlobalFilterMgr::deActive(uint32_t shareClass)

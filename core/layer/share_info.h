@@ -86,31 +86,29 @@ public:
 };
 
 class SelecttoolShareInfo : public FilterShareInfo<ShareSelectTool> { };
-/// Base of painters: until cancelled, or for one use.
-class FmtPainterShareInfo : public FilterShareInfo<ShareFormatPainter> {
+/// Stays on until cancelled, or is good for one use.
+class PainterShareInfo : public DefaultFilterShareInfo {
 public:
     bool continuous = false;
-    zbase::tv_stdptr<IUnknown> shape; ///< a copy of the one whose look is painted
-    /// lock: stays on until cancelled.
     void initialize(bool lock) { continuous = lock; }
     bool isLocked() const { return continuous; }
     void clear() override
     {
-        shape = {};
         continuous = false;
         DefaultFilterShareInfo::clear();
     }
 };
-/// Stays on until cancelled, or is good for one use.
-template <uint32_t Type> class SimplePainterShareInfo : public FilterShareInfo<Type> {
+template <uint32_t Type> class SimplePainterShareInfo : public PainterShareInfo {
 public:
-    bool continuous = false;
-    void initialize(bool lock) { continuous = lock; }
-    bool isLocked() const { return continuous; }
+    uint32_t type() const override { return Type; }
+};
+class FmtPainterShareInfo : public SimplePainterShareInfo<ShareFormatPainter> {
+public:
+    zbase::tv_stdptr<IUnknown> shape; ///< a copy of the one whose look is painted
     void clear() override
     {
-        continuous = false;
-        DefaultFilterShareInfo::clear();
+        shape = {};
+        PainterShareInfo::clear();
     }
 };
 class TextFmtPainterShareInfo : public SimplePainterShareInfo<ShareTextFormatPainter> { };
@@ -188,7 +186,9 @@ public:
     /// The tool of a class that is on; null when there is none.
     IFilterShareInfo *activeShareInfo(uint32_t shareClass) const;
     /// One button paints the looks of shapes, texts and slides, whichever pane people are in.
-    bool isFormatPainterOn() const;
+    bool isFormatPainterOn() const { return formatPainter(); }
+    /// Another click on that button ends it, a double-click lets it stay on. False while it is off.
+    bool clickFormatPainter(bool untilCancelled);
     /// Clears every state of a class.
     void deActive(uint32_t shareClass);
 
@@ -196,6 +196,9 @@ public:
     bool exist(uint32_t id) const { return m_handlers.contains(id); }
 
 private:
+    /// The one that is on.
+    PainterShareInfo *formatPainter() const;
+
     QMap<uint32_t, zbase::tv_stdptr<IFilterShareInfo>> m_infos;
     QHash<uint32_t, zbase::tv_stdptr<IKGlobalSingletonMsgHandler>> m_handlers;
 };

@@ -39,11 +39,6 @@ struct IZavSnapGrid : IUnknown {
 };
 Z_NAMED_IID(IZavSnapGrid)
 
-struct ResizeSnapInfo {
-    QRectF proposed, initial;
-    int handle = 0; ///< 10 to 17, from the top left corner clockwise
-};
-
 /// Aligns what is dragged with its neighbours. Null when switched off.
 class ISmartGuidesService {
 public:
@@ -53,7 +48,7 @@ public:
     virtual void beginDrag(AbstractLayerControl *control, const std::set<int> *ids, bool keep) = 0;
     virtual uint32_t snapRect(QRectF &rect, int flags, zpt::PainterExt *painter) = 0;
     virtual void endDrag() = 0;
-    virtual uint32_t snapResize(QPointF &point, const ResizeSnapInfo &info, zpt::PainterExt *painter) = 0;
+    /// rectFor tells the new box for any place of the dragged handle, as keys and fixed proportions want it.
     virtual uint32_t snapResizeWith(
         QPointF &point, const std::function<QRectF(const QPointF &)> &rectFor, zpt::PainterExt *painter) = 0;
     virtual void paint(zpt::PainterExt *painter) = 0;
@@ -65,7 +60,6 @@ public:
     void beginDrag(AbstractLayerControl *, const std::set<int> *, bool) override { }
     uint32_t snapRect(QRectF &, int, zpt::PainterExt *) override { return 0; }
     void endDrag() override { }
-    uint32_t snapResize(QPointF &, const ResizeSnapInfo &, zpt::PainterExt *) override { return 0; }
     uint32_t snapResizeWith(QPointF &, const std::function<QRectF(const QPointF &)> &, zpt::PainterExt *) override
     {
         return 0;

@@ -31,12 +31,14 @@ const QString ToSlide = QStringLiteral("slide");
 void keepPart(const opc::Package &package, const opc::Relationship &relationship, const QString &owner,
     SlideWays *slides, zav::RawParts &raw, QStringList &way)
 {
-    if (relationship.external) {
-        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
+    const bool mayBeSlide = slides && (relationship.external || opc::Relationships::isType(relationship, "slide"));
+    if (const int slide = mayBeSlide ? slides->slideNumber(relationship.target) : 0) {
+        const QString type = relationship.external ? QLatin1String(kRelations) + QLatin1String("slide") : relationship.type;
+        raw.append({ owner, type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
         return;
     }
-    if (const int slide = slides && opc::Relationships::isType(relationship, "slide") ? slides->slideNumber(relationship.target) : 0) {
-        raw.append({ owner, relationship.type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
+    if (relationship.external) {
+        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
         return;
     }
     // A part that leads back to one above it would never end.
@@ -75,8 +77,10 @@ opc::Relationship writePart(WriteContext &c, const zav::RawParts::Part &part, co
         auto *slides = dynamic_cast<SlideWays *>(c.host);
         relationship.target = slides ? slides->slidePart(part.bytes->read().toInt()) : QString();
         // The markup names the way, also when the slide is gone.
-        if (relationship.target.isEmpty())
-            relationship = { QString(), QLatin1String(kRelations) + QLatin1String("hyperlink"), QStringLiteral("#"), true };
+        if (relationship.target.isEmpty()) {
+            const QString address = slides ? slides->slideAddress(part.bytes->read().toInt()) : QString();
+            relationship = { QString(), QLatin1String(kRelations) + QLatin1String("hyperlink"), address.isEmpty() ? QStringLiteral("#") : address, true };
+        }
         return relationship;
     }
     if (relationship.external) {

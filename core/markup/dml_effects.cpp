@@ -336,6 +336,7 @@ Shape3D readShape3D(ReadContext &c)
         shape.setPresetMaterialType(named(xml, "prstMaterial"_x, kMaterials, MaterialWarmMatte));
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
+        case "bevel"_x: // of cells
         case "bevelT"_x: shape.setTopBevel(readBevel(xml)); break;
         case "bevelB"_x: shape.setBottomBevel(readBevel(xml)); break;
         case "extrusionClr"_x: shape.setExtrusionColor(readColorInside(c)); break;

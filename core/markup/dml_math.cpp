@@ -368,8 +368,8 @@ private:
         if (const int breaks = number(Chp::MathBreak); breaks > 0) {
             if (breaks & 2) {
                 c.xml.empty("m:brk");
-                if (breaks >> 2)
-                    c.xml.attribute("m:alnAt", breaks >> 2);
+                if (const int place = breaks >> 2 & 0xFF)
+                    c.xml.attribute("m:alnAt", place);
                 isEmpty = false;
             }
             if (breaks & 1)

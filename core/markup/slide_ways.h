@@ -9,8 +9,9 @@ namespace dml {
 /// Hosts of documents with slides: by this, links in kept markup find their slide again when it is written elsewhere.
 class SlideWays {
 public:
-    virtual int slideNumber(const QString &) { return 0; } ///< of that part; 0: it is no slide of ours
-    virtual QString slidePart(int) { return {}; } ///< where the slide is written; empty when it is gone
+    virtual int slideNumber(const QString &) { return 0; } ///< of that part or address; 0: it is no slide of ours
+    virtual QString slidePart(int) { return {}; } ///< where the slide is written; empty when it isn't
+    virtual QString slideAddress(int) { return {}; } ///< tells then which one is meant; empty when it is gone
 
 protected:
     ~SlideWays() = default;

@@ -70,6 +70,13 @@ void setFamilyOf(FamilyOf function)
     s_familyOf = function;
 }
 
+double stretchOf(const QSizeF &own, const QSizeF &drawn)
+{
+    constexpr double Rounded = 0.03;
+    const double stretch = own.isEmpty() || drawn.isEmpty() ? 1 : drawn.width() * own.height() / (drawn.height() * own.width());
+    return std::abs(stretch - 1) < Rounded ? 1 : stretch;
+}
+
 MetafileCanvas::MetafileCanvas(QPainter *painter, const QTransform &base)
     : m_painter(painter)
     , m_base(base)

@@ -49,6 +49,9 @@ private:
     qint64 m_size;
 };
 
+/// How much wider than high a picture is drawn for its own proportions: letters and pens go along. 1 for what only rounding makes.
+double stretchOf(const QSizeF &own, const QSizeF &drawn);
+
 class MetafileCanvas {
 public:
     struct Pen {

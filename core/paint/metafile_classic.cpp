@@ -369,8 +369,9 @@ void visitRecords(const RecordReader &file, qint64 at, Visit visit)
 /// window: null when the records say it.
 bool playRecords(QPainter *painter, const RecordReader &file, qint64 at, const QRectF &target, const QRectF &window)
 {
-    MetafileCanvas canvas(painter, QTransform::fromTranslate(target.x(), target.y()));
-    canvas.state().viewport = target.size();
+    const double stretch = stretchOf(window.size(), target.size());
+    MetafileCanvas canvas(painter, QTransform::fromScale(stretch, 1) * QTransform::fromTranslate(target.x(), target.y()));
+    canvas.state().viewport = { target.width() / stretch, target.height() };
     if (!window.isNull()) {
         canvas.state().windowOrigin = window.topLeft();
         canvas.state().window = window.size();

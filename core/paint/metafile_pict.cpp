@@ -506,10 +506,11 @@ bool playPict(QPainter *painter, const RecordReader &file, const QRectF &target)
     const QRectF frame = pictFrame(file);
     if (!start || frame.isEmpty())
         return false;
-    MetafileCanvas canvas(painter, QTransform::fromTranslate(target.x(), target.y()));
+    const double stretch = stretchOf(frame.size(), target.size());
+    MetafileCanvas canvas(painter, QTransform::fromScale(stretch, 1) * QTransform::fromTranslate(target.x(), target.y()));
     canvas.state().windowOrigin = frame.topLeft();
     canvas.state().window = frame.size();
-    canvas.state().viewport = target.size();
+    canvas.state().viewport = { target.width() / stretch, target.height() };
     Player(canvas, file).play(*start + SizeAndFrame);
     return canvas.hasPainted();
 }

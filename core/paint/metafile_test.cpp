@@ -4,6 +4,7 @@
 #include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
+#include <QtEndian>
 
 #include <gtest/gtest.h>
 
@@ -223,6 +224,36 @@ TEST(Metafiles, letterStandWhereThePictureSays)
     EXPECT_GT(inked(0, 60), 5);
     EXPECT_EQ(0, inked(60, 120));
     EXPECT_GT(inked(120, 200), 5);
+}
+
+TEST(Metafiles, lettersAreStretchedWithTheirPicture)
+{
+    // "H" on a picture of 40 by 20 units.
+    Writer file(false);
+    file.record(0x0A32, { 2, 10, 1, 0 }, QByteArray("H\0", 2));
+    QByteArray frame(22, '\0');
+    qToLittleEndian<quint32>(0x9AC6CDD7, frame.data());
+    for (const auto &[place, value] : { std::pair(10, 40), std::pair(12, 20), std::pair(14, 72) })
+        qToLittleEndian<quint16>(quint16(value), frame.data() + place);
+    const auto inked = [&](const QSize &size) {
+        QImage image(400, 400, QImage::Format_ARGB32_Premultiplied);
+        image.fill(0);
+        QPainter painter(&image);
+        zpt::playMetafile(&painter, frame + file.bytes, QRectF(QPointF(), size));
+        painter.end();
+        QRect ink;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x)
+                ink |= qAlpha(image.pixel(x, y)) > 128 && qGray(image.pixel(x, y)) < 100 ? QRect(x, y, 1, 1) : QRect();
+        }
+        return ink.size();
+    };
+    const QSize natural = inked({ 200, 100 }), high = inked({ 200, 200 }), wide = inked({ 400, 100 });
+    ASSERT_GT(natural.width(), 10);
+    EXPECT_NEAR(high.width(), natural.width(), 2);
+    EXPECT_NEAR(high.height(), 2 * natural.height(), 3);
+    EXPECT_NEAR(wide.width(), 2 * natural.width(), 3);
+    EXPECT_NEAR(wide.height(), natural.height(), 2);
 }
 
 /// Two versions of the old Macintosh format: a red rectangle, and blue pixels from packed rows.

@@ -1,6 +1,7 @@
 #include "core/runtime/downloads.h"
 
 #include "core/base/new_file.h"
+#include "core/runtime/pass.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
@@ -73,10 +74,18 @@ NetworkPermit NetworkPermit::forService(const QString &name)
     return forOrigins(QStringList(setting(name)) + setting(name + QLatin1String("Hosts")).split(QLatin1Char(' '), Qt::SkipEmptyParts));
 }
 
-NetworkPermit NetworkPermit::forOrigins(const QStringList &agreedTo)
+NetworkPermit NetworkPermit::forPasses(const QVector<Pass> &addresses)
+{
+    QStringList agreedTo;
+    for (const Pass &address : addresses)
+        agreedTo.append(address.target()); // nothing of who was refused
+    return forOrigins(agreedTo);
+}
+
+NetworkPermit NetworkPermit::forOrigins(const QStringList &addresses)
 {
     NetworkPermit permit;
-    for (const QString &address : agreedTo) {
+    for (const QString &address : addresses) {
         const QUrl url(address);
         if (!url.host().isEmpty())
             permit.m_origins.append(url);

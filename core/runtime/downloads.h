@@ -4,9 +4,12 @@
 #include <QMap>
 #include <QObject>
 #include <QUrl>
+#include <QVector>
 
 #include <memory>
 #include <vector>
+
+class Pass;
 
 /// Addresses of services, as people or their administrators set them: settings, group "Services".
 class KDomainMgr {
@@ -31,13 +34,14 @@ public:
     NetworkPermit() = default;
     /// Its address, and others that the user added ("NAMEHosts", by spaces).
     static NetworkPermit forService(const QString &name);
-    /// Named in a question that was answered with yes.
-    static NetworkPermit forOrigins(const QStringList &agreedTo);
+    /// What people have agreed to, for each address its whole server.
+    static NetworkPermit forPasses(const QVector<Pass> &addresses);
     /// Its own files. People installed it.
     static NetworkPermit forAddOn(const QString &name);
     bool allows(const QUrl &url) const;
 
 private:
+    static NetworkPermit forOrigins(const QStringList &addresses);
     QList<QUrl> m_origins;
 };
 

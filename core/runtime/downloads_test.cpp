@@ -46,7 +46,7 @@ Outcome outcomeOf(const ZDownloadParams &params, const std::function<void(ZDownl
 TEST(Downloads, goOnlyWherePeopleAgreedTo)
 {
     ServerForTests server, other;
-    const NetworkPermit permit = NetworkPermit::forOrigins({ server.url().toString() });
+    const NetworkPermit permit = server.permit();
     server.answers = { { "GET /a", { 200, "here" } }, { "GET /away", { 302, "", "Location: " + other.url("a").toEncoded() + "\r\n" } },
         { "GET /near", { 302, "", "Location: /a\r\n" } }, { "GET /broken", { 200, "all of it", "", 0, true } }, { "GET /large", { 200, QByteArray(9000, 'x') } } };
     other.answers = server.answers;
@@ -72,7 +72,7 @@ TEST(Downloads, filesArriveWholeOrNotAtAll)
     server.answers = { { "GET /f", { 200, "content" } } };
     const QTemporaryDir folder;
     const QString path = folder.filePath("f");
-    ZDownloadParams params { NetworkPermit::forOrigins({ server.url().toString() }), server.url("f") };
+    ZDownloadParams params { server.permit(), server.url("f") };
     params.savePath = path;
     params.md5 = "00";
     EXPECT_NE(outcomeOf(params).code, -1) << "another digest";
@@ -90,7 +90,7 @@ TEST(Downloads, canBeCancelled)
 {
     ServerForTests server;
     server.answers = { { "GET /slow", { 200, "late", "", 2000 } } };
-    const ZDownloadParams params { NetworkPermit::forOrigins({ server.url().toString() }), server.url("slow") };
+    const ZDownloadParams params { server.permit(), server.url("slow") };
     EXPECT_FALSE(outcomeOf(params, [](ZDownloadTask &) {
         ASSERT_EQ(KRunningWork::all().size(), 1);
         KRunningWork::all().first()->cancel();

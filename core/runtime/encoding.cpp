@@ -5,7 +5,9 @@
 
 #include <uchardet/uchardet.h>
 
+#include <algorithm>
 #include <cctype>
+#include <utility>
 
 namespace {
 
@@ -30,6 +32,12 @@ constexpr Page kPages[] = {
 };
 constexpr int Ascii = 20127, Western = 1252;
 
+const Page *pageNamed(const QByteArray &name)
+{
+    const auto *found = std::find_if(std::begin(kPages), std::end(kPages), [&](const Page &page) { return qstricmp(page.name, name.constData()) == 0; });
+    return found == std::end(kPages) ? nullptr : found;
+}
+
 /// A cut sign at the end is no fault: only the start of the text is seen.
 bool isUtf8(const QByteArray &bytes)
 {
@@ -52,6 +60,39 @@ int utf16Page(const QByteArray &bytes)
         zeros[i % 2] += bytes[i] == 0;
     const int many = bytes.size() / 5;
     return zeros[1] > many && zeros[0] < many / 4 ? CodePageUtf16 : zeros[0] > many && zeros[1] < many / 4 ? CodePageUtf16Big : 0;
+}
+
+/// Which East Asian page the text is in, if every letter beyond ASCII is one that people there use a lot; 0: none. Letters
+/// of other scripts stand alone among others, or make rare signs.
+int eastAsianPage(const QByteArray &bytes)
+{
+    constexpr struct {
+        int page;
+        uchar punctuation, letters, last; ///< first bytes
+        uchar second; ///< the least one
+    } pages[] = { { 949, 0xA1, 0xB0, 0xC8, 0xA1 }, { 936, 0xA1, 0xB0, 0xD7, 0xA1 }, { 950, 0xA1, 0xA4, 0xC6, 0x40 }, { 932, 0x81, 0x82, 0x98, 0x40 } };
+    constexpr int Few = 4; // of them may happen to look Korean, and are Chinese
+    const auto isCapital = [](char one) { return uchar(one) < 0x80 || (uchar(one) >= 0xC0 && uchar(one) <= 0xDF); };
+    if (std::all_of(bytes.begin(), bytes.end(), isCapital)) // of Russians and Greeks
+        return 0;
+    for (const auto &page : pages) {
+        int letters = 0, all = 0, words = 0, at = 0;
+        for (bool isWithin = false; at < bytes.size(); ++at) {
+            const uchar first = uchar(bytes[at]);
+            if (first < 0x80) {
+                isWithin = false;
+                continue;
+            }
+            words += !std::exchange(isWithin, true);
+            if (first < page.punctuation || first > page.last || (++at < bytes.size() && uchar(bytes[at]) < page.second))
+                break;
+            letters += first >= page.letters;
+            ++all;
+        }
+        if (at >= bytes.size() && letters >= (page.page == 949 ? Few : 2) && all >= 2 * words)
+            return page.page;
+    }
+    return 0;
 }
 
 QTextCodec *codecOf(int codePage)
@@ -89,11 +130,14 @@ int _XGuessEncoding(const void *data, int count, int)
     uchardet_data_end(detector);
     const QByteArray name = uchardet_get_charset(detector);
     uchardet_delete(detector);
-    for (const Page &page : kPages) {
-        if (qstricmp(page.name, name.constData()) == 0)
-            return page.number;
-    }
-    return Western;
+    const Page *found = pageNamed(name);
+    // Of a few words it says anything else.
+    constexpr int sure[] = { 936, 950, 932, 51932, 50220, 949, 874, 1250, 1251, 1253, 1255, 20866, 28595, 28596, 10007 };
+    if (found && std::count(std::begin(sure), std::end(sure), found->number))
+        return found->number;
+    if (const int page = eastAsianPage(bytes))
+        return page;
+    return found && found->number != CodePageUtf8 ? found->number : Western;
 }
 
 int _XCorrectGuessEncoding(int codePage)
@@ -157,6 +201,9 @@ QString textOfWebPage(const QByteArray &html, const QByteArray &charset)
     // Browsers write 16 bits whatever the page says.
     const int guess = _XGuessEncoding(html.constData(), html.size());
     const bool isWide = guess == CodePageUtf16 || guess == CodePageUtf16Big;
-    const QTextCodec *named = isWide ? nullptr : QTextCodec::codecForHtml(html, QTextCodec::codecForName(charset));
+    static const QRegularExpression declaration(QStringLiteral("^\\s*<\\?xml[^>]*\\sencoding\\s*=\\s*[\"']([^\"']+)"));
+    const QByteArray name = charset.isEmpty() ? declaration.match(QString::fromLatin1(html.left(4096))).captured(1).toLatin1() : charset;
+    const Page *page = pageNamed(name);
+    const QTextCodec *named = isWide ? nullptr : QTextCodec::codecForHtml(html, page ? codecOf(page->number) : QTextCodec::codecForName(name));
     return (named ? named->toUnicode(html) : textFromUnknownPage(html)).remove(QChar::ByteOrderMark).remove(QChar(0));
 }

@@ -1,5 +1,7 @@
 #include "core/runtime/gpcrypt.h"
 
+#include <QFile>
+
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
@@ -80,4 +82,19 @@ bool zrt::gpcrypt::VerifyPasswd(const QString &password, const QByteArray &bytes
 {
     QByteArray copy = bytes;
     return Decode(password, copy);
+}
+
+QByteArray zrt::gpcrypt::digestOfFile(const QString &path)
+{
+    constexpr qint64 Piece = 1 << 20;
+    QFile file(path);
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    if (!file.open(QFile::ReadOnly) || EVP_DigestInit_ex(digest.get(), EVP_sha256(), nullptr) != 1)
+        return {};
+    for (QByteArray piece = file.read(Piece); !piece.isEmpty(); piece = file.read(Piece))
+        EVP_DigestUpdate(digest.get(), piece.constData(), size_t(piece.size()));
+    QByteArray bytes(EVP_MAX_MD_SIZE, '\0');
+    unsigned size = 0;
+    EVP_DigestFinal_ex(digest.get(), write(bytes), &size);
+    return file.error() == QFile::NoError ? bytes.left(int(size)).toHex() : QByteArray();
 }

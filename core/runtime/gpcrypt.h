@@ -12,4 +12,7 @@ bool VerifyPasswd(const QString &password, const QByteArray &bytes);
 bool Encode(const QString &password, QByteArray &bytes);
 bool Decode(const QString &password, QByteArray &bytes);
 
+/// SHA-256 in hexadecimal letters, quickly also of films; empty when it can't be read.
+QByteArray digestOfFile(const QString &path);
+
 }

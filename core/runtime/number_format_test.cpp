@@ -80,6 +80,15 @@ TEST(Encoding, isGuessedFromTheText)
         EXPECT_EQ(c.page, page);
         EXPECT_EQ(text, textFromCodePage(bytes, page));
     }
+    // A headline is all that some pages have.
+    constexpr struct {
+        const char *codec, *text;
+    } few[] = { { "GB18030", "中文标题测试" }, { "GB18030", "Report 2024 测试" }, { "Shift_JIS", "会議資料" }, { "Shift_JIS", "売上報告" }, { "Big5", "會議資料" },
+        { "EUC-KR", "회의 자료" }, { "windows-1252", "Don’t worry" }, { "windows-1252", "Größe" }, { "windows-1251", "План работы" } };
+    for (const auto &c : few)
+        EXPECT_STREQ(c.text, qPrintable(textOfWebPage(QTextCodec::codecForName(c.codec)->fromUnicode(QString::fromUtf8(c.text))))) << c.codec;
+    EXPECT_EQ(QString::fromUtf8("Łódź, żółć"),
+        textOfWebPage(R"(<?xml version="1.0" encoding="windows-1250"?>)" + QTextCodec::codecForName("windows-1250")->fromUnicode(QString::fromUtf8("Łódź, żółć"))).section(QLatin1Char('>'), 1));
     // Pages without a mark at their start, and hardly any letter of ours.
     const QString page = QStringLiteral("<p>") + chinese + chinese + QStringLiteral("</p>");
     for (const int wide : { CodePageUtf16, CodePageUtf16Big }) {

@@ -1,5 +1,7 @@
 #pragma once
 // A web server on this machine, for tests.
+#include "core/runtime/downloads.h"
+
 #include <QHash>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -26,6 +28,12 @@ public:
         });
     }
     QUrl url(const QString &path = {}) const { return QStringLiteral("http://127.0.0.1:%1/%2").arg(m_server.serverPort()).arg(path); }
+    /// As if people had set it up.
+    NetworkPermit permit() const
+    {
+        KDomainMgr::getInstance()->setDomainUrl(QStringLiteral("tests"), url().toString());
+        return NetworkPermit::forService(QStringLiteral("tests"));
+    }
 
     QHash<QString, Answer> answers; ///< by verb and path: "GET /list"; others don't exist
     QStringList asked; ///< the same, in order

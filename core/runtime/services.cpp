@@ -11,7 +11,7 @@
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QProcess>
-#include <QRegularExpression>
+#include <QSet>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -228,26 +228,44 @@ void dropMailCopy(const QString &path)
 
 namespace zrt::zsafe {
 
+/// What programs only show, one by one. Playlists, drawings with scripts, databases and PostScript fetch or run something else.
+static const QSet<QString> &shownTypes()
+{
+    static constexpr const char *office = "application/vnd.openxmlformats-officedocument.", *open = "application/vnd.oasis.opendocument.";
+    static constexpr std::pair<const char *, const char *> names[] = {
+        { "text/", "plain csv markdown rtf" },
+        { "application/", "rtf pdf msword vnd.ms-excel vnd.ms-powerpoint x-ole-storage" },
+        { office, "wordprocessingml.document wordprocessingml.template spreadsheetml.sheet spreadsheetml.template "
+                  "presentationml.presentation presentationml.slideshow presentationml.template" },
+        { open, "text text-template spreadsheet spreadsheet-template presentation presentation-template graphics graphics-template" },
+        { "image/", "png jpeg gif bmp tiff webp heif avif jp2 jxl emf wmf vnd.microsoft.icon vnd.adobe.photoshop" },
+        { "audio/", "mpeg mp4 aac flac ogg x-vorbis+ogg x-opus+ogg x-wav x-aiff x-ms-wma x-matroska midi amr" },
+        { "video/", "mp4 mpeg quicktime webm ogg x-theora+ogg x-matroska x-msvideo x-ms-wmv x-flv 3gpp mp2t" },
+    };
+    static const QSet<QString> all = [] {
+        const QMimeDatabase types;
+        QSet<QString> known;
+        for (const auto &[family, members] : names) {
+            for (const QString &member : QString::fromLatin1(members).split(QLatin1Char(' ')))
+                known.insert(types.mimeTypeForName(QLatin1String(family) + member).name()); // some go by several names
+        }
+        known.remove(QString());
+        return known;
+    }();
+    return all;
+}
+
 bool KProcess::checkLocalFileSafe(const QString &path)
 {
-    // What programs only show. Playlists, web pages and drawings with scripts may fetch or run something else.
-    static const QStringList shown { QStringLiteral("text/plain"), QStringLiteral("text/csv"), QStringLiteral("text/markdown"),
-        QStringLiteral("text/rtf"), QStringLiteral("application/rtf"), QStringLiteral("application/pdf"), QStringLiteral("application/msword"),
-        QStringLiteral("application/vnd.ms-excel"), QStringLiteral("application/vnd.ms-powerpoint") };
-    static const QRegularExpression families(QStringLiteral("^(image/(?!svg)|audio/(?!.*(url|scpls|asx|playlist))|video/"
-        "|application/vnd\\.(openxmlformats-officedocument|oasis\\.opendocument)\\.)"));
-    static const QStringList programs { QStringLiteral("application/x-executable"), QStringLiteral("application/x-sharedlib"),
-        QStringLiteral("application/x-shellscript"), QStringLiteral("application/x-desktop"), QStringLiteral("application/java-archive"),
-        QStringLiteral("application/x-ms-dos-executable"), QStringLiteral("text/html"), QStringLiteral("text/x-python"), QStringLiteral("application/x-perl") };
     const QFileInfo file(path);
     if (file.isDir())
         return true;
     if (!file.isFile() || file.isExecutable())
         return false;
     const QMimeDatabase types;
-    const QString name = types.mimeTypeForFile(file).name();
-    const QString contents = types.mimeTypeForFile(file, QMimeDatabase::MatchContent).name();
-    return (shown.contains(name) || families.match(name).hasMatch()) && !programs.contains(contents);
+    const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
+    // Programs look at the contents, which may tell less than the name, but nothing else.
+    return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()));
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)

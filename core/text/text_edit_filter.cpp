@@ -16,6 +16,7 @@
 #include "core/text/text_commands.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/word_gaps.h"
 
 #include <QDrag>
 #include <QGuiApplication>
@@ -345,8 +346,18 @@ HRESULT KTextEditFilter::SetCaretPos(int x, int y, int width, int height)
         m_caretRect = place;
         scrollToShow(place);
     }
-    POINT ends[] = { { x, y }, { x + width, y + height }, { x, y + height } };
-    viewport->LPtoDP(ends, 3);
+    const QRect device = caretOnScreen(place);
+    caret->put_Left(device.left());
+    caret->put_Top(device.top());
+    caret->put_Width(device.width());
+    caret->put_Height(device.height());
+    return ShowCaret(true);
+}
+
+QRect KTextEditFilter::caretOnScreen(const QRect &place) const
+{
+    POINT ends[] = { { place.x(), place.y() }, { place.x() + place.width(), place.y() + place.height() }, { place.x(), place.y() + place.height() } };
+    m_layerControl->getViewPortService()->LPtoDP(ends, 3);
     // In a turned shape the ends may come in any order.
     QRect device = QRect(QPoint(ends[0].x, ends[0].y), QPoint(ends[1].x, ends[1].y)).normalized();
     // Carets are never slanted: between slanted letters a box would hide them, a line doesn't.
@@ -356,11 +367,7 @@ HRESULT KTextEditFilter::SetCaretPos(int x, int y, int width, int height)
         const QSize size = down >= across ? QSize(Line, device.height()) : QSize(device.width(), Line);
         device = QRect(device.center() - QPoint(size.width(), size.height()) / 2, size);
     }
-    caret->put_Left(device.left());
-    caret->put_Top(device.top());
-    caret->put_Width(qMax(1, device.width() - 1));
-    caret->put_Height(qMax(1, device.height() - 1));
-    return ShowCaret(true);
+    return { device.topLeft(), QSize(qMax(1, device.width() - 1), qMax(1, device.height() - 1)) };
 }
 
 void KTextEditFilter::scrollToShow(const QRect &rect)
@@ -461,7 +468,9 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     const HRESULT hr = textSelection()->GetRange(m_dragged.start, m_dragged.length, range.put());
     if (FAILED(hr))
         return hr;
+    const bool areWords = areWholeWords(stream, m_dragged);
     drag->setMimeData(copyOf(m_dragged).release());
+    drag->mimeData()->setProperty(DraggedWords, areWords);
 
     KTransToolGuard step(m_layerControl->getTransactionTool(),
         "Drag-and-Drop");
@@ -471,6 +480,8 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     step.done = action != Qt::IgnoreAction;
     if (action == Qt::MoveAction) {
         step.done = removeDragged(range.get());
+        if (areWords && step.done)
+            closeWordGap(stream, range->GetPos(nullptr));
         textframeVisual()->autoFit(0);
     }
     return S_OK;

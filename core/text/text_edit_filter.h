@@ -44,6 +44,8 @@ public:
     virtual void onLeaveTextEdit();
     virtual void onTextEditNotyfy();
     void ShowCaretEx(bool on);
+    /// Device pixels of the pane, for a place in the text's coordinates.
+    QRect caretOnScreen(const QRect &place) const;
     /// Moves the view until the caret is seen.
     virtual void scrollToShow(const QRect &caret);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
@@ -57,6 +59,8 @@ public:
     /// The position lies in text that is on its way out of here.
     bool isDragged(int position) const;
     bool isDragging() const { return m_inDrag; }
+    /// True as a property of dragged data that are whole words.
+    static constexpr char DraggedWords[] = "words";
 
     // --- IKTextHost
     HRESULT SetCursor(int id) override;

@@ -184,13 +184,17 @@ HRESULT KTxFilterHelper::OnSelectionMoved()
 
 QRectF KTxFilterHelper::caretRect() const
 {
-    if (!m_selection || !m_visual)
+    return m_selection ? caretRectAt(m_selection->getInsertion(), m_selection->getTextSelectionType() == TxSelCaretAtLineEnd) : QRectF();
+}
+
+QRectF KTxFilterHelper::caretRectAt(int position, bool atLineEnd) const
+{
+    if (!m_visual)
         return QRectF();
     // First, since it may lay out the text again.
     const QTransform matrix = m_visual->renderMatrix();
     const ZavRenderCache *text = GetRenderCache();
-    const bool lineEnd = m_selection->getTextSelectionType() == TxSelCaretAtLineEnd;
-    return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
+    return text ? matrix.mapRect(text->caret(position, atLineEnd)) : QRectF();
 }
 
 /// Cells move with all that is in them.

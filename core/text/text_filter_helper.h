@@ -96,6 +96,7 @@ public:
     void __ShowCaret();
     /// In the visual's coordinates.
     QRectF caretRect() const;
+    QRectF caretRectAt(int position, bool atLineEnd = false) const;
     /// The next typed character begins a new undo step.
     void endTyping();
     void continueLook();

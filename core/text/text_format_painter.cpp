@@ -66,11 +66,6 @@ HRESULT KTextFormatPainter::start(AbstractLayerControl *control, IKTextRange *fr
     TextFmtPainterShareInfo *info = sharedOf(control);
     if (!info)
         return E_FAIL;
-    // The second click of a double click makes it stay.
-    if (info->isActive()) {
-        untilCancelled ? info->initialize(true) : info->clear();
-        return S_OK;
-    }
     const HRESULT hr = pickUp(from);
     if (FAILED(hr))
         return hr;

@@ -28,7 +28,7 @@ public:
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     void Reset() override { }
 
-    /// The painter of all texts: takes the format of a range for the next text that people mark, or ends when it was on.
+    /// The painter of all texts: takes the format of a range for the next text that people mark.
     static HRESULT start(AbstractLayerControl *control, IKTextRange *from, bool untilCancelled);
 
     static HRESULT pickUp(IKTextRange *range);

@@ -13,6 +13,7 @@
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_selection.h"
+#include "core/text/word_gaps.h"
 
 #include <QMimeData>
 
@@ -197,13 +198,22 @@ HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime
         return E_FAIL;
     // Within the program it is part of the drag.
     KTransToolGuard step(getTransactionTool(), "Paste");
-    const int added = insertDropped(mime, pos, m_editFilter->isDragging());
-    if (added < 0)
+    TxBeanGCPRange added { pos, insertDropped(mime, pos, m_editFilter->isDragging()) };
+    if (added.length < 0)
         return E_FAIL;
-    getTextSelection(true)->setTextRange(pos, qMin(pos + added, m_frame->textstream()->GetLength() - 1));
+    if (added.length && mime->property(KTextEditFilter::DraggedWords).toBool())
+        added = partWords(m_frame->textstream(), added);
+    getTextSelection(true)->setTextRange(added.start, qMin(added.end(), m_frame->textstream()->GetLength() - 1));
     editor->_DataInsert();
     step.done = 1;
     return S_OK;
+}
+
+QRect TextFrameControl::dropPlace(const QPointF &point)
+{
+    KTxFilterHelper *editor = m_editFilter && m_frame->textstream() ? m_editFilter->textEditFilterHelper() : nullptr;
+    const int position = editor ? editor->GetCaretPos(int(point.x()), int(point.y()), 0, nullptr, nullptr) : 0;
+    return editor && !m_editFilter->isDragged(position) ? m_editFilter->caretOnScreen(editor->caretRectAt(position).toAlignedRect()) : QRect();
 }
 
 void TextFrameControl::onFocusEnter()

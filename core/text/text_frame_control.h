@@ -1,5 +1,6 @@
 #pragma once
 // The input side of a text frame in one pane, and the makers of its visuals.
+#include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 #include "core/text/text_target.h"
 
@@ -13,7 +14,7 @@ namespace drawing {
 class KTextEditFilter;
 class TextSelection;
 
-class TextFrameControl : public DefaultLayerControl, public ISelectedTexts {
+class TextFrameControl : public DefaultLayerControl, public ISelectedTexts, public ITextDropPlace {
 public:
     TextFrameControl(AbstractTextFrame *frame, AbstractContext *context);
     ~TextFrameControl() override;
@@ -37,6 +38,7 @@ public:
     AbstractVisualFactory *getVisualFactory() override;
     bool canDropText(const QMimeData *data) override;
     HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
+    QRect dropPlace(const QPointF &point) override;
     void onFocusEnter() override;
     void onFocusLeave() override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;

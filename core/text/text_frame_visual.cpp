@@ -1,6 +1,7 @@
 #include "core/text/text_frame_visual.h"
 
 #include "core/base/units.h"
+#include "core/drawing/body_3d.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
@@ -11,12 +12,15 @@
 #include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/letter_body.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_painter.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream_face.h"
+
+#include <QScopedValueRollback>
 
 #include <cmath>
 
@@ -366,15 +370,37 @@ HRESULT AbstractTextframeVisual::drawInverteRange(zpt::PainterExt *painter, Draw
     return viewHit()->DrawInverteRange(painter, content, selection->range());
 }
 
+std::unique_ptr<LetterBody> AbstractTextframeVisual::letterBody() const
+{
+    AbstractTextFrame *frame = getTextFrame();
+    if (!frame || !hasText() || isTextEditState() || (frame->shape3DProperties().isNull() && frame->textFrameScene3D().isNull()))
+        return nullptr;
+    auto body = std::make_unique<LetterBody>();
+    body->shape = frame->getTextFrameShape3D();
+    body->scene = frame->getTextFrameScene3D();
+    if (!isBody(body->shape, body->scene))
+        return nullptr;
+    body->box = rect();
+    const auto *shape = dynamic_cast<const ShapeVisual *>(const_cast<AbstractTextframeVisual *>(this)->getSupVisual());
+    body->isTurned = m_isInShape && shape && has3DRotFlip(shape->scene3D());
+    if (body->isTurned)
+        body->box = (shape->calcTransFromCurrent2View() * calcTransFromCurrent2View().inverted()).mapRect(shape->rect());
+    return body;
+}
+
 void AbstractTextframeVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &)
 {
     DrawContent content;
     prepareDrawContent(content, drawContentOption4Paint());
-    draw(painter, &content);
+    if (const auto body = letterBody())
+        body->paint(painter->painter(), runOutlines({ 0, -1 }), [&] { draw(painter, &content); });
+    else
+        draw(painter, &content);
 }
 
 void AbstractTextframeVisual::drawService(QPainter *painter, const KDrawingEnvParam &environment)
 {
+    const QScopedValueRollback<bool> inShape(m_isInShape, true);
     zpt::PainterExt wrapped(painter);
     doPaint(&wrapped, environment);
 }
@@ -394,17 +420,24 @@ QPainterPath AbstractTextframeVisual::serviceOutline() const
     return all;
 }
 
+std::vector<TxRunOutline> AbstractTextframeVisual::runOutlines(const TxBeanGCPRange &range)
+{
+    const ZavRenderCache *cache = hasText() && viewHit() ? viewHit()->upToDateCache() : nullptr;
+    if (!cache)
+        return {};
+    const auto warp = textWarp();
+    const QTransform matrix = warp ? areaMatrix() : renderMatrix();
+    std::vector<TxRunOutline> runs = TxPainter::outlines(*cache, range, warp.get());
+    for (TxRunOutline &run : runs)
+        run.path = matrix.map(run.path);
+    return runs;
+}
+
 TextPath AbstractTextframeVisual::getEffectTextPaths(const TxBeanGCPRange *range, bool, int)
 {
     TextPath text;
-    ZavRenderCache *cache = hasText() && viewHit() ? viewHit()->upToDateCache() : nullptr;
-    if (!cache)
-        return text;
-    const auto warp = textWarp();
-    const QTransform matrix = warp ? areaMatrix() : renderMatrix();
-    text.paths = TxPainter::outlines(*cache, range ? *range : TxBeanGCPRange { 0, -1 }, warp.get());
-    for (QPainterPath &path : text.paths)
-        path = matrix.map(path);
+    for (const TxRunOutline &run : runOutlines(range ? *range : TxBeanGCPRange { 0, -1 }))
+        text.paths.append(run.path);
     return text;
 }
 
@@ -466,8 +499,11 @@ static QRectF withEffects(const ZavRenderCache *text, const QRectF &letters)
 QRectF AbstractTextframeVisual::boundingRectSelf(int flag) const
 {
     // Text may reach beyond its frame.
-    return hasText() ? rect() | withEffects(viewHit() ? viewHit()->upToDateCache() : nullptr, serviceBound())
-                     : DefaultVisual::boundingRectSelf(flag);
+    if (!hasText())
+        return DefaultVisual::boundingRectSelf(flag);
+    const QRectF letters = withEffects(viewHit() ? viewHit()->upToDateCache() : nullptr, serviceBound());
+    const auto body = letterBody();
+    return rect() | (body ? body->bounds(letters) : letters);
 }
 
 bool AbstractTextframeVisual::isNeedHitTest(const QPointF &point) const

@@ -8,16 +8,21 @@
 
 #include <QMargins>
 
+#include <memory>
+#include <vector>
+
 struct IKTextEdit;
 struct IKTextHost;
 class DrawContent;
 class KTxFilterHelper;
+struct TxRunOutline;
 
 namespace drawing {
 
 class ShapeVisual;
 class TextSelection;
 class TextWarp;
+struct LetterBody;
 
 class AbstractTextframeVisual : public DefaultVisual, public IDrawingService, public ITextFrameRender {
 public:
@@ -118,12 +123,16 @@ protected:
 
 private:
     double anchorOffset(double textHeight) const;
+    /// Null for flat letters, as they are while people write.
+    std::unique_ptr<LetterBody> letterBody() const;
+    std::vector<TxRunOutline> runOutlines(const TxBeanGCPRange &range);
     void growShape();
 
     double m_trialScale = -1, m_trialReduction = 0;
     QPointF m_offset;
     KTxFilterHelper *m_editor = nullptr;
     bool m_editing = false;
+    bool m_isInShape = false; ///< painted within the look of its shape
 };
 
 /// The text of a shape that paints itself.

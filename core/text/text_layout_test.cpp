@@ -686,9 +686,9 @@ TEST(TextLayout, linesOnAnArchStandWhereTheyAreAligned)
         for (const auto &c : cases) {
             Text text("one\rtwo");
             text.paragraphs(0, 8, { { Pap::Alignment, c.align } });
-            const QVector<QPainterPath> words = TxPainter::outlines(*text.layOut(0), { 0, -1 }, &arch);
-            ASSERT_EQ(2, words.size());
-            const QPointF one = words[0].boundingRect().center(), two = words[1].boundingRect().center();
+            const std::vector<TxRunOutline> words = TxPainter::outlines(*text.layOut(0), { 0, -1 }, &arch);
+            ASSERT_EQ(2u, words.size());
+            const QPointF one = words[0].path.boundingRect().center(), two = words[1].path.boundingRect().center();
             for (const QPointF &word : { one, two }) {
                 EXPECT_GT(word.x(), (c.from - 0.1) * size.width()) << type << ' ' << c.align;
                 EXPECT_LT(word.x(), (c.to + 0.1) * size.width()) << type << ' ' << c.align;

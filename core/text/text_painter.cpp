@@ -755,7 +755,7 @@ QPainterPath TxPainter::bentRoom(const ZavRenderCache &text, const TxBeanGCPRang
     return all;
 }
 
-QVector<QPainterPath> TxPainter::outlines(
+std::vector<TxRunOutline> TxPainter::outlines(
     const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp *warp)
 {
     DrawContent content;
@@ -764,11 +764,11 @@ QVector<QPainterPath> TxPainter::outlines(
     painter.collect(text, QRectF());
     if (warp)
         painter.bend(text, *warp);
-    QVector<QPainterPath> paths;
+    std::vector<TxRunOutline> runs;
     for (const Item &item : painter.m_items) {
         const QPainterPath path = painter.outline(item);
         if (!path.isEmpty())
-            paths.append(path);
+            runs.push_back({ path, item.format->fill });
     }
-    return paths;
+    return runs;
 }

@@ -14,14 +14,20 @@ class TextWarp;
 /// Which part of the room beside a line of such a paragraph lies before it. align: a TxAlign.
 double roomBefore(int align, bool isRightToLeft);
 
+/// The outline of the letters of a run, with their underlines.
+struct TxRunOutline {
+    QPainterPath path;
+    drawing::FillFetcher fill;
+};
+
 class TxPainter {
 public:
     TxPainter(QPainter *painter, const DrawContent &content, IKPicBulletMgr *pictures = nullptr);
 
     /// With a warp the lines are bent to its shape, and the painter stands at the corner of the text area.
     void draw(const ZavRenderCache &text, const drawing::TextWarp *warp = nullptr);
-    /// The outline of the letters with their underlines, one path for each run; a length below 0 takes all.
-    static QVector<QPainterPath> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 },
+    /// A length below 0 takes all.
+    static std::vector<TxRunOutline> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 },
         const drawing::TextWarp *warp = nullptr);
     /// Where a part of bent text lies, up to the letters beside it.
     static QPainterPath bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp);

@@ -7,6 +7,7 @@
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_range.h"
+#include "core/text/word_gaps.h"
 
 #include <gtest/gtest.h>
 
@@ -165,6 +166,46 @@ TEST(TextStream, findsWordsAndBlanks)
         EXPECT_EQ(S_OK, document.stream->FindSegmentation(c.pos, 1, &end, 0));
         EXPECT_EQ(c.start, start) << c.text << c.pos;
         EXPECT_EQ(c.end, end) << c.text << c.pos;
+    }
+}
+
+TEST(TextStream, draggedWordsTakeTheirBlanksAlong)
+{
+    const struct {
+        const char *before; ///< what lies between [ and ] goes to ^
+        const char *after;
+    } cases[] = {
+        { "one [two] three^", "one three two" },
+        { "^one two [three]", "three one two" },
+        { "one [two], three^ four", "one, three two four" },
+        { "one, ^two [three]", "one, three two" },
+        { "o[n]e two^", "oe twon" }, // letters are no words
+        { "演[示]文稿^", "演文稿示" },
+    };
+    for (const auto &c : cases) {
+        QString text = QString::fromUtf8(c.before);
+        const auto take = [&text](QChar sign) {
+            const int at = text.indexOf(sign);
+            text.remove(at, 1);
+            return at;
+        };
+        const bool isBehind = text.indexOf('^') > text.indexOf('[');
+        int target = isBehind ? 0 : take('^');
+        const int start = take('['), end = take(']');
+        target = isBehind ? take('^') : target;
+        Document document(text.toUtf8().constData());
+        const TxBeanGCPRange dragged { start, end - start };
+        const bool areWords = areWholeWords(document.stream.get(), dragged);
+        zbase::tv_stdptr<IKTextRange> range;
+        ASSERT_EQ(S_OK, _TxCreateTextRange(document.stream.get(), dragged, range.put()));
+        const QString moved = text.mid(start, end - start);
+        document.insert(target, 0, moved);
+        if (areWords)
+            partWords(document.stream.get(), { target, moved.size() });
+        range->DeleteText(1);
+        if (areWords)
+            closeWordGap(document.stream.get(), range->GetPos(nullptr));
+        EXPECT_STREQ(c.after, qPrintable(document.text().chopped(1))) << c.before;
     }
 }
 

@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -113,7 +114,9 @@ void KShowView::follow(const SlideAction &action)
     } else if (action.kind == SlideAction::RunMacro) {
         // Nobody runs anything by moving the mouse.
         if (action.event == SlideAction::OnClick)
-            changeAfterDialogs(m_document.get(), [macro = action.address] { KVApplication::getInstance()->Run(zbase::tv_bstr(macro).get(), nullptr, nullptr); });
+            changeAfterDialogs(m_document.get(), [macro = action.address, asker = Asker::of(m_document.query<IKDocument>().get())] {
+                KMacroStore::instance().run(macro, asker, nullptr, nullptr);
+            });
     } else if (action.kind == SlideAction::RunVerb && action.event == SlideAction::OnClick) {
         drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;

@@ -967,7 +967,7 @@ private:
         writePresentationProperties(p);
         writeViewProperties(p, isOn(ShowsComments));
         writeSections(p);
-        p.finish("presentationml.presentation.main");
+        p.finish("presentationml.presentation.macroEnabled.main"); // old kinds of files may all hold some
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
             QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"),

@@ -11,6 +11,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
@@ -251,13 +252,18 @@ void DeckReader::readComments(const QString &slidePart, ISlide *slide)
     if (!reader.readRoot() || FAILED(slide->getComments(comments.put())))
         return;
     dml::ReadContext c = context(reader, part);
+    CommentNumbers numbers(m_presentation);
     for (xml::Children child(reader); child.next();) {
         tv_stdptr<IComment> comment;
         if (reader.name() != "cm"_x || FAILED(comments->Add(comment.put())))
             continue;
-        const int author = int(reader.integer("authorId"_x));
+        const int author = int(reader.integer("authorId"_x)), number = int(reader.integer("idx"_x));
         comment->SetAuthorId(m_authors.value(author, author));
-        comment->SetIndex(int(reader.integer("idx"_x)));
+        // Into a presentation that has comments already.
+        if (!m_authors.isEmpty())
+            numbers.add(comment.get(), author, number);
+        else
+            comment->SetIndex(number);
         // His next comment must not get the number of one that came with a slide.
         tv_stdptr<ICommentAuthor> writer;
         if (authors && SUCCEEDED(authors->FindById(comment->GetAuthorId(), writer.put())))
@@ -281,6 +287,7 @@ void DeckReader::readComments(const QString &slidePart, ISlide *slide)
             }
         });
     }
+    numbers.finish();
 }
 
 }

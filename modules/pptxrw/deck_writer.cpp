@@ -63,6 +63,9 @@ constexpr Format kFormats[] = {
     { 0xFFF00009, "application/vnd.ms-powerpoint.presentation.macroEnabled.main+xml", true },
 };
 
+/// Slides that are copied bring their macros along.
+constexpr const char *kPiecesType = kFormats[1].type;
+
 constexpr char kShapesPart[] = "ppt/slides/slide1.xml";
 
 /// Masters and layouts count together, slides by themselves.
@@ -146,7 +149,7 @@ HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
         for (int n = 0; master && n < master->followLayoutCount(); ++n)
             addDesignOf(master->followLayout(n));
     }
-    writePresentation(kFormats[0].type);
+    writePresentation(kPiecesType);
     writeMore(std::numeric_limits<double>::infinity());
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }
@@ -158,7 +161,7 @@ HRESULT DeckWriter::writeShapes(ISlideBase *page, const std::vector<drawing::Abs
     m_shapesPage = page;
     m_shapes = shapes;
     addDesignOf(page->getCategory() == CategorySlide && page->getFollowedSlide() ? page->getFollowedSlide() : page);
-    writePresentation(kFormats[0].type);
+    writePresentation(kPiecesType);
     writeMore(std::numeric_limits<double>::infinity());
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }

@@ -1,8 +1,15 @@
 // Files made to harm whoever opens them are shown or refused soon, with little memory, and reach nothing outside.
 #include "modules/pptxrw/small_file_for_tests.h"
 
+#include "core/api/enums.h"
+#include "core/paint/painter_ext.h"
 #include "core/runtime/server_for_tests.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/macros/macro_store.h"
+#include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/window_for_tests.h"
 
+#include <QDesktopServices>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QJsonDocument>
@@ -118,6 +125,122 @@ TEST(HostileFiles, reachNothingOutside)
     EXPECT_TRUE(server.asked.isEmpty());
 }
 
+namespace {
+
+/// Stands for the desktop.
+struct Desktop : QObject {
+    Q_OBJECT
+public:
+    Desktop()
+    {
+        for (const char *scheme : { "file", "http", "https", "mailto", "smb", "vnc" })
+            QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "open");
+    }
+    ~Desktop() override
+    {
+        for (const char *scheme : { "file", "http", "https", "mailto", "smb", "vnc" })
+            QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+    }
+    Q_INVOKABLE void open(const QUrl &url) { opened.append(url.toString()); }
+    QStringList opened;
+};
+
+struct HostileDecks : WindowTest {
+    ~HostileDecks() override { QFile::remove(KMacroStore::userFolder() + QStringLiteral("/Recorded.js")); }
+
+    const KxSlideShowWindowsCoreNotify widgets { program->application->slideShowWindows() };
+
+    /// In the middle of the slide.
+    static void click(KVPresentation *shown)
+    {
+        auto *view = static_cast<IKVynView *>(shown->showWindows()->activeWindow()->GetActiveShowView());
+        constexpr int Size = 600, Soon = 200;
+        view->SetClientSize(Size, Size);
+        QImage picture(Size, Size, QImage::Format_RGB32); // what was never seen isn't clicked
+        zpt::PainterExt painter(&picture);
+        view->GetViewEvent()->OnPaint(&painter);
+        for (const int action : { int(mouseAction(MouseMove)), int(MouseClick) })
+            view->GetViewEvent()->OnMouse(action, 0, 0, Size / 2, Size / 2);
+        QElapsedTimer time;
+        for (time.start(); time.elapsed() < Soon;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, Soon);
+    }
+};
+
+/// All of the slide; the action's place is rId2.
+QByteArray trap(const QString &action, const QString &target, const QString &medium = {}, const QString &look = {})
+{
+    const QString everywhere = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\">%1</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+                                              "<a:ext cx=\"9144000\" cy=\"6858000\"/></a:xfrm><a:prstGeom prst=\"rect\"/>%3</p:spPr><p:txBody><a:bodyPr/><a:p/></p:txBody></p:sp>");
+    return deck(everywhere.arg(action, medium, look.isEmpty() ? QStringLiteral("<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>") : look),
+        QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { "hyperlink", target } });
+}
+
+}
+
+// Whoever answers no, or nothing, has only looked at a presentation.
+TEST_F(HostileDecks, doNothingUnasked)
+{
+    ServerForTests server;
+    Desktop desktop;
+    const QString ran = program->file("ran"), secret = program->file("secret.png"), words = QStringLiteral("only for the owner");
+    const auto write = [](const QString &path, const QByteArray &bytes) {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        return file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size();
+    };
+    ASSERT_TRUE(write(program->file("go.sh"), "#!/bin/sh\n: > " + ran.toUtf8() + '\n'));
+    ASSERT_TRUE(QFile::setPermissions(program->file("go.sh"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    ASSERT_TRUE(write(KMacroStore::userFolder() + QStringLiteral("/Recorded.js"), QStringLiteral("function Macro1() { writeFile('%1', '') }").arg(ran).toUtf8()));
+    QByteArray picture;
+    QBuffer buffer(&picture);
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.setText(QStringLiteral("Comment"), words);
+    ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG") && write(secret, picture));
+
+    const QString link = QStringLiteral("<a:hlinkClick r:id=\"rId2\"/>"), hover = QStringLiteral("<a:hlinkHover r:id=\"rId2\"/>"),
+                  start = QStringLiteral("<a:hlinkClick r:id=\"rId2\" action=\"ppaction://program\"/>"), macro = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=Macro1\"/>"),
+                  linked = QStringLiteral("<a:blipFill><a:blip r:link=\"rId2\"/><a:stretch/></a:blipFill>"), film = QStringLiteral("<a:videoFile r:link=\"rId2\"/>");
+    const QString script = QStringLiteral("file://") + program->file("go.sh"), address = server.url("x").toString();
+    const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a link", trap(link, address) }, { "a link below the mouse", trap(hover, address) }, { "a program by link", trap(link, script) },
+        { "a program below the mouse", trap(hover, script) }, { "a program", trap(start, script) }, { "a mail", trap(link, QStringLiteral("mailto:a@b?attach=") + secret) },
+        { "another computer", trap(link, QStringLiteral("smb://127.0.0.1/x")) }, { "a macro of people", trap(macro, address) },
+        { "a picture of the web", trap({}, address, {}, linked) }, { "somebody's own picture", trap({}, QStringLiteral("file://") + secret, {}, linked) },
+        { "a film of the web", trap({}, address, film) }, { "somebody's own file as a film", trap({}, QStringLiteral("file://") + secret, film) },
+        { "a page of the web", trap({}, QStringLiteral("webpage://") + address, film) },
+    };
+    const QString path = program->file("deck.pptx"), copy = program->file("copy.pptx");
+    const auto play = [&](const QByteArray &bytes) {
+        KVPresentation *opened = write(path, bytes) ? program->open(path) : nullptr;
+        if (!opened || opened->StartSlideShow(1) != S_OK)
+            return static_cast<KVPresentation *>(nullptr);
+        click(opened);
+        opened->ExitSlideShow();
+        QCoreApplication::processEvents();
+        return opened;
+    };
+    prepareTestAnswers({ AnswerYes });
+    play(cases[0].bytes)->Close(VARIANT_FALSE);
+    ASSERT_EQ(QStringList(address), std::exchange(desktop.opened, {})) << "clicks arrive";
+    prepareTestAnswers({});
+    for (const auto &c : cases) {
+        KVPresentation *opened = play(c.bytes);
+        ASSERT_TRUE(opened) << c.name;
+        ASSERT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::zavTriStateMixed)) << c.name;
+        opened->Close(VARIANT_FALSE);
+        const auto package = opc::Package::open(copy);
+        ASSERT_TRUE(package) << c.name;
+        for (const QString &part : package->partNames())
+            EXPECT_FALSE(package->read(part).contains(words.toUtf8())) << c.name << ": " << part.toStdString();
+        EXPECT_EQ("", server.asked.join(' ').toStdString()) << c.name;
+        EXPECT_EQ("", desktop.opened.join(' ').toStdString()) << c.name;
+        EXPECT_FALSE(QFile::exists(ran)) << c.name;
+        server.asked.clear();
+        desktop.opened.clear();
+    }
+}
+
 TEST(HostileFiles, ofStrangersCostLittle)
 {
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + QStringLiteral("/hostile"));
@@ -126,3 +249,5 @@ TEST(HostileFiles, ofStrangersCostLittle)
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files))
         EXPECT_EQ("", harm(file.filePath())) << file.fileName().toStdString();
 }
+
+#include "hostile_files_test.moc"

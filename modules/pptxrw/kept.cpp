@@ -1,6 +1,8 @@
 #include "modules/pptxrw/kept.h"
 
 #include "core/drawing/data_mgr.h"
+#include "modules/pptxrw/document_parts.h"
+#include "vyn/model/document/macros.h"
 
 #include <QRegularExpression>
 
@@ -133,6 +135,12 @@ static bool isLogOfChanges(const opc::Relationship &way)
     return opc::Relationships::isType(way, "changesInfo") || opc::Relationships::isType(way, "revisionInfo");
 }
 
+/// Nobody expects macros in a file whose kind has none, so they stay outside. Those of other programs never run.
+static bool isHiddenMacro(const opc::Package &package, const opc::Relationship &way)
+{
+    return isMacroPart(way.type) && !opc::Relationships::isType(way, "vbaProject") && !package.contentType(presentationPart(package)).contains(QLatin1String("macroEnabled"));
+}
+
 void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
@@ -140,7 +148,7 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     for (const opc::Relationship &way : c.package->relationships(c.part)) {
         const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
             || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
-        if (!isKnown && !isLogOfChanges(way) && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
+        if (!isKnown && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
             dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
     }
 }

@@ -288,6 +288,12 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
     });
 }
 
+int ReadHost::slideNumber(const QString &target)
+{
+    const int own = m_slides.ofPart(target);
+    return own ? own : slideHere(m_presentation, markOfAddress(target));
+}
+
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
 void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *setting)
 {
@@ -366,7 +372,12 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     if (hash >= 0 && place.isEmpty()) {
         place = address.mid(hash + 1);
         address.truncate(hash);
+        if (leadsToFile(address))
+            place = pathOfLink(place);
     }
+    // People and scripts know files by their names.
+    if (leadsToFile(address))
+        address = pathOfLink(address);
     if (!address.isEmpty())
         link->SetAddress(wstr(address));
     if (!place.isEmpty())

@@ -43,7 +43,7 @@ public:
     void importActions(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
     int addBulletPicture(IKBlipAtom *) override;
     KPlaceholderFilter *createSlideNumber() override;
-    int slideNumber(const QString &part) override { return m_slides.ofPart(part); }
+    int slideNumber(const QString &target) override;
     /// Of custom shows, by the ids of the file.
     QHash<int, QString> showNames;
 

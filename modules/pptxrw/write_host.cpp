@@ -67,6 +67,12 @@ QString PageNames::slidePart(int number) const
     return isInMemory && number ? partInMemory(number) : slide ? slide->part : QString();
 }
 
+QString WriteHost::slideAddress(int number)
+{
+    const SlideMark meant = markOfPlace(m_presentation, QString::number(number));
+    return meant.mark.isEmpty() ? QString() : awaitedAddress(meant);
+}
+
 void WriteHost::keepTableStyle(const objtable::TableStyle &style)
 {
     tableStyles.add(style.id, style.markup);
@@ -315,8 +321,7 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
             return { {}, {}, false };
         return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };
     }
-    const QUrl url(address);
-    const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
+    const bool isFile = leadsToFile(address);
     const QString within = place.isEmpty() || place == placeInOtherPresentation(keptAttribute(c, "hlink", "action")) ? QString() : QLatin1Char('#') + QString(place).replace(QLatin1Char(' '), QLatin1String("%20"));
     return { c.relate("hyperlink", (isFile ? fileAddress(address) : address) + within, true),
         isFile ? QStringLiteral("hlinkfile") : QString() };

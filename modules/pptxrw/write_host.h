@@ -56,6 +56,7 @@ public:
     IKBlipAtom *bulletPicture(int index) override;
     bool drawPicture(drawing::AbstractShape *, drawing::Fill &picture) override;
     QString slidePart(int number) override { return m_pages.slidePart(number); }
+    QString slideAddress(int number) override;
     void keepTableStyle(const objtable::TableStyle &style) override;
 
     TableStyleList tableStyles;

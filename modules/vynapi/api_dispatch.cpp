@@ -7,9 +7,12 @@
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_recorder.h"
 #include "modules/vynapi/script_session.h"
+#include "modules/vynapi/usual_arguments.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 #include <cstring>
@@ -122,15 +125,21 @@ bool mayChange(IUnknown *object, const QString &name)
     return method && !(method->flags & Default);
 }
 
-/// What every object knows: the one that it belongs to, and the program. Null for other names.
-static IKCoreObject *relativeOf(IUnknown *object, const QString &name)
+/// What every object knows: the one that it belongs to, and the program. Nothing for other names.
+static std::optional<KVariant> relativeOf(IUnknown *object, const QString &name)
 {
     const auto core = zbase::queryInterface<IKCoreObject>(object);
     if (!core)
-        return nullptr;
-    const bool isParent = name.compare(QLatin1String("Parent"), Qt::CaseInsensitive) == 0;
-    const bool isProgram = name.compare(QLatin1String("Application"), Qt::CaseInsensitive) == 0;
-    return isParent ? core->GetParent() : isProgram ? core->GetApplication() : nullptr;
+        return std::nullopt;
+    if (name.compare(QLatin1String("Application"), Qt::CaseInsensitive) == 0)
+        return KVariant(static_cast<IUnknown *>(core->GetApplication()));
+    if (name.compare(QLatin1String("Parent"), Qt::CaseInsensitive) != 0)
+        return std::nullopt;
+    // What no description knows is the program's own; above the application there is nothing else.
+    IKCoreObject *parent = core->GetParent();
+    while (parent && !Interface::of(parent))
+        parent = parent->GetParent();
+    return KVariant(static_cast<IUnknown *>(parent));
 }
 
 /// The table's functions expect the very interface that lists the member.
@@ -175,8 +184,8 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     else if (face)
         member = face->find(name, how == Access::Read ? Get : how == Access::Write ? Put : Method | Get);
     const QString where = name.isEmpty() ? title : title + QLatin1Char('.') + name;
-    if (IKCoreObject *relative = member || how == Access::Write ? nullptr : relativeOf(object, name)) {
-        outcome.value = KVariant(static_cast<IUnknown *>(relative));
+    if (const auto relative = member || how == Access::Write ? std::nullopt : relativeOf(object, name)) {
+        outcome.value = *relative;
         return outcome;
     }
     if (!member) {
@@ -189,6 +198,8 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (!isAlive(object))
         return fail(where + QStringLiteral(" can't be used: it was closed or deleted"), E_FAIL);
 
+    if (how == Access::Call)
+        member = memberMeant(face, member, &arguments);
     const auto self = faceWith(object, face, member);
     if (!self)
         return fail(QStringLiteral("%1 is not implemented").arg(where), E_NOTIMPL);
@@ -201,7 +212,9 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
         if (!refused.isEmpty() && how == Access::Call)
             refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
-        const auto name = std::find_if(arguments.begin(), arguments.end(), [](const KVariant &given) { return given.vt == VT_BSTR; });
+        const auto name = std::find_if(arguments.begin(), arguments.end(), [hr](const KVariant &given) {
+            return given.vt == VT_BSTR && (hr != STG_E_FILENOTFOUND || !QFileInfo::exists(given.toQString()));
+        });
         const bool tells = how == Access::Call && hr != E_NOTIMPL;
         const QString which = tells && name != arguments.end() ? QStringLiteral(": ") + written(*name)
             : tells && hr == E_FAIL && !arguments.empty()      ? QStringLiteral(": ") + written(arguments)
@@ -215,17 +228,17 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     std::optional<MacroRecorder::ScriptCall> recorded;
     if (how == Access::Write || (how == Access::Call && member->flags == Method))
         recorded.emplace(object, QString::fromLatin1(member->name), how == Access::Write, arguments);
-    const Loan loan(object, member->name);
+    const Loan loan(object, member->name, how == Access::Write ? &call.variant(0) : nullptr);
     if (loan.isOver())
         return outcome;
     const auto before = how == Access::Write && *member->types == 'e' ? valueOf(object, face, name) : std::nullopt;
     outcome.code = member->run(self.get(), call);
-    // What an object can't be told it may be already: then nothing is wrong. A choice that it passes over is an error, unless it
-    // came from several objects that differ.
+    // What an object can't be told it may be already: then nothing is wrong. A choice of which it says that it does nothing is an
+    // error, unless it came from several objects that differ.
     const QString given = how == Access::Write ? KVariant(call.variant(0)).toQString() : QString();
-    if (FAILED(outcome.code) && how == Access::Write && valueOf(object, face, name) == given)
+    if (FAILED(outcome.code) && outcome.code != E_INVALIDARG && how == Access::Write && valueOf(object, face, name) == given)
         outcome.code = S_OK;
-    else if (SUCCEEDED(outcome.code) && before && before != given && given != QLatin1String("-2") && valueOf(object, face, name) == before)
+    else if (outcome.code == S_FALSE && before && before != given && given != QLatin1String("-2") && valueOf(object, face, name) == before)
         outcome.code = E_INVALIDARG;
     if (FAILED(outcome.code))
         return failed(outcome.code);

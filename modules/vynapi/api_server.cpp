@@ -75,7 +75,7 @@ private:
 
     /// People wait for a file: until it is there, nobody else may edit. Nor while they are in a dialog or menu: what it is about
     /// must be the same when they have chosen. Questions go on.
-    bool mustWait(const QByteArray &line) const
+    bool mustWait(const QByteArray &line)
     {
         if (KIOScheduler::isWaiting())
             return true;
@@ -120,11 +120,9 @@ private:
             arguments.push_back(m_objects.fromOutside(given.toVariant()));
         const script::QuietProgram quiet;
         const script::ClosedParts closed(&m_objects, object, member);
-        const script::Outcome outcome = script::access(object, member,
-            sets        ? script::Access::Write
-                : calls ? script::Access::Call
-                        : script::Access::Read,
-            std::move(arguments));
+        const script::Access how = sets ? script::Access::Write : calls ? script::Access::Call : script::Access::Read;
+        const script::Outcome outcome = script::access(object, member, how, arguments);
+        m_objects.noteWay(request.value(QLatin1String("object")).toInt(), member, how, arguments, outcome.value);
         if (!outcome.error.isEmpty())
             return fail(outcome.error);
         reply.insert(QStringLiteral("result"), QJsonValue::fromVariant(m_objects.toOutside(outcome.value)));

@@ -139,9 +139,12 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
     const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
     script::commitOpenSteps();
-    if (!error.isEmpty())
-        std::fprintf(stderr, "%s\n", qUtf8Printable(error));
-    return error.isEmpty() ? 0 : 1;
+    if (error.isEmpty())
+        return 0;
+    // What it had made by then may be the work of hours.
+    KVApplication::getInstance()->SaveEmergencyBackups();
+    std::fprintf(stderr, "%s\n", qUtf8Printable(error));
+    return 1;
 }
 
 MODULE_ENTRY IKMacroEngine *VynMacroEngine()

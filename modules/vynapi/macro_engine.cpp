@@ -3,6 +3,7 @@
 #include "modules/vynapi/macro_watch.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 
 #include <cstdio>
 
@@ -43,28 +44,30 @@ QString MacroEngine::takePrinted()
     return std::exchange(s_printed, {}).join(QLatin1Char('\n'));
 }
 
-MacroProject::MacroProject(IUnknown *application)
+MacroProject::MacroProject(IUnknown *application, const Asker &owner)
     : m_engine(application, {}, printText)
 {
     // An add-in may be unloaded while it handles an event.
     struct Hold {
-        Hold(IKMacroProject *project, ScriptEngine *engine)
+        Hold(IKMacroProject *project, ScriptEngine *engine, const Asker &owner)
             : project(project)
             , running(engine)
+            , wishes(owner)
         {
         }
         const zbase::tv_stdptr<IKMacroProject> project;
         const Running running;
+        const RunningMacros wishes;
     };
-    m_engine.setGuard([this] { return std::make_shared<Hold>(this, &m_engine); });
+    m_engine.setGuard([this, owner] { return std::make_shared<Hold>(this, &m_engine, owner); });
+    if (owner.isPeople())
+        m_engine.allowFiles();
 }
 
 MacroProject::~MacroProject() = default;
 
-HRESULT MacroProject::load(const QString &name, const QString &text, bool mayUseFiles, QString *problem)
+HRESULT MacroProject::load(const QString &name, const QString &text, QString *problem)
 {
-    if (mayUseFiles)
-        m_engine.allowFiles();
     *problem = m_engine.run(text, name);
     return problem->isEmpty() ? S_OK : E_FAIL;
 }
@@ -100,12 +103,14 @@ HRESULT MacroEngine::QueryInterface(const GUID &, void **out)
     return E_NOINTERFACE;
 }
 
-HRESULT MacroEngine::load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem)
+HRESULT MacroEngine::load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem)
 {
+    if (!text)
+        return E_ACCESSDENIED;
     zbase::tv_stdptr<IUnknown> application;
     KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
-    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get()));
-    const HRESULT hr = project->load(name, text, mayUseFiles, problem);
+    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get(), owner));
+    const HRESULT hr = project->load(name, text.target(), problem);
     if (SUCCEEDED(hr)) {
         project->AddRef();
         *out = project.get();

@@ -12,10 +12,10 @@ class MacroProject : public IKMacroProject {
     Z_ITEM(IKMacroProject)
     Z_MAP_END
 public:
-    explicit MacroProject(IUnknown *application);
+    MacroProject(IUnknown *application, const Asker &owner);
     virtual ~MacroProject();
 
-    HRESULT load(const QString &name, const QString &text, bool mayUseFiles, QString *problem);
+    HRESULT load(const QString &name, const QString &text, QString *problem);
     HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) override;
     bool isListening() const override { return m_engine.isListening(); }
 
@@ -28,7 +28,7 @@ class MacroEngine : public zbase::KNonAddRefReleaseUnknown<IKMacroEngine> {
 public:
     static MacroEngine &instance();
     HRESULT QueryInterface(const GUID &, void **out) override;
-    HRESULT load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem) override;
+    HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) override;
     void interrupt() override;
     HRESULT startRecording() override { return MacroRecorder::instance().start(); }
     QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }

@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -45,7 +46,7 @@ struct Recorder : WindowTest {
     {
         tv_stdptr<IKMacroProject> project;
         QString problem;
-        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, false, project.put(), &problem));
+        ASSERT_EQ(S_OK, engine->load(Gate::ask(Asker::people(), Wish::RunMacros, text), Asker::people(), QStringLiteral("test"), project.put(), &problem));
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.
@@ -233,7 +234,7 @@ TEST_F(Recorder, writesWhatGalleriesDoToSlides)
     run(QStringLiteral("f"), script);
     const QString text = engine->stopRecording(QStringLiteral("Recorded"));
     for (const char *part : { "deck.Slides(1).SlideShowTransition.EntryEffect = 3073;", ".Shapes.AddTable(2, 2, 100, 300, 400, 80);",
-             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes.Title, 10, 0, 1, 0);" })
+             ".Table.Cell(2, 1).Shape.TextFrame.TextRange.Text = \"a\";", ".TimeLine.MainSequence.AddEffect(deck.Slides(1).Shapes.Title, 10, 0, 1, false);" })
         EXPECT_TRUE(text.contains(QLatin1String(part))) << part << qPrintable(text);
     presentation->Undo(1);
     run(QStringLiteral("Recorded"), text);

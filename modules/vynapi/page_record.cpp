@@ -520,7 +520,7 @@ static QVector<PageRecord::Effect> effectsOf(IUnknown *slide, const QString &pag
         const int paragraph = int(number(effect, "Paragraph")), level = paragraph ? int(number(objectOf(more), "BuildLevel")) : 0;
         effects.append({ modelBehind(effect).second, paragraph,
             QStringLiteral("%1, %2, %3, %4, %5").arg(shapes.path(page, int(number(objectOf(shape), "ZOrderPosition"))))
-                .arg(int(number(effect, "EffectType"))).arg(level).arg(int(number(objectOf(timing), "TriggerType"))).arg(int(number(effect, "Exit"))),
+                .arg(int(number(effect, "EffectType"))).arg(level).arg(int(number(objectOf(timing), "TriggerType"))).arg(QLatin1String(number(effect, "Exit") != 0 ? "true" : "false")),
             looksOf(effect, {}, kOfEffects) });
     }
     return effects;

@@ -15,6 +15,7 @@
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/script_session.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/api/interfaces/application_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/saving/failure_text.h"
@@ -27,6 +28,7 @@
 #include <QQmlEngine>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <cstring>
 
 using ObjectUse = std::shared_ptr<script::ObjectTable::Use>;
@@ -57,6 +59,8 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
         return number === undefined ? value : { $object: number };
     }
     const isNumber = name => /^\d+$/.test(String(name));
+    // Paragraphs.Count: many leave out the brackets of what needs no arguments.
+    const isMember = name => name === Symbol.iterator || (typeof name === "string" && /^[A-Z]/.test(name));
     // The number is that of the object as long as somebody has this.
     function Handler(handle, use, number) { this.handle = handle; this.use = use; this.number = number; this.methods = {}; }
     Handler.prototype = {
@@ -87,8 +91,13 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
             const value = host.get(number, name);
             if (value !== null && typeof value === "object" && value.$method)
                 return this.methods[name] = new Proxy((...given) => host.call(own.number, name, given.map(fromScript)), {
-                    get: (call, index) => isNumber(index) ? call(Number(index)) : call[index],
-                    set: (call, index, value) => isNumber(index) ? own.setItem(name, index, value) : false
+                    get: (call, index) => isNumber(index) ? call(Number(index)) : isMember(index) ? call()[index] : call[index],
+                    set: (call, index, value) => {
+                        if (isNumber(index))
+                            return own.setItem(name, index, value);
+                        call()[index] = value;
+                        return true;
+                    }
                 });
             return value;
         },
@@ -245,12 +254,20 @@ void ScriptEngine::begin()
     m_lastVisit = milliseconds();
 }
 
-/// What a script catches says what ours said.
+/// What a script catches says what ours said. Texts, comments and patterns may look like code; they come first, and stay.
 static QString withCleanErrors(QString source)
 {
-    static const QRegularExpression begin(
-        QStringLiteral("(\\bcatch\\s*\\(\\s*([\\p{L}_$][\\w$]*)\\s*\\)\\s*\\{)"), QRegularExpression::UseUnicodePropertiesOption);
-    return source.replace(begin, QStringLiteral("\\1 \\2 = $caught(\\2);"));
+    static const QRegularExpression begin(QStringLiteral(R"PATTERN((?x)
+          (?: // [^\n]* | /\* .*? \*/
+            | (?<text> " (?: [^"\\\n]++ | \\. )*+ " | ' (?: [^'\\\n]++ | \\. )*+ '
+                | ` (?: [^`\\$]++ | \\. | \$ \{ (?<code> (?: [^{}"'`]++ | (?&text) | \{ (?&code) \} )*+ ) \} | \$ )*+ ` )
+            | \b (?: return | typeof | case | in | of | throw | else | do ) \b \s*
+            | [\w$)\]] \s* / (?! [/*] ) # divides
+            | / (?: [^/\\\[\n]++ | \\. | \[ (?: [^\]\\\n]++ | \\. )*+ \] )++ /
+          ) (*SKIP) (*FAIL)
+        | ( \b catch \s* \( \s* ([\p{L}_$][\w$]*) \s* \) \s* \{ ))PATTERN"),
+        QRegularExpression::UseUnicodePropertiesOption | QRegularExpression::DotMatchesEverythingOption);
+    return source.replace(begin, QStringLiteral("\\3 \\4 = $caught(\\4);"));
 }
 
 QString ScriptEngine::run(const QString &source, const QString &name)
@@ -350,6 +367,7 @@ QJSValue ScriptEngine::get(int object, const QString &name)
         return method;
     }
     const Outcome outcome = access(target, name, Access::Read);
+    m_objects.noteWay(object, name, Access::Read, {}, outcome.value);
     if (outcome.error.isEmpty())
         return answerOf(target, name, outcome.value);
     m_engine.throwError(outcome.error);
@@ -373,7 +391,8 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
         arguments.push_back(m_objects.fromOutside(given.property(quint32(i)).toVariant()));
     IUnknown *target = m_objects.at(object);
     const ClosedParts closed(&m_objects, target, name);
-    const Outcome outcome = access(target, name, Access::Call, std::move(arguments));
+    const Outcome outcome = access(target, name, Access::Call, arguments);
+    m_objects.noteWay(object, name, Access::Call, arguments, outcome.value);
     if (m_isAlone && name.compare(QLatin1String("Close"), Qt::CaseInsensitive) == 0)
         removeClosedFrames();
     if (!outcome.error.isEmpty()) {
@@ -427,6 +446,13 @@ QString ScriptEngine::describe(int object)
     return text.isEmpty() ? kind : QStringLiteral("%1 “%2”").arg(kind, text);
 }
 
+/// Only what hasn't happened yet can be stopped.
+static bool isStillAhead(int event)
+{
+    constexpr int Questions[] = { EventBeforeOpen, EventBeforeQuit, EventBeforeClose, EventBeforeSave, EventBeforePrint };
+    return std::find(std::begin(Questions), std::end(Questions), event) != std::end(Questions);
+}
+
 int ScriptEngine::listen(const QJSValue &handler)
 {
     m_listeners[++m_lastListener] = std::make_unique<EventListener>(
@@ -436,9 +462,10 @@ int ScriptEngine::listen(const QJSValue &handler)
             if (answer.isError())
                 print(problemOf(answer));
             // Short functions answer what they did last, and mean nothing by it.
-            const bool stops = answer.isBool() && answer.toBool();
-            if (stops && m_guard) // a macro, whose people may wonder why nothing happens
-                print(m_name + QStringLiteral(": event %1 was stopped").arg(event));
+            const bool stops = isStillAhead(event) && answer.isBool() && answer.toBool();
+            if (stops && m_guard) // a macro, whose people wonder why nothing happens
+                ask(tr("The macros of “%1” have stopped this.\n\nTo go on without them, unload the add-in under View > Add-Ins, or close the "
+                       "presentation that has them.").arg(m_name), BoxWarning, QString());
             return stops;
         });
     return m_lastListener;

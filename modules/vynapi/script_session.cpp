@@ -2,6 +2,7 @@
 
 #include "core/app/window/main_window.h"
 #include "core/base/ptr.h"
+#include "core/base/variant.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -59,21 +60,21 @@ struct Known {
 /// Lent presentations, once for each time; and those that scripts opened themselves.
 static std::vector<Known> s_lent, s_opened;
 
-Loan::Loan(IUnknown *object, const char *member)
+Loan::Loan(IUnknown *object, const char *member, const VARIANT *value)
     : m_opens(!std::strcmp(member, "Open") && zbase::queryInterface<vynoldapi::Presentations>(object))
 {
-    const bool closes = !std::strcmp(member, "Close");
-    if (!m_opens && !closes)
+    const bool closes = !std::strcmp(member, "Close"), callsSaved = value && !std::strcmp(member, "Saved") && VariantArg(*value).toLong();
+    if (!m_opens && !closes && !callsSaved)
         return;
     m_before = openOnes();
     for (auto *list : { &s_lent, &s_opened }) {
         const auto isClosed = [this](const Known &one) { return one.life.expired() || !std::count(m_before.begin(), m_before.end(), one.presentation); };
         list->erase(std::remove_if(list->begin(), list->end(), isClosed), list->end());
     }
-    const auto presentation = closes ? zbase::queryInterface<vynoldapi::_Presentation>(object) : nullptr;
+    const auto presentation = m_opens ? nullptr : zbase::queryInterface<vynoldapi::_Presentation>(object);
     const auto loan = std::find(s_lent.begin(), s_lent.end(), dynamic_cast<KVPresentation *>(presentation.get()));
     m_isOver = presentation && loan != s_lent.end();
-    if (m_isOver)
+    if (m_isOver && closes)
         s_lent.erase(loan);
 }
 

@@ -4,6 +4,7 @@
 
 class KVPresentation;
 struct IUnknown;
+struct VARIANT;
 
 namespace script {
 
@@ -23,9 +24,9 @@ private:
 /// Scripts close what they have opened. Presentations that people had open before are only lent to them.
 class Loan {
 public:
-    /// Before a member of the object is called.
-    Loan(IUnknown *object, const char *member);
-    /// Closing gives it back, and nothing else is to do.
+    /// Before a member of the object is called, or set to a value.
+    Loan(IUnknown *object, const char *member, const VARIANT *value);
+    /// Closing gives it back, and nothing else is to do. Nor can it be called saved: people are asked when they close it.
     bool isOver() const { return m_isOver; }
     /// What the call has opened.
     void begin(IUnknown *presentation) const;

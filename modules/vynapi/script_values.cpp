@@ -1,8 +1,8 @@
 #include "modules/vynapi/script_values.h"
 
 #include "core/base/core_object.h"
-#include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
+#include "vyn/api/interfaces/diagrams.h"
 
 #include <QDateTime>
 
@@ -18,6 +18,41 @@ ObjectTable::~ObjectTable()
     // Parents find their youngest children first.
     while (!m_entries.empty())
         m_entries.pop_back();
+}
+
+IUnknown *ObjectTable::at(int number)
+{
+    if (size_t(number) >= m_entries.size())
+        return nullptr;
+    Entry &entry = m_entries[size_t(number)];
+    if (!entry.node || isAlive(entry.object.get()))
+        return entry.object.get();
+    KVariant found(entry.node.get());
+    for (const Step &step : entry.way)
+        found = found.vt == VT_UNKNOWN && found.punkVal ? access(found.punkVal, step.member, step.how, step.arguments).value : KVariant();
+    if (found.vt == VT_UNKNOWN && found.punkVal) {
+        m_numbers.remove(entry.key);
+        entry.object = zbase::queryInterface<IUnknown>(found.punkVal);
+        entry.key = Key(modelBehind(entry.object.get()), Interface::of(entry.object.get()));
+        m_numbers.insert(entry.key, number);
+    }
+    return entry.object.get();
+}
+
+void ObjectTable::noteWay(int from, const QString &member, Access how, const std::vector<KVariant> &arguments, const KVariant &answer)
+{
+    const Entry &owner = m_entries[size_t(from)];
+    const bool isNode = owner.key.second && owner.key.second->iid() == iidOf<vynoldapi::SmartArtNode>();
+    if ((!isNode && !owner.node) || answer.vt != VT_UNKNOWN || !answer.punkVal || (how == Access::Call && mayChange(owner.object.get(), member)))
+        return;
+    const zbase::tv_stdptr<IUnknown> node = isNode ? owner.object : owner.node;
+    std::vector<Step> way = isNode ? std::vector<Step>() : owner.way;
+    way.push_back({ member, how, arguments });
+    Entry &found = m_entries[size_t(numberOf(answer.punkVal))];
+    if (found.key.second && found.key.second->iid() != iidOf<vynoldapi::SmartArtNode>()) {
+        found.node = node;
+        found.way = std::move(way);
+    }
 }
 
 int ObjectTable::numberOf(IUnknown *object)
@@ -100,7 +135,7 @@ static KVariant numberFrom(double number)
     return whole ? KVariant(int32_t(number)) : KVariant(number);
 }
 
-KVariant ObjectTable::fromOutside(const QVariant &value) const
+KVariant ObjectTable::fromOutside(const QVariant &value)
 {
     switch (int(value.type())) {
     case QVariant::Invalid:

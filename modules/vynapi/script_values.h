@@ -1,7 +1,6 @@
 #pragma once
 // Values on their way between automation objects and languages that know none.
-#include "core/base/ptr.h"
-#include "core/base/variant.h"
+#include "modules/vynapi/api_dispatch.h"
 #include "vyn/automation/model_behind.h"
 
 #include <QHash>
@@ -24,8 +23,11 @@ public:
     ObjectTable(const ObjectTable &) = delete;
 
     /// Null for numbers that aren't given out.
-    IUnknown *at(int number) const { return size_t(number) < m_entries.size() ? m_entries[size_t(number)].object.get() : nullptr; }
+    IUnknown *at(int number);
     int numberOf(IUnknown *object);
+    /// What a member of an object answered. Each new layout of a diagram makes new shapes: what belongs to one of its nodes is
+    /// found again on the same way.
+    void noteWay(int from, const QString &member, Access how, const std::vector<KVariant> &arguments, const KVariant &answer);
 
     /// Somebody who can tell when he needs a number no longer. Once the last of its users is gone, it is free for another
     /// object; without any, it stays for ever. May end at any time, also while the table works.
@@ -42,15 +44,22 @@ public:
 
     /// Invalid for nothing at all, a null pointer for no object.
     QVariant toOutside(const VARIANT &value);
-    KVariant fromOutside(const QVariant &value) const;
+    KVariant fromOutside(const QVariant &value);
 
 private:
     friend class ClosedParts;
     using Key = QPair<ModelBehind, const Interface *>;
+    struct Step {
+        QString member;
+        Access how;
+        std::vector<KVariant> arguments;
+    };
     struct Entry {
         zbase::tv_stdptr<IUnknown> object;
         Key key;
         int uses = 0;
+        zbase::tv_stdptr<IUnknown> node {}; ///< of a diagram, from which the way leads here
+        std::vector<Step> way {};
     };
     void endUses();
 

@@ -52,6 +52,9 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
           "print([...s].map(slide => slide.SlideID).sort())",
             "256,257,258\n" },
+        { "let o = Application.Presentations.Add(0).Slides.Add(1, 1).Shapes(1).TextFrame.TextRange; while (o.Parent) o = o.Parent;"
+          "print(o === Application, Application.Parent)",
+            "true null\n" },
         // Loops may take away or add what they go through.
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(3, 1);"
           "for (const slide of s) slide.Duplicate(); print(s.Count); for (const slide of s) slide.Delete(); print(s.Count)",
@@ -239,6 +242,23 @@ TEST_F(Scripts, errorsNameMemberAndLine)
     EXPECT_NE(std::string::npos, run("\ntry { Application.Nothing() } catch (e) { throw e }").find("script.js:2: Application has no member “Nothing”"));
 }
 
+TEST_F(Scripts, keepTextsThatLookLikeCode)
+{
+    const char *const cases[] = {
+        R"("catch (e) { log(e) }")",
+        R"('it\'s catch(e){')",
+        R"("a" / 2 + "catch (e) {" + 4 / 2)",
+        R"(`catch (e) { ${ "}" + `catch (e) {` } }`)",
+        R"(/"catch (e) {/.source)",
+        R"([1, 2][1] / 2 + "/" + "catch (e) {")",
+        R"((() => { /* don't */ return /[/"]catch \(e\) {/.source })())",
+    };
+    for (const QByteArray text : cases) {
+        const std::string plain = run("print(" + QByteArray(text).replace("catch", "c@tch") + ")"), said = run("print(" + text + ")");
+        EXPECT_EQ(QByteArray(plain.c_str()).replace("c@tch", "catch").toStdString(), said) << text.constData();
+    }
+}
+
 TEST_F(Scripts, haveNothingBeyondTheObjects)
 {
     EXPECT_EQ("undefined undefined undefined\n", run("print(typeof Qt, typeof XMLHttpRequest, typeof require)"));
@@ -372,9 +392,10 @@ TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
     }
     ASSERT_TRUE(mine);
     mine->setSaved(false);
-    const QByteArray use = "const d = Application.Presentations.Open(arguments[0], '', '', -1, 0, 0); print(d.Slides.Count); d.Close();";
+    const QByteArray use = "const d = Application.Presentations.Open(arguments[0], '', '', -1, 0, 0); print(d.Slides.Count); d.Saved = true; d.Close();";
     EXPECT_EQ("1\n", run(use, { path }));
     EXPECT_EQ(mine, program.application->presentations()->findByPath(path));
+    EXPECT_FALSE(mine->isSaved()) << "they are still asked";
     EXPECT_EQ("", run("Application.Presentations(2).Close()"));
     EXPECT_FALSE(program.application->presentations()->findByPath(path)) << "that was meant";
     EXPECT_EQ("1\n", run(use, { path }));

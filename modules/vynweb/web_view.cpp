@@ -2,10 +2,10 @@
 #include "core/app/view/web_view.h"
 #include "core/base/module_loader.h"
 #include "core/runtime/dirs.h"
+#include "modules/vynweb/web_proxy.h"
 
 #include <QApplication>
 #include <QDir>
-#include <QHostAddress>
 #include <QFile>
 #include <QKeyEvent>
 #include <QNetworkCookie>
@@ -29,23 +29,6 @@
 
 namespace {
 
-/// This machine or its network, as far as the name tells.
-bool isNear(const QUrl &url)
-{
-    const QString host = url.host().toLower();
-    QHostAddress address;
-    if (!address.setAddress(host))
-        return !host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")) || host.endsWith(QLatin1String(".localhost"));
-    static const auto networks = [] {
-        std::vector<QPair<QHostAddress, int>> all;
-        for (const char *network : { "10.0.0.0/8", "172.16.0.0/12", "192.168.0.0/16", "169.254.0.0/16", "fc00::/7", "fe80::/10" })
-            all.push_back(QHostAddress::parseSubnet(QLatin1String(network)));
-        return all;
-    }();
-    return address.isLoopback() || address == QHostAddress::AnyIPv4 || address == QHostAddress::AnyIPv6
-        || std::any_of(networks.begin(), networks.end(), [&](const auto &network) { return address.isInSubnet(network); });
-}
-
 /// Keeps pages from looking around on this machine.
 class Border : public QWebEngineUrlRequestInterceptor {
 public:
@@ -57,37 +40,61 @@ public:
         const bool isWeb = scheme == QLatin1String("https") || scheme == QLatin1String("http") || scheme == QLatin1String("wss") || scheme == QLatin1String("ws");
         const bool isOwn = scheme == QLatin1String("data") || scheme == QLatin1String("blob") || scheme == QLatin1String("about")
             || (url.isLocalFile() && !m_addOn.isEmpty() && QDir::cleanPath(url.toLocalFile()).startsWith(m_addOn));
-        info.block(!isOwn && (!isWeb || (isNear(url) && !m_startsNear)));
+        WebProxy &proxy = *WebProxy::instance();
+        const QString host = WebProxy::plainHost(url.host());
+        const bool startsNear = !m_start.isEmpty() && proxy.isNear(m_start);
+        if (startsNear)
+            proxy.letNear(host);
+        info.block(!isOwn && (!isWeb || (proxy.isNear(host) && !startsNear)));
     }
     void setStart(const QUrl &address)
     {
         // Pages of add-ons are installed like the program, and see the files of their own add-on.
         const QString addOns = QDir::cleanPath(zrt::dirs::frameworks()) + QLatin1String("/addons/"), file = QDir::cleanPath(address.toLocalFile());
         m_addOn = file.startsWith(addOns) ? addOns + file.mid(addOns.size()).section(QLatin1Char('/'), 0, 0) + QLatin1Char('/') : QString();
-        m_startsNear = !address.isLocalFile() && isNear(address);
+        m_start = WebProxy::plainHost(address.host());
+        WebProxy::instance()->letNear(m_start);
     }
 
 private:
-    bool m_startsNear = false;
+    QString m_start; ///< where people wanted to go
     QString m_addOn; ///< its folder
 };
 
-/// Links that want a window of their own stay in this one.
+/// What leads out of the web, and boxes that would hold the whole program, don't happen.
 class Page : public QWebEnginePage {
+    Q_OBJECT
 public:
     using QWebEnginePage::QWebEnginePage;
 
+Q_SIGNALS:
+    void leftWeb(const QUrl &address);
+
 protected:
+    bool acceptNavigationRequest(const QUrl &url, NavigationType, bool) override
+    {
+        static const QStringList shown { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("about"), QStringLiteral("data"), QStringLiteral("blob"),
+            QStringLiteral("file") };
+        if (shown.contains(url.scheme()))
+            return true;
+        Q_EMIT leftWeb(url);
+        return false;
+    }
+    /// Links that want a window of their own stay in this one.
     QWebEnginePage *createWindow(WebWindowType) override
     {
         // Only this shows where it leads.
-        auto *next = new QWebEnginePage(profile(), this);
+        auto *next = new Page(profile(), this);
+        connect(next, &Page::leftWeb, this, &Page::leftWeb);
         connect(next, &QWebEnginePage::urlChanged, this, [this, next](const QUrl &url) {
             setUrl(url);
             next->deleteLater();
         });
         return next;
     }
+    void javaScriptAlert(const QUrl &, const QString &) override { }
+    bool javaScriptConfirm(const QUrl &, const QString &) override { return false; }
+    bool javaScriptPrompt(const QUrl &, const QString &, const QString &, QString *) override { return false; }
     // Nobody reads them.
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override { }
 };
@@ -140,6 +147,13 @@ public:
         });
         connect(page, &QWebEnginePage::loadFinished, this, &KxWebViewContainer::loadFinished);
         connect(page, &QWebEnginePage::urlChanged, this, &KxWebViewContainer::addressChanged);
+        // Scripts click by themselves, and would ask for ever.
+        connect(page, &Page::leftWeb, this, [this](const QUrl &address) {
+            if (std::exchange(m_wasClicked, false))
+                Q_EMIT leftWeb(address);
+        });
+        // The browser must not outlive the program's windows.
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete this; });
         qApp->installEventFilter(this);
     }
     ~WebView() override
@@ -151,7 +165,7 @@ public:
 
     QWidget *getWebView() override { return m_view; }
     QUrl address() const override { return m_view ? m_view->url() : QUrl(); }
-    void loadURL(const QUrl &address) override
+    void load(const QUrl &address) override
     {
         m_border->setStart(address);
         m_view->load(address);
@@ -208,8 +222,11 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         // The widget with the keys lies somewhere inside and changes with each page.
-        const bool isKey = event->type() == QEvent::KeyPress && watched->isWidgetType();
-        if (isKey && m_view && m_view->isAncestorOf(static_cast<QWidget *>(watched)))
+        const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
+        if ((!isKey && !isClick) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
+            return false;
+        m_wasClicked = true;
+        if (isKey)
             Q_EMIT keyPressed(static_cast<QKeyEvent *>(event)->key());
         return false;
     }
@@ -231,6 +248,7 @@ private:
     QPointer<QWebEngineView> m_view;
     QWebEngineProfile *m_profile;
     Border *m_border;
+    bool m_wasClicked = false; ///< by people
     std::vector<QNetworkCookie> m_cookies;
 };
 
@@ -242,6 +260,8 @@ MODULE_ENTRY KxWebViewContainer *_web_CreateView(QWidget *parent)
 {
     // As root the browser ends the whole program, and without a graphics card as well.
     if (!geteuid() && !qEnvironmentVariableIsSet("QTWEBENGINE_DISABLE_SANDBOX"))
+        return nullptr;
+    if (!WebProxy::instance())
         return nullptr;
     static const bool isSet = (QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software), true);
     Q_UNUSED(isSet)

@@ -1,8 +1,11 @@
 #include "core/app/view/web_view.h"
+#include "vyn/application/gate/gate.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QImage>
+#include <QMouseEvent>
+#include <QNetworkProxy>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QWidget>
@@ -31,6 +34,20 @@ struct LocalServer : QTcpServer {
     QStringList asked;
 };
 
+static NetworkPermit permitFor(const QUrl &address)
+{
+    return NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) });
+}
+
+static bool waitUntil(const std::function<bool()> &isDone)
+{
+    constexpr int Patience = 60000;
+    QElapsedTimer passed;
+    for (passed.start(); !isDone() && passed.elapsed() < Patience;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+    return isDone();
+}
+
 TEST(WebView, showsPagesAndTellsWhereTheyLead)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // tests may run as root
@@ -42,13 +59,9 @@ TEST(WebView, showsPagesAndTellsWhereTheyLead)
     ASSERT_TRUE(browser);
     browser->getWebView()->resize(window.size());
     window.show();
-    browser->loadURL(server.address("/first"));
+    browser->loadURL(server.address("/first"), permitFor(server.address({})));
     const auto colour = [&] { return browser->getWebView()->grab().toImage().pixelColor(100, 50).name(); };
-    QElapsedTimer passed;
-    passed.start();
-    for (constexpr int Patience = 60000; colour() != QLatin1String("#ff0000") && passed.elapsed() < Patience; )
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
-    EXPECT_EQ(colour().toStdString(), "#ff0000");
+    EXPECT_TRUE(waitUntil([&] { return colour() == QLatin1String("#ff0000"); }));
     EXPECT_EQ(browser->address(), server.address("/second"));
 }
 
@@ -61,9 +74,9 @@ TEST(WebView, pagesCallTheProgramOnlyFromWhereTheyMay)
         QWidget window;
         const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
         ASSERT_TRUE(browser);
-        const QString origin = allowed ? server.address({}).toString() : QStringLiteral("http://elsewhere.example");
-        browser->setMethods(NetworkPermit::forOrigins({ origin }), { { "twice", [](const QJsonObject &arguments) { return arguments["of"].toInt() * 2; } } });
-        browser->loadURL(server.address("/page"));
+        const QUrl origin = allowed ? server.address({}) : QUrl(QStringLiteral("http://elsewhere.example"));
+        browser->setMethods(permitFor(origin), { { "twice", [](const QJsonObject &arguments) { return arguments["of"].toInt() * 2; } } });
+        browser->loadURL(server.address("/page"), permitFor(server.address({})));
         KOnlineJSApi page(browser.get());
         QString title;
         QElapsedTimer passed;
@@ -71,5 +84,58 @@ TEST(WebView, pagesCallTheProgramOnlyFromWhereTheyMay)
         for (constexpr int Patience = 60000; !title.startsWith("got") && passed.elapsed() < Patience; )
             title = page.evalJavaScript("document.title");
         EXPECT_EQ(title, allowed ? "got 42" : "got null");
+    }
+}
+
+TEST(WebView, onlyPeopleLeaveTheWeb)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<a style='position:fixed;top:0;left:0;width:100%;height:100%' href='mailto:a@b?attach=/etc/passwd'>x</a><script>"
+                                "for (let i = 0; i < 5; ++i) alert(i); document.querySelector('a').click(); document.title = confirm('?') ? 'agreed' : 'free'</script>" } };
+    QWidget window;
+    window.resize(200, 100);
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    browser->getWebView()->resize(window.size());
+    window.show();
+    QList<QUrl> left;
+    QObject::connect(browser.get(), &KxWebViewContainer::leftWeb, [&left](const QUrl &address) { left << address; });
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    KOnlineJSApi page(browser.get());
+    EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.title") == QLatin1String("free"); })) << "no box keeps it";
+    EXPECT_TRUE(left.isEmpty()) << "a script clicked";
+    ulong time = 0;
+    const auto click = [&] {
+        browser->getWebView()->grab(); // what was never painted isn't hit
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, QPointF(50, 50), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+            event.setTimestamp(++time);
+            QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &event);
+        }
+        return !left.isEmpty();
+    };
+    EXPECT_TRUE(waitUntil(click));
+    EXPECT_EQ(QUrl("mailto:a@b?attach=/etc/passwd"), left.value(0)) << "the gate takes the file out";
+}
+
+TEST(WebView, noNameLeadsToThisMachineUnasked)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    QWidget window;
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"), start = "socks5://127.0.0.1:";
+    const QNetworkProxy way(QNetworkProxy::Socks5Proxy, QStringLiteral("127.0.0.1"), quint16(flags.mid(flags.indexOf(start) + start.size()).split(' ').first().toInt()));
+    LocalServer server;
+    const struct { const char *host; bool opens; } cases[] = { { "localhost", false }, { "localhost.", false }, { "127.0.0.2", false }, { "0.0.0.0", false },
+        { "::ffff:127.0.0.1", false }, { "127.0.0.1", true } };
+    browser->loadURL(server.address("/"), permitFor(server.address({})));
+    for (const auto &c : cases) {
+        QTcpSocket socket;
+        socket.setProxy(way);
+        socket.connectToHost(QLatin1String(c.host), server.serverPort());
+        EXPECT_TRUE(waitUntil([&] { return socket.state() == QAbstractSocket::ConnectedState || socket.state() == QAbstractSocket::UnconnectedState; }));
+        EXPECT_EQ(c.opens, socket.state() == QAbstractSocket::ConnectedState) << c.host;
     }
 }

@@ -4,6 +4,13 @@
 
 constexpr int OpenWork = 7; ///< among the operations that a crash report lists
 
+void KExceptExitMonitor::setMode(uint32_t mode)
+{
+    // The others tell nothing of how it ended; readers of the reports know this one at its old place.
+    constexpr uint32_t Told = 0x11, Moved = 0x1000;
+    m_mode = (mode & Told) | (mode & Moved) >> 4;
+}
+
 void KExceptExitMonitor::startupFinished()
 {
     m_state = Started;

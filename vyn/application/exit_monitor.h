@@ -7,12 +7,8 @@
 /// after the start, added, saved, whether any was ever changed, without shell, state, and running shows.
 class KExceptExitMonitor {
 public:
-    explicit KExceptExitMonitor(uint32_t mode = 0)
-        : m_mode(mode)
-    {
-    }
-    /// Of the command line.
-    void setMode(uint32_t mode) { m_mode = mode; }
+    /// Bits of the command line.
+    void setMode(uint32_t mode);
     void startupFinished();
     /// True: the program begins to end. False: it has ended as it should, and nothing is noted any more.
     void setClosing(bool closing);
@@ -31,7 +27,7 @@ private:
     bool setModified(const void *document, bool modified);
 
     QHash<const void *, bool> m_documents; ///< true: holds unsaved changes
-    uint32_t m_mode;
+    uint32_t m_mode = 0;
     int m_atStartup = 0, m_added = 0, m_saved = 0, m_shows = 0;
     bool m_everModified = false;
     State m_state = Created;

@@ -4,7 +4,8 @@
 
 TEST(ExitMonitor, countsOpenWork)
 {
-    KExceptExitMonitor monitor(0x11);
+    KExceptExitMonitor monitor;
+    monitor.setMode(0x15);
     const int one = 0, other = 0;
     monitor.documentAdded(&one);
     monitor.startupFinished();
@@ -19,4 +20,6 @@ TEST(ExitMonitor, countsOpenWork)
     EXPECT_EQ("1|0|17|1|1|1|t|f|1|2", monitor.record().toStdString());
     monitor.documentRemoved(&one);
     EXPECT_EQ("0|0|17|1|1|1|t|f|1|2", monitor.record().toStdString());
+    monitor.setMode(0x1000);
+    EXPECT_EQ("0|0|256|1|1|1|t|f|1|2", monitor.record().toStdString());
 }

@@ -652,6 +652,30 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
 }
 
+TEST_F(Tables, diagonalsComeFromTheStyle)
+{
+    const auto border = [](const char *name, int width) {
+        return QStringLiteral("<a:%1><a:ln w=\"%2\"><a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill></a:ln></a:%1>").arg(QLatin1String(name)).arg(width).toUtf8();
+    };
+    const QByteArray markup = "<a:tblStyle styleId=\"{00000000-0000-0000-0000-000000000002}\" styleName=\"x\"><a:wholeTbl><a:tcStyle><a:tcBdr>" + border("tl2br", 12700)
+        + border("tr2bl", 25400) + "</a:tcBdr></a:tcStyle></a:wholeTbl><a:firstRow><a:tcStyle><a:tcBdr>" + border("tl2br", 38100)
+        + "</a:tcBdr></a:tcStyle></a:firstRow></a:tblStyle>";
+    xml::Reader reader(markup);
+    ASSERT_TRUE(reader.readRoot());
+    dml::ReadContext context { reader };
+    make(2, 2);
+    const TableStylePtr style = readTableStyle(context);
+    table->setStyle(style->id, style);
+    table->setOptions(UseFirstRow);
+    const auto width = [this](CellPart part, int row) {
+        LineProp line;
+        return TableProperties(table).line(part, row, 0, line) ? line.outline.width() : 0;
+    };
+    EXPECT_EQ(38100, width(DownDiagonal, 0));
+    EXPECT_EQ(25400, width(UpDiagonal, 0));
+    EXPECT_EQ(12700, width(DownDiagonal, 1));
+}
+
 TEST_F(Tables, eachFormatOfATextComesFromThePartThatSaysIt)
 {
     make(2, 2);

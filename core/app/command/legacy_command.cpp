@@ -319,6 +319,7 @@ void KxListCommand::update()
 KxComboBoxCommand::KxComboBoxCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KComboBoxCommand(host, parent)
 {
+    setFlag(RunAtOnce); // see KxSpinboxCommand
 }
 
 HRESULT KxComboBoxCommand::Get(const GUID *, ULONG code, void *, void *out)

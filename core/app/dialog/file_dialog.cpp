@@ -22,6 +22,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeDatabase>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QPushButton>
@@ -283,13 +284,15 @@ static int filterOfTypedName(const QString &path, const QStringList &filters, in
 static QString usualFolder(const QString &kind)
 {
     constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
-        { "*.png", QStandardPaths::PicturesLocation }, { "*.mp4", QStandardPaths::MoviesLocation }, { "*.wav", QStandardPaths::MusicLocation }
+        { "image/", QStandardPaths::PicturesLocation }, { "video/", QStandardPaths::MoviesLocation }, { "audio/", QStandardPaths::MusicLocation }
     };
-    for (const auto &[pattern, place] : places) {
-        if (kind.contains(QLatin1String(pattern)))
-            return QStandardPaths::writableLocation(place);
-    }
-    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const QString first = QRegularExpression(QStringLiteral("\\*\\.\\w+")).match(kind).captured();
+    const QString type = QMimeDatabase().mimeTypeForFile(first, QMimeDatabase::MatchExtension).name();
+    QStandardPaths::StandardLocation usual = QStandardPaths::DocumentsLocation;
+    for (const auto &[start, place] : places)
+        usual = type.startsWith(QLatin1String(start)) ? place : usual;
+    const QString folder = QStandardPaths::writableLocation(usual);
+    return QFileInfo::exists(folder) ? folder : QDir::homePath();
 }
 
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback)
@@ -309,7 +312,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (isThere)
         dialog.setDirectory(start);
     else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
-        dialog.setDirectory(QFileInfo::exists(usual) ? usual : QDir::homePath());
+        dialog.setDirectory(usual);
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile
@@ -400,8 +403,8 @@ static QStringList askForFiles(
     // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
     static QHash<QString, QString> s_folders;
     QString &folder = s_folders[kinds.value(0)];
-    if (const QString first = usualFolder(kinds.value(0)); folder.isEmpty())
-        folder = QFileInfo::exists(first) ? first : QDir::homePath();
+    if (folder.isEmpty())
+        folder = usualFolder(kinds.value(0));
     FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : folder);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
@@ -458,7 +461,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     if (prepared.isValid()) // a number answers some other question
         return prepared.userType() == QMetaType::QString ? prepared.toString() : QString();
     const QFileInfo place(proposed);
-    FileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
+    FileDialog dialog(parent, title, place.isDir() ? proposed : place.isRelative() ? usualFolder(kind) : place.path(), kind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setDefaultSuffix(withExtension({}, kind, {}));

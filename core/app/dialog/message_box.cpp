@@ -1,11 +1,13 @@
 #include "core/app/dialog/message_box.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/tick_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 
+#include <QCheckBox>
 #include <QElapsedTimer>
 #include <QGridLayout>
 #include <QGuiApplication>
@@ -233,7 +235,7 @@ static void scrollLongText(QMessageBox *box)
     grid->addWidget(area, row, column, rows, columns);
 }
 
-int zMessageBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts)
+static int askBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts, const QString &tick, bool *isTicked)
 {
     const QVector<Choice> &set = choices(flags);
     const int standard = qBound(0, int((flags & 0xF00) >> 8), set.size() - 1);
@@ -266,8 +268,12 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
     }
     if (flags & BoxUnexpected || !buttonTexts.isEmpty())
         new KeyRest(&box, flags & BoxUnexpected ? 500 : 0);
+    if (!tick.isEmpty())
+        box.setCheckBox(new QCheckBox(tick, &box));
     scrollLongText(&box); // an icon or a button arranges it anew
     runModal(&box);
+    if (isTicked)
+        *isTicked = box.checkBox() && box.checkBox()->isChecked();
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());
     for (const Choice &choice : set) {
         if (choice.button == pressed)
@@ -275,4 +281,15 @@ int zMessageBox(QWidget *parent, const QString &text, const QString &caption, ui
     }
     // Closed without a button: the harmless answer.
     return set.last().answer;
+}
+
+int zMessageBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts)
+{
+    return askBox(parent, text, caption, flags, buttonTexts, {}, nullptr);
+}
+
+int zTickBox(QWidget *parent, const QString &text, uint32_t flags, const QStringList &buttonTexts, const QString &tick, bool *isTicked)
+{
+    *isTicked = false;
+    return askBox(parent, text, {}, flags, buttonTexts, tick, isTicked);
 }

@@ -31,14 +31,23 @@ QRect KxCaret::rect() const
 
 void KxCaret::paint(QPainter *painter) const
 {
-    const QRect place = rect();
-    if (!m_lit || place.isEmpty())
+    const QRect place = m_drop.isNull() ? rect() : m_drop;
+    if ((!m_lit && m_drop.isNull()) || place.isEmpty())
         return;
     painter->save();
     // Shows on any background: what lies below is turned into its opposite.
     painter->setCompositionMode(QPainter::RasterOp_NotDestination);
     painter->fillRect(place, Qt::black);
     painter->restore();
+}
+
+void KxCaret::showDrop(const QRect &place)
+{
+    if (place == m_drop)
+        return;
+    for (const QRect &changed : { m_shown, m_drop, place })
+        m_widget->update(changed);
+    m_drop = place;
 }
 
 void KxCaret::setFocus(Focus focus)

@@ -19,6 +19,8 @@ public:
     /// Device pixels of the widget; empty while hidden.
     QRect rect() const;
     void paint(QPainter *painter) const;
+    /// Stands there instead while something is dragged; null: no longer.
+    void showDrop(const QRect &place);
     /// Blinks where the keys go, rests below a menu, and is gone while they go elsewhere: two carets would puzzle.
     enum Focus { Here, BelowMenu, Elsewhere };
     void setFocus(Focus focus);
@@ -32,7 +34,7 @@ private:
 
     zbase::tv_stdptr<ICaret> m_caret;
     QWidget *m_widget;
-    QRect m_shown;
+    QRect m_shown, m_drop;
     QBasicTimer m_timer, m_moved; ///< the second one waits until all of its place is known
     bool m_lit = true;
     Focus m_focus = Here;

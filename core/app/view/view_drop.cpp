@@ -1,3 +1,4 @@
+#include "core/app/view/caret.h"
 #include "core/app/view/data_transfer.h"
 #include "core/app/view/keys.h"
 #include "core/app/view/view.h"
@@ -72,6 +73,7 @@ void KxView::dragOver(QDropEvent *event, bool entering)
 {
     if (!m_view)
         return event->ignore();
+    QRect caret;
     uint32_t effect = effectsOf(event->possibleActions());
     ZavDropParam param;
     param.keyState = event->keyboardModifiers() & Qt::ControlModifier ? ZavDropParam::WithCtrl : 0u;
@@ -84,10 +86,13 @@ void KxView::dragOver(QDropEvent *event, bool entering)
         result = entering ? targets->enter(event->mimeData(), &param) : targets->over(event->mimeData(), &param);
     if (result == NotHandled) {
         const bool copies = param.keyState & ZavDropParam::WithCtrl || !(effect & ZavDropParam::Move) || isFromOther(event, m_view.get());
-        effect = accepts(placeUnder(m_view.get(), param.point), event->mimeData(), &param)
-            ? (copies ? ZavDropParam::Copy : ZavDropParam::Move)
-            : ZavDropParam::None;
+        const DropPlace place = placeUnder(m_view.get(), param.point);
+        effect = accepts(place, event->mimeData(), &param) ? (copies ? ZavDropParam::Copy : ZavDropParam::Move) : ZavDropParam::None;
+        auto *text = effect && place.control->canDropText(event->mimeData()) ? dynamic_cast<ITextDropPlace *>(place.control) : nullptr;
+        caret = text ? text->dropPlace(place.point) : QRect();
     }
+    if (m_caret)
+        m_caret->showDrop(caret);
     const Qt::DropAction action = actionOf(effect);
     event->setDropAction(action);
     // The drag stays over the view also where it is refused, or the pointer would not be followed any further.
@@ -106,6 +111,8 @@ void KxView::dragMoveEvent(QDragMoveEvent *event)
 
 void KxView::dragLeaveEvent(QDragLeaveEvent *)
 {
+    if (m_caret)
+        m_caret->showDrop({});
     if (IZAVDropTargetManager *targets = m_view ? m_view->GetDropTargetManager() : nullptr)
         targets->leave();
 }
@@ -120,6 +127,8 @@ void KxView::dropEvent(QDropEvent *event)
     param.point = { event->pos().x(), event->pos().y() };
     param.effect = &effect;
 
+    if (m_caret)
+        m_caret->showDrop({});
     setFocus(Qt::MouseFocusReason);
     IZAVDropTargetManager *targets = m_view->GetDropTargetManager();
     HRESULT result = targets ? targets->drop(event->mimeData(), &param) : NotHandled;

@@ -21,7 +21,13 @@ public:
     static bool isAvailable();
 
     virtual QWidget *getWebView() = 0;
-    virtual void loadURL(const QUrl &address) = 0;
+    /// What people set up, installed or agreed to; nothing else is shown.
+    void loadURL(const QUrl &address, const NetworkPermit &permit)
+    {
+        if (permit.allows(address))
+            load(address);
+    }
+    void clear() { load(QUrl(QStringLiteral("about:blank"))); }
     virtual QUrl address() const = 0;
     /// The answer comes later, as text or number.
     virtual void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer = {}) = 0;
@@ -41,11 +47,14 @@ public:
 Q_SIGNALS:
     void loadFinished(bool ok);
     void addressChanged(const QUrl &address);
+    /// Somebody clicked what no page of the web is: a mail, a call, something for another program. Nothing else happens.
+    void leftWeb(const QUrl &address);
     /// A Qt::Key that the page may want, too.
     void keyPressed(int key);
 
 protected:
     explicit KxWebViewContainer(QWidget *parent);
+    virtual void load(const QUrl &address) = 0;
 };
 
 /// For add-ons that need an answer at once.

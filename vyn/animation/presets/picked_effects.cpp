@@ -38,6 +38,13 @@ AbstractShape *outermost(AbstractShape *shape)
     return shape;
 }
 
+/// The shape that they come from has them already.
+bool takesPicked(const ISlideBase *page, const AbstractShape *shape)
+{
+    const PickedAnimations &own = picked();
+    return own.slide && (page != own.slide->slide() || shape->id() != own.shape);
+}
+
 }
 
 bool pickAnimations(const AbstractShape *shape)
@@ -60,7 +67,7 @@ bool suitPickedAnimations(AbstractShape *shape)
 {
     shape = outermost(shape);
     ISlideBase *page = animatedPage(shape);
-    if (!page || !picked().slide || (page == picked().slide->slide() && shape->id() == picked().shape))
+    if (!page || !takesPicked(page, shape))
         return false;
     KEzuOperation timing(page);
     return paintEffects(*picked().slide, picked().shape, &timing, shape) > 0;
@@ -73,7 +80,7 @@ HRESULT givePickedAnimations(AbstractShape *shape)
     if (!page)
         return E_FAIL;
     KEzuOperation timing(page);
-    if (!picked().slide || !paintEffects(*picked().slide, picked().shape, &timing, shape))
+    if (!takesPicked(page, shape) || !paintEffects(*picked().slide, picked().shape, &timing, shape))
         return S_FALSE;
     return timing.store();
 }

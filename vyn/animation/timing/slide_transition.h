@@ -18,6 +18,7 @@ struct KEzuSlideTransition {
     int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
     KEzuSoundEffect sound {};
     int restingTime = 0; ///< milliseconds: the advance time that comes back when the slide follows by itself again
+    int scriptNumber = 0; ///< that a script gave for the effect and reads again; 0: the effect's own
 
     /// Milliseconds, also while it doesn't count.
     int timeToAdvance() const { return advanceTime >= 0 ? advanceTime : restingTime; }
@@ -36,7 +37,7 @@ struct KEzuSlideTransition {
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
             && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.restingTime == b.restingTime
-            && a.sound == b.sound;
+            && a.scriptNumber == b.scriptNumber && a.sound == b.sound;
     }
 };
 
@@ -51,6 +52,9 @@ enum Id {
     FadeSmoothly = 3849,
 };
 }
+
+/// The effect that is seen where a script gives this number: those that no file knows fade.
+int transitionOfNumber(int number);
 
 /// The defaults for a slide without a transition.
 KEzuSlideTransition slideTransition(ISlideBase *slide);

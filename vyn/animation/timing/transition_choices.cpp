@@ -137,6 +137,7 @@ void setEffect(KEzuSlideTransition *transition, int effect)
     if (row && row->duration >= 0 && transition->effect != effect)
         setDuration(transition, row->duration);
     transition->effect = effect;
+    transition->scriptNumber = 0;
 }
 
 void setDuration(KEzuSlideTransition *transition, int duration)

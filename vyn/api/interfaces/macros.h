@@ -2,6 +2,8 @@
 // Macros are functions that people write in JavaScript. The module for scripts runs them.
 #include "core/base/unknown.h"
 
+class Asker;
+class Pass;
 class QString;
 struct SAFEARRAY;
 struct VARIANT;
@@ -17,9 +19,9 @@ struct IKMacroProject : IUnknown {
 Z_NAMED_IID(IKMacroProject)
 
 struct IKMacroEngine : IUnknown {
-    /// Runs the text once, so that its functions are there. The name stands in problems. What people wrote themselves may
-    /// read and write files.
-    virtual HRESULT load(const QString &name, const QString &text, bool mayUseFiles, IKMacroProject **out, QString *problem) = 0;
+    /// Runs the text that the pass is for once, so that its functions are there. The name stands in problems. What people wrote
+    /// themselves may read and write files.
+    virtual HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) = 0;
     /// Ends what is running at its next step; from any thread.
     virtual void interrupt() = 0;
 

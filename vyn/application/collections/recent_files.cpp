@@ -69,8 +69,8 @@ HRESULT KRecentFile::Open(vynoldapi::_Presentation **result)
     tv_stdptr<vynoldapi::Presentations> presentations;
     if (!application || FAILED(application->get_Presentations(presentations.put())))
         return E_FAIL;
-    const HRESULT hr = presentations->Open(zbase::tv_bstr(m_path).get(), VARIANT(), VARIANT(), oldapi::zavFalse,
-        oldapi::zavFalse, oldapi::zavTrue, result);
+    const HRESULT hr = presentations->Open(zbase::tv_bstr(m_path).get(), VARIANT(), VARIANT(),
+        m_readOnly ? oldapi::zavTrue : oldapi::zavFalse, oldapi::zavFalse, oldapi::zavTrue, result);
     if (FAILED(hr) && !QFileInfo::exists(m_path))
         Delete();
     return hr;

@@ -124,6 +124,8 @@ HRESULT readDesigns(OpenFreePresentationFileHelper &file, KVPresentation *receiv
 
 HRESULT takeDesigns(OpenFreePresentationFileHelper &file, IMaster **shown)
 {
+    if (!file.hasOwnDesign())
+        return IoUnknownFormat;
     ownDrawnShapes(file.document());
     *shown = masterOf(file.document()->slides()->item(0));
     if (!*shown)

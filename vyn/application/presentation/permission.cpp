@@ -20,6 +20,12 @@ static tv_stdptr<IKDocumentPasswords> passwordsOf(IPresentation *document)
     return holder.query<IKDocumentPasswords>();
 }
 
+bool hasOpenPassword(IPresentation *document)
+{
+    const auto passwords = passwordsOf(document);
+    return passwords && !passwords->openPassword().isEmpty();
+}
+
 DocumentReaders readersOf(IPresentation *document)
 {
     const auto passwords = passwordsOf(document);

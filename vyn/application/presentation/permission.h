@@ -9,6 +9,8 @@ struct IPresentation;
 /// It answers IKPermissionInformation, too.
 HRESULT zav_CreatePermission(IKPermission **out);
 
+/// Whether its next file wants a password.
+bool hasOpenPassword(IPresentation *document);
 DocumentReaders readersOf(IPresentation *document);
 /// Of the one whose password opened it, as in PermissionEntry.
 uint32_t rightsOf(const DocumentReaders &readers);

@@ -96,7 +96,10 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         questions.attach(new Silence);
     const WholeLinks links(m_document.get());
     auto *document = static_cast<IPresentation *>(m_document.get());
-    HRESULT hr = paintsOn ? prepareWhilePainting(path, questions).fill(document, questions.get()) : KVynFilterService::load(&file, questions.get(), document);
+    const PreparedFile prepared
+        = paintsOn ? prepareWhilePainting(path, questions) : KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, questions.get(), nullptr);
+    m_filter = prepared.filterId;
+    HRESULT hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;
     std::vector<drawing::AbstractShape *> pages;
@@ -105,6 +108,12 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (SUCCEEDED(hr) && receiver)
         links.apply(pages, QFileInfo(path).absolutePath());
     return hr;
+}
+
+bool OpenFreePresentationFileHelper::hasOwnDesign() const
+{
+    const FileType *type = fileTypeById(m_filter);
+    return !type || (type->format != FormatOutline && type->format != FormatHtml && type->format != FormatMht);
 }
 
 HRESULT OpenFreePresentationFileHelper::makeBlank()

@@ -23,11 +23,14 @@ public:
     HRESULT makeBlank();
 
     KPresentation *document() const { return m_document.get(); }
+    /// Outlines and web pages take the standard one.
+    bool hasOwnDesign() const;
 
 private:
     HRESULT read(const QString &path, KVPresentation *receiver, bool paintsOn);
 
     zbase::tv_stdptr<KPresentation> m_document;
+    uint32_t m_filter = 0; ///< that read it
 };
 
 /// A new presentation with its first slide, as a file in the format of its name.

@@ -50,7 +50,7 @@ void KAccountSdkProxy::login()
         Q_EMIT currentAccountChanged();
     });
     dialog->resize(800, 600);
-    page->loadURL(address());
+    page->loadURL(address(), NetworkPermit::forService(QStringLiteral("account")));
     dialog->show();
 }
 

@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/io/filters/file_types.h"
 
 #include <QCoreApplication>
@@ -215,12 +216,7 @@ HRESULT FileDialog::Show(int32_t *result)
     m_choice->paths.clear();
     BOOL visible = 0;
     m_program->get_MainWindowVisible(&visible);
-    int32_t alerts = 0;
-    m_program->get_StateWord(&alerts);
-    // Programs run without questions, but this one they ask for.
-    m_program->put_StateWord(KVApplication::AllAlerts);
-    const auto shell = m_program->shellService();
-    m_program->put_StateWord(alerts);
+    const auto shell = shellFor(m_program);
     if (!shell || !visible)
         return answer(result, 0);
 

@@ -28,9 +28,19 @@ private:
     IShellDialog *m_dialog = nullptr;
 };
 
+zbase::tv_stdptr<IKShellService> shellFor(KVApplication *program)
+{
+    int32_t alerts = 0;
+    program->get_StateWord(&alerts);
+    program->put_StateWord(KVApplication::AllAlerts);
+    const auto shell = program->shellService();
+    program->put_StateWord(alerts);
+    return shell;
+}
+
 HRESULT KModelessDialogs::show(int id, void *userData)
 {
-    const auto shell = m_application->shellService();
+    const auto shell = shellFor(m_application); // they wait for nobody
     const auto event = zbase::adoptPtr<KVDialogEvent>(zbase::KComObject<KVDialogEvent>::create(this, m_life));
     zbase::tv_stdptr<IShellDialog> dialog;
     const HRESULT hr = shell ? shell->NewDialog(id, nullptr, nullptr, event.get(), userData, dialog.put()) : E_FAIL;

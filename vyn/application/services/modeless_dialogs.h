@@ -1,10 +1,12 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/ptr.h"
 
 #include <memory>
 #include <vector>
 
 class KVApplication;
+struct IKShellService;
 
 constexpr int FindReplaceDialog = 32774; ///< its user data are null for finding, anything else for replacing
 constexpr int SpellingDialog = 32802;
@@ -15,6 +17,9 @@ struct IVYNFindReplaceControl : IUnknown {
     virtual HRESULT ShowReplace() = 0;
 };
 Z_IID(IVYNFindReplaceControl, "8740F81C-3E5A-4A7B-8856-49A0EA6636B3")
+
+/// The shell also while a script wants no questions: for what it asks for itself.
+zbase::tv_stdptr<IKShellService> shellFor(KVApplication *program);
 
 /// Dialogs that stay open while people work in their documents, one of each kind.
 class KModelessDialogs {

@@ -226,6 +226,9 @@ HRESULT route(const CommandCall &call)
         return E_ACCESSDENIED;
     if (call.id == CmdSelectObjects && place.pane)
         return S_OK;
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    if (call.id == CmdFormatPainter && tools && tools->clickFormatPainter(call.option & ExecuteUntilCancelled))
+        return S_OK;
     // New shapes are drawn on the slide, whichever pane people came from.
     const int drawn = place.viewType == ViewType::Normal ? int(SlideView)
         : place.viewType == ViewType::SlideMaster        ? int(MasterView)
@@ -317,6 +320,16 @@ HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
     return S_OK;
 }
 
+HRESULT CommandValue::GetData(const WCHAR *name, VARIANT *out)
+{
+    const QVariant value = m_value.type() == QVariant::Map ? m_value.toMap().value(toQString(name)) : m_value;
+    if (value.type() != QVariant::String)
+        return E_NOTIMPL;
+    out->vt = VT_BSTR;
+    out->bstrVal = bstrFrom(value.toString());
+    return S_OK;
+}
+
 const CommandCall *CommandCall::current()
 {
     const Frame *frame = Frame::current();
@@ -367,6 +380,10 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
         if (!place.pane)
             return answer(out, 1);
     }
+    // Whatever is selected by now, it can be switched off.
+    const GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    if (kind == StateEnabled && call.id == CmdFormatPainter && tools && tools->isFormatPainterOn())
+        return answer(out, 1);
     if (place.pane && call.id == CmdSelectObjects)
         return !kind ? S_OK : kind == StateVisible || kind == StateEnabled || kind == StateChecked ? answer(out, 1) : HRESULT(NotHandled);
     if (!place.window && kind == StateVisible

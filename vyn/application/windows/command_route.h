@@ -40,7 +40,7 @@ struct CommandCall {
     static const CommandCall *current();
 };
 
-/// A number, a switch or a text that goes along with a command.
+/// A number, a switch or a text that goes along with a command; or several values, each under the name that the command knows.
 class CommandValue : public zbase::KFakeUnknown<IDataPump> {
 public:
     explicit CommandValue(const QVariant &value)
@@ -48,6 +48,7 @@ public:
     {
     }
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    HRESULT GetData(const WCHAR *name, VARIANT *out) override;
     const QVariant &value() const { return m_value; }
 
 private:

@@ -9,10 +9,14 @@
 #include "vyn/automation/animation/play_settings.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/related_objects.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
+#include <functional>
+#include <memory>
 
 using oldapi::ZavTriState;
 
@@ -77,14 +81,53 @@ void removeOtherEffects(KEzuOperation *timing, unsigned shape)
     }
 }
 
+using SettingEdit = std::function<void(KEzuOperation &, drawing::AbstractShape &, int effect)>;
+
+/// Macros say how a shape comes in and let it come last, so settings wait for its first effect.
+struct WaitingSetting {
+    std::weak_ptr<const void> presentation;
+    const ISlideBase *page;
+    unsigned shape;
+    SettingEdit edit;
+};
+std::vector<WaitingSetting> s_waiting;
+
+/// They wait no longer.
+std::vector<SettingEdit> takeWaiting(const ISlideBase *page, unsigned shape)
+{
+    std::vector<SettingEdit> found;
+    const auto isOver = [&](const WaitingSetting &one) {
+        const bool isAlive = !one.presentation.expired(), isWanted = isAlive && one.page == page && one.shape == shape;
+        if (isWanted)
+            found.push_back(one.edit);
+        return isWanted || !isAlive;
+    };
+    s_waiting.erase(std::remove_if(s_waiting.begin(), s_waiting.end(), isOver), s_waiting.end());
+    return found;
+}
+
+void letWait(ISlideBase *page, unsigned shape, SettingEdit edit)
+{
+    s_waiting.push_back({ page->getPresentation()->documentLayer()->life(), page, shape, std::move(edit) });
+}
+
+void applyWaiting(KEzuOperation *timing, const ISlideBase *page, drawing::AbstractShape &shape)
+{
+    for (const SettingEdit &edit : takeWaiting(page, shape.id())) {
+        if (const KEzuEffect *first = firstEffect(*timing, shape.id()))
+            edit(*timing, shape, first->id());
+    }
+}
+
 /// The colours that shapes are dimmed to after their effects. What isn't dimmed answers with the usual one.
 class DimColorTarget final : public FormatTarget {
 public:
-    DimColorTarget(const PageRef &page, const std::vector<unsigned> &shapes)
+    /// effect: 0 for the first of each shape.
+    DimColorTarget(const PageRef &page, const std::vector<unsigned> &shapes, int effect = 0)
         : m_page(page)
     {
         for (const unsigned shape : shapes)
-            m_shapes.push_back({ &m_page, shape });
+            m_shapes.push_back({ &m_page, shape, effect });
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
@@ -97,26 +140,34 @@ public:
 
 private:
     struct DimmedShape final : FormatItem {
-        DimmedShape(const PageRef *page, unsigned id)
+        DimmedShape(const PageRef *page, unsigned id, int effect)
             : page(page)
             , id(id)
+            , effect(effect)
         {
         }
+        const KEzuEffect *effectIn(const KEzuOperation &timing) const { return effect ? timing.find(effect) : firstEffect(timing, id); }
         drawing::Fill fill() override
         {
             const auto timing = timingOf(page->get());
-            const KEzuEffect *effect = firstEffect(*timing, id);
-            return drawing::Fill(effect && effect->afterEffect() == KEzuEffect::Dims ? dimColor(*effect) : schemeColor("bg2"));
+            const KEzuEffect *own = effectIn(*timing);
+            return drawing::Fill(own && own->afterEffect() == KEzuEffect::Dims ? dimColor(*own) : schemeColor("bg2"));
         }
         HRESULT setFill(const drawing::Fill &fill) override
         {
+            const auto dim = [color = fill.color()](KEzuOperation &timing, drawing::AbstractShape &, int first) {
+                for (const int own : madeWith(timing, *timing.find(first)))
+                    setAfterEffect(timing.find(own), KEzuEffect::Dims, color);
+            };
             KEzuOperation timing(page->get());
-            const KEzuEffect *first = firstEffect(timing, id);
-            if (!first)
+            if (const KEzuEffect *own = effectIn(timing)) {
+                dim(timing, *host(), own->id());
+                return timing.store();
+            }
+            if (effect)
                 return E_FAIL;
-            for (const int effect : madeWith(timing, *first))
-                setAfterEffect(timing.find(effect), KEzuEffect::Dims, fill.color());
-            return timing.store();
+            letWait(page->get(), id, dim);
+            return S_OK;
         }
         HRESULT showFill(bool) override { return E_NOTIMPL; }
         HRESULT showLine(bool) override { return E_NOTIMPL; }
@@ -124,12 +175,21 @@ private:
 
         const PageRef *page;
         const unsigned id;
+        const int effect;
     };
 
     const PageRef m_page;
     std::vector<DimmedShape> m_shapes;
 };
 
+}
+
+HRESULT createDimColor(IKCoreObject *parent, const EffectRef &effect, vynoldapi::ColorFormat **out)
+{
+    const drawing::AbstractShape *shape = effect.shape();
+    return !shape ? E_FAIL
+                  : createColorFormat(parent, std::make_shared<DimColorTarget>(effect.page, std::vector<unsigned> { shape->id() }, effect.id),
+                        drawing::ColorOfFill, nullptr, out);
 }
 
 HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *range, vynoldapi::AnimationSettings **out)
@@ -188,20 +248,31 @@ template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *m
         this, m_page.document(), { "KVAnimationSettings", method },
         [&] {
             KEzuOperation timing(m_page.get());
-            for (const unsigned shape : m_shapes) {
-                const KEzuEffect *first = firstEffect(timing, shape);
-                edit(timing, shape, first ? first->id() : 0);
-                removeOtherEffects(&timing, shape);
+            for (const unsigned id : m_shapes) {
+                const KEzuEffect *first = firstEffect(timing, id);
+                if (drawing::AbstractShape *shape = m_page.get()->getShapeTree()->find(id))
+                    edit(timing, *shape, first ? first->id() : 0);
+                removeOtherEffects(&timing, id);
             }
             return timing.store();
         },
         value);
 }
 
+template <class T, class Edit> HRESULT KVAnimationSettings::set(const char *method, const T &value, Edit &&edit)
+{
+    return change(method, value, [&](KEzuOperation &timing, drawing::AbstractShape &shape, int id) {
+        if (id)
+            edit(timing, shape, id);
+        else
+            letWait(m_page.get(), shape.id(), edit);
+    });
+}
+
 template <class T, class Edit> HRESULT KVAnimationSettings::changeEffects(const char *method, const T &value, Edit &&edit)
 {
-    return change(method, value, [&](KEzuOperation &timing, unsigned, int id) {
-        for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>())
+    return set(method, value, [edit](KEzuOperation &timing, drawing::AbstractShape &, int id) {
+        for (const int effect : madeWith(timing, *timing.find(id)))
             edit(timing, *timing.find(effect));
     });
 }
@@ -236,14 +307,13 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
     if (!entry)
         return S_OK;
     const EffectCatalogueEntry &preset = *findEffectCatalogueEntry(KEzuEffect::Entrance, entry->preset);
-    return change("put_EntryEffect", value, [&](KEzuOperation &timing, unsigned shape, int id) {
-        drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
-        if (!id && own) {
-            for (const int made : addPreset(&timing, own, preset))
+    return change("put_EntryEffect", value, [&](KEzuOperation &timing, drawing::AbstractShape &shape, int id) {
+        if (!id) {
+            for (const int made : addPreset(&timing, &shape, preset))
                 setEntryVariant(timing.find(made), *entry);
-            return;
+            return applyWaiting(&timing, m_page.get(), shape);
         }
-        for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>()) {
+        for (const int effect : madeWith(timing, *timing.find(id))) {
             KEzuEffect *shown = timing.find(effect);
             const KEzuEffect::TextUnit unit = shown->textUnit();
             changePreset(shown, preset);
@@ -377,9 +447,8 @@ HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
     int32_t now = Mixed;
     if (value == Mixed || (SUCCEEDED(get_TextLevelEffect(&now)) && now == value))
         return S_OK;
-    return change("put_TextLevelEffect", value, [this, value](KEzuOperation &timing, unsigned shape, int id) {
-        if (drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr)
-            applyBuildLevel(&timing, id, own, TextBuild(ownValue(kLevels, value, 0)));
+    return set("put_TextLevelEffect", value, [value](KEzuOperation &timing, drawing::AbstractShape &shape, int id) {
+        applyBuildLevel(&timing, id, &shape, TextBuild(ownValue(kLevels, value, 0)));
     });
 }
 
@@ -403,14 +472,16 @@ HRESULT KVAnimationSettings::get_Animate(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
 {
-    return change("put_Animate", int32_t(value), [this, value](KEzuOperation &timing, unsigned shape, int id) {
-        drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
+    return change("put_Animate", int32_t(value), [this, value](KEzuOperation &timing, drawing::AbstractShape &shape, int id) {
         constexpr int Appear = 1;
-        if (wantedState(value, id) && !id && own)
-            addPreset(&timing, own, *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
-        else if (!wantedState(value, id))
-            while (const KEzuEffect *effect = firstEffect(timing, shape))
+        if (wantedState(value, id) && !id) {
+            addPreset(&timing, &shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
+            applyWaiting(&timing, m_page.get(), shape);
+        } else if (!wantedState(value, id)) {
+            while (const KEzuEffect *effect = firstEffect(timing, shape.id()))
                 timing.remove(effect->id());
+            takeWaiting(m_page.get(), shape.id());
+        }
     });
 }
 
@@ -424,14 +495,11 @@ HRESULT KVAnimationSettings::get_AnimateBackground(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateBackground(ZavTriState value)
 {
-    return change("put_AnimateBackground", int32_t(value), [this, value](KEzuOperation &timing, unsigned shape, int id) {
-        const drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr;
-        if (!own)
-            return;
+    return set("put_AnimateBackground", int32_t(value), [value](KEzuOperation &timing, drawing::AbstractShape &shape, int id) {
         MarkupElement &build = timing.ensureBuild(*timing.find(id));
         const bool isOn = wantedState(value, build.isOn("animBg"));
         build.set("animBg", isOn ? QStringLiteral("1") : QString());
-        keepBackgroundEffects(&timing, own, isOn);
+        keepBackgroundEffects(&timing, &shape, isOn);
     });
 }
 
@@ -445,9 +513,8 @@ HRESULT KVAnimationSettings::get_AnimateTextInReverse(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateTextInReverse(ZavTriState value)
 {
-    return change("put_AnimateTextInReverse", int32_t(value), [value](KEzuOperation &timing, unsigned, int id) {
-        if (id)
-            setTextReversed(&timing, id, wantedState(value, isTextReversed(timing, *timing.find(id))));
+    return set("put_AnimateTextInReverse", int32_t(value), [value](KEzuOperation &timing, drawing::AbstractShape &, int id) {
+        setTextReversed(&timing, id, wantedState(value, isTextReversed(timing, *timing.find(id))));
     });
 }
 

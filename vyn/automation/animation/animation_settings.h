@@ -16,11 +16,16 @@ public:
 private:
     /// get: (const KEzuOperation &, const KEzuEffect *), which is null for a shape that isn't animated.
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;
-    /// edit: (KEzuOperation &, unsigned shape, int id of its first effect or 0).
+    /// edit: (KEzuOperation &, drawing::AbstractShape &, int id of its first effect or 0).
     template <class T, class Edit> HRESULT change(const char *method, const T &value, Edit &&edit);
+    /// The same for what only an effect has: a shape without one takes it over with its first effect.
+    template <class T, class Edit> HRESULT set(const char *method, const T &value, Edit &&edit);
     /// edit: (KEzuOperation &, KEzuEffect &), for all effects that were made together with the first.
     template <class T, class Edit> HRESULT changeEffects(const char *method, const T &value, Edit &&edit);
 
     PageRef m_page;
     std::vector<unsigned> m_shapes;
 };
+
+/// The colour to which an effect dims its shape when it is over.
+HRESULT createDimColor(IKCoreObject *parent, const EffectRef &effect, vynoldapi::ColorFormat **out);

@@ -7,6 +7,7 @@
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/text_units.h"
+#include "vyn/automation/animation/animation_settings.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -170,9 +171,12 @@ HRESULT KVEffect::put_EffectType(int32_t value)
     const HRESULT hr = get(&kind, [](const KEzuEffect &effect) { return effect.kind(); });
     if (FAILED(hr))
         return hr;
-    // No number means a path of one's own, and only for paths.
+    // No number means a path of one's own, else the plainest effect, as where effects are added.
+    constexpr int Appear = 1;
     if (!value)
         preset = findEffectCatalogueEntry(kind, value);
+    if (!value && !preset)
+        preset = findEffectCatalogueEntry(kind == KEzuEffect::Exit ? KEzuEffect::Exit : KEzuEffect::Entrance, Appear);
     for (const int other : { kind, int(KEzuEffect::Entrance), int(KEzuEffect::Emphasis), int(KEzuEffect::MotionPath), int(KEzuEffect::Media) })
         preset = preset || !value ? preset : findEffectCatalogueEntry(other, value);
     return !preset ? E_INVALIDARG : m_effect.call(
@@ -657,16 +661,9 @@ HRESULT KVEffectInformation::get_BuildLevel(int32_t *result)
     return m_effect.read(result, [](const KEzuOperation &timing, const KEzuEffect &effect) { return int(textBuild(timing, effect)); });
 }
 
-HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
+HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat **result)
 {
-    if (!color)
-        return E_INVALIDARG;
-    unsigned value = 0;
-    const HRESULT hr = get(&value, [](const KEzuEffect &effect) {
-        const QColor own = dimColor(effect).toRgb();
-        return unsigned(own.red() | own.green() << 8 | own.blue() << 16);
-    });
-    return FAILED(hr) ? hr : color->put_RGB(int32_t(value));
+    return createDimColor(this, m_effect, result);
 }
 
 HRESULT KVEffectInformation::get_SoundEffect(vynoldapi::SoundEffect **result)
@@ -765,8 +762,15 @@ HRESULT KVSoundEffect2::get_Name(BSTR *result)
 HRESULT KVSoundEffect2::put_Name(BSTR value)
 {
     ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
-    const std::optional<KEzuSoundEffect> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
-    return sound ? setSound("put_Name", *sound, value) : page ? S_OK : E_FAIL;
+    std::optional<KEzuSoundEffect> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
+    if (!sound && page) { // the one that it has gets another name
+        sound.emplace();
+        m_effects.front().read(&*sound, [](const KEzuOperation &timing, const KEzuEffect &own) { return timing.soundOf(own); });
+        if (sound->kind != KEzuSoundEffect::Plays)
+            return S_OK;
+        sound->name = bstrToQString(value);
+    }
+    return sound ? setSound("put_Name", *sound, value) : E_FAIL;
 }
 
 HRESULT KVSoundEffect2::get_Type(int32_t *result)

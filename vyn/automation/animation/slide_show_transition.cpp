@@ -74,15 +74,18 @@ HRESULT KVSlideShowTrans::put_AdvanceTime(float value)
 
 HRESULT KVSlideShowTrans::get_EntryEffect(int32_t *result)
 {
-    return read(result, [](const KEzuSlideTransition &own) { return own.effect; });
+    return read(result, [](const KEzuSlideTransition &own) { return own.scriptNumber ? own.scriptNumber : own.effect; });
 }
 
 HRESULT KVSlideShowTrans::put_EntryEffect(int32_t value)
 {
-    if (value < 0)
+    constexpr int Mixed = -2;
+    if (value == Mixed)
         return E_INVALIDARG;
     return edit("put_EntryEffect", value, [&](KEzuSlideTransition &own) {
-        setEffect(&own, value);
+        const int effect = transitionOfNumber(value);
+        setEffect(&own, effect);
+        own.scriptNumber = effect == value ? 0 : value;
         constexpr int MorphByObject = 3954, MorphByCharacter = 3956, TwoSeconds = 2000;
         if (value >= MorphByObject && value <= MorphByCharacter)
             own.duration = TwoSeconds; // also when it had that effect before

@@ -155,7 +155,7 @@ class KVynDataTable : public KChartPart<vynoldapi::DataTable> {
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
 };
 
-class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
+class KVynChartData : public KWholeChartObject<vynoldapi::ChartData> {
     Z_MAP_BEGIN(KVynChartData)
     Z_ITEM(vynoldapi::ChartData)
     Z_ITEM(IKCoreObject)
@@ -181,7 +181,7 @@ public:
     {
         return read(result, [this](const Node &) { return chart()->linkedFile().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE; });
     }
-    HRESULT get_Workbook(vynoldapi::ChartWorkbook **result) override { return element() ? createChartWorkbook(this, chart(), result) : E_ACCESSDENIED; }
+    HRESULT get_Workbook(vynoldapi::ChartWorkbook **result) override { return chart() ? createChartWorkbook(this, chart(), result) : E_ACCESSDENIED; }
 };
 
 /// "Sheet1!A1:B4", or the cells themselves.
@@ -203,9 +203,10 @@ bool areThere(const Range &cells, const Workbook &book)
 
 class KVynChart : public KChartPart<vynoldapi::Chart> {
     CHART_INTERFACES(KVynChart, Chart)
+    BOOL IsObjectValid() override { return chart() != nullptr; }
     HRESULT get_ChartData(vynoldapi::ChartData **result) override
     {
-        return element() ? createChartObject<KVynChartData>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
+        return chart() ? createChartObject<KVynChartData>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
     }
     HRESULT CopyPicture(int32_t, int32_t, int32_t) override
     {

@@ -438,11 +438,14 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_DisplayUnit(ZavDisplayUnit value) override
     {
+        ZavDisplayUnit now = zavDisplayUnitNone;
+        if (value == zavDisplayUnitCustom && SUCCEEDED(get_DisplayUnit(&now)) && now == value)
+            return S_OK;
         for (const ChartWord &word : kUnits) {
             if (word.number == int(value))
                 return setUnit("DisplayUnit", word.word, 0);
         }
-        return E_INVALIDARG;
+        return setUnit("DisplayUnit", "", 0); // a unit of one's own comes with DisplayUnitCustom
     }
     /// A unit that has no name is a number. The first one brings its label, later ones leave it as it is.
     HRESULT setUnit(const char *method, const char *name, double custom)

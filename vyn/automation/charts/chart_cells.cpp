@@ -2,6 +2,7 @@
 #include "vyn/automation/charts/chart_object.h"
 
 #include "core/base/list_place.h"
+#include "core/chart/late_cells.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -14,12 +15,19 @@ Workbook bookOf(const KCTChartLayer &chart, Node &root)
     const auto book = chart.workbook();
     return book ? *book : makeWorkbook(root);
 }
+void giveWorkbook(KCTChartLayer *chart)
+{
+    chart->edit([chart](Node &root) {
+        chart->setWorkbook(makeWorkbook(root));
+        return S_OK;
+    });
+}
 Workbook bookOf(const KCTChartLayer &chart)
 {
     return bookOf(chart, *chart.shown().clone());
 }
 
-class KVynChartCells : public KChartObject<KCoreObject<vynoldapi::ChartCells>> {
+class KVynChartCells : public KWholeChartObject<vynoldapi::ChartCells> {
     Z_MAP_BEGIN(KVynChartCells)
     Z_ITEM(vynoldapi::ChartCells)
     Z_ITEM(IKCoreObject)
@@ -31,7 +39,7 @@ public:
 
     HRESULT get_Value(VARIANT *result) override
     {
-        if (!element())
+        if (!chart())
             return E_ACCESSDENIED;
         const Workbook book = bookOf(*chart());
         std::vector<KVariant> values;
@@ -47,7 +55,7 @@ public:
     HRESULT put_Value(VARIANT value) override
     {
         if (!(value.vt & VT_ARRAY))
-            return write("Value", QVector<KVariant>(m_cells.count(), KVariant(value)), value);
+            return write("Value", "put_Value", QVector<KVariant>(m_cells.count(), KVariant(value)), value);
         QVector<KVariant> values;
         for (const KVariant &element : elementsOf(value)) {
             QVector<KVariant> row = elementsOf(element);
@@ -57,38 +65,66 @@ public:
                 row.append(element);
             values += row;
         }
-        return write("Value", values, value);
+        return write("Value", "put_Value", values, value);
     }
-    HRESULT get_Address(BSTR *result) override { return element() ? answer(result, m_cells.toFormula()) : E_ACCESSDENIED; }
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(m_cells.count()); }); }
-    HRESULT ClearContents() override { return write("ClearContents", {}); }
+    HRESULT get_Address(BSTR *result) override { return chart() ? answer(result, m_cells.toFormula()) : E_ACCESSDENIED; }
+    HRESULT get_Count(int32_t *result) override { return chart() ? answer(result, m_cells.count()) : E_ACCESSDENIED; }
+    HRESULT ClearContents() override { return write("ClearContents", "ClearContents", {}); }
 
 private:
-    template <class... Arguments> HRESULT write(const char *method, const QVector<KVariant> &values, const Arguments &...arguments)
+    /// recorded: as macros know the member.
+    template <class... Arguments>
+    HRESULT write(const char *name, const char *recorded, const QVector<KVariant> &values, const Arguments &...arguments)
     {
-        return change(method, arguments..., [&](Node &, Node &root) {
-            const Workbook before = bookOf(*chart(), root);
-            Workbook book = before;
-            for (int i = 0; i < m_cells.count(); ++i) {
-                const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
-                const KVariant value = i < values.size() ? values[i] : KVariant();
-                if (isMissingVariant(value) || (VariantArg(value).isText() && value.toQString().isEmpty()))
-                    book.clear(m_cells.sheet, row, column);
-                else if (VariantArg(value).isText())
-                    book.set(m_cells.sheet, row, column, value.toQString());
-                else
-                    book.set(m_cells.sheet, row, column, VariantArg(value).toDouble());
-            }
-            book.calculate(before);
-            refreshValues(root, book);
-            chart()->setWorkbook(book);
-            return S_OK;
-        });
+        if (!chart())
+            return E_ACCESSDENIED;
+        const ApiMember member { apiName(), recorded, QLatin1String("ChartCells.") + QLatin1String(name) };
+        return apiCall(
+            this, documentOf(chart()), member,
+            [&] {
+                if (!chart()->workbook())
+                    giveWorkbook(chart());
+                return chart()->changeCells([&](const LateCells &now) { return filled(now, values); });
+            },
+            arguments...);
+    }
+    /// Null when a formula can't be worked out.
+    std::shared_ptr<const LateCells> filled(const LateCells &now, const QVector<KVariant> &given) const
+    {
+        std::vector<LateCells::Value> values;
+        std::vector<std::pair<int, QString>> formulas;
+        for (int i = 0; i < m_cells.count(); ++i) {
+            const VariantArg value(i < given.size() ? given[i] : KVariant());
+            const QString text = value.isText() ? KVariant(value.value()).toQString() : QString();
+            const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
+            // Lines of a file bring amounts as texts.
+            bool isAmount = false;
+            const double amount = text.toDouble(&isAmount);
+            Cell cell;
+            if (text.size() > 1 && text.startsWith(QLatin1Char('=')))
+                formulas.emplace_back(i, text.mid(1));
+            else if (isAmount && row && column)
+                cell = { Cell::Number, amount, {}, 0, {} };
+            else if (!text.isEmpty())
+                cell = { Cell::Text, 0, text, 0, {} };
+            else if (!value.isText() && !value.isMissing())
+                cell = { Cell::Number, value.toDouble(), {}, 0, {} };
+            values.push_back({ m_cells.sheet, row, column, cell, value.value().vt == VT_DATE });
+        }
+        std::shared_ptr<const LateCells> filled = now.with(values);
+        if (formulas.empty())
+            return filled;
+        Workbook book = filled->book();
+        for (const auto &[i, formula] : formulas) {
+            if (!book.setFormula(m_cells.sheet, values[size_t(i)].row, values[size_t(i)].column, formula))
+                return nullptr;
+        }
+        return now.with(book);
     }
     Range m_cells;
 };
 
-class ChartList : public KChartObject<KCoreObject<vynoldapi::ChartList>> {
+class ChartList : public KWholeChartObject<vynoldapi::ChartList> {
     Z_MAP_BEGIN(ChartList)
     Z_ITEM(vynoldapi::ChartList)
     Z_ITEM(IKCoreObject)
@@ -125,7 +161,7 @@ public:
     }
 };
 
-class KVynChartWorksheet : public KChartObject<KCoreObject<vynoldapi::ChartWorksheet>> {
+class KVynChartWorksheet : public KWholeChartObject<vynoldapi::ChartWorksheet> {
     Z_MAP_BEGIN(KVynChartWorksheet)
     Z_ITEM(vynoldapi::ChartWorksheet)
     Z_ITEM(IKCoreObject)
@@ -134,7 +170,7 @@ public:
     const char *apiName() const override { return "ChartWorksheet"; }
     void setName(const QString &name) { m_name = name; }
 
-    HRESULT get_Name(BSTR *result) override { return element() ? answer(result, m_name) : E_ACCESSDENIED; }
+    HRESULT get_Name(BSTR *result) override { return chart() ? answer(result, m_name) : E_ACCESSDENIED; }
     HRESULT Range(BSTR cells, vynoldapi::ChartCells **result) override
     {
         chart::Range range = chart::Range::parse(QStringLiteral("Sheet!") + bstrToQString(cells));
@@ -143,12 +179,12 @@ public:
     }
     HRESULT Cells(int32_t row, int32_t column, vynoldapi::ChartCells **result) override { return give({ m_name, listPlace(row), listPlace(column), listPlace(row), listPlace(column) }, result); }
 
-    HRESULT ListObjects(VARIANT, vynoldapi::ChartList **result) override { return element() ? createChartObject<ChartList>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED; }
+    HRESULT ListObjects(VARIANT, vynoldapi::ChartList **result) override { return chart() ? createChartObject<ChartList>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED; }
 
 private:
     HRESULT give(const chart::Range &cells, vynoldapi::ChartCells **result)
     {
-        if (!element())
+        if (!chart())
             return E_ACCESSDENIED;
         if (cells.isEmpty() || cells.top < 0 || cells.left < 0 || cells.bottom >= Workbook::MostRows || cells.right >= Workbook::MostColumns)
             return E_INVALIDARG;
@@ -161,7 +197,7 @@ private:
     QString m_name;
 };
 
-class KVynChartWorkbook : public KChartObject<KCoreObject<vynoldapi::ChartWorkbook>> {
+class KVynChartWorkbook : public KWholeChartObject<vynoldapi::ChartWorkbook> {
     Z_MAP_BEGIN(KVynChartWorkbook)
     Z_ITEM(vynoldapi::ChartWorkbook)
     Z_ITEM(IKCoreObject)
@@ -170,9 +206,9 @@ public:
     const char *apiName() const override { return "ChartWorkbook"; }
     HRESULT Worksheets(VARIANT index, vynoldapi::ChartWorksheet **result) override
     {
-        if (!element())
+        if (!chart())
             return E_ACCESSDENIED;
-        const QStringList names = bookOf(*chart()).sheetNames();
+        const QStringList names = chart()->sheetNames();
         const int number = VariantArg(index).isText() ? names.indexOf(KVariant(index).toQString()) : VariantArg(index).toLong(1) - 1;
         if (number < 0 || number >= names.size() || !result)
             return E_INVALIDARG;
@@ -182,7 +218,7 @@ public:
         *result = sheet;
         return hr;
     }
-    HRESULT Close(VARIANT) override { return element() ? S_OK : E_ACCESSDENIED; }
+    HRESULT Close(VARIANT) override { return chart() ? S_OK : E_ACCESSDENIED; }
 };
 
 }

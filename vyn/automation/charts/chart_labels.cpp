@@ -259,6 +259,10 @@ private:
 
 class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     CHART_INTERFACES(KVynDataLabel, DataLabel)
+    // One that says nothing lies nowhere.
+    bool isSeen() const { return element() && !placeOfPart(chart(), part()).isNull(); }
+    HRESULT get_Left(double *result) override { return isSeen() ? LabelObject::get_Left(result) : E_INVALIDARG; }
+    HRESULT get_Top(double *result) override { return isSeen() ? LabelObject::get_Top(result) : E_INVALIDARG; }
     HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
         return element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;

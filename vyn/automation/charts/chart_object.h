@@ -146,6 +146,12 @@ private:
     chart::PartRef m_part;
 };
 
+/// There as long as the chart is: nothing in its markup has to be looked for.
+template <class Interface> class KWholeChartObject : public KChartObject<KCoreObject<Interface>> {
+public:
+    BOOL IsObjectValid() override { return this->chart() != nullptr; }
+};
+
 #define CHART_FLAG(Name, path, missing)                                                                                \
     HRESULT get_##Name(VARIANT_BOOL *result) override { return this->readFlag(result, path, missing); }                \
     HRESULT put_##Name(VARIANT_BOOL value) override { return this->writeFlag(#Name, path, value); }

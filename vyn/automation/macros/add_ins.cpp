@@ -7,7 +7,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/presentation/scratch_presentation.h"
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -113,7 +113,7 @@ HRESULT KVynAddIn::put_Loaded(int32_t value)
 HRESULT KVynAddIn::read()
 {
     const QFileInfo file(m_path);
-    m_source = { MacroSource::OfAddIn, file.fileName(), file.absoluteFilePath(), {} };
+    m_source = { MacroSource::OfAddIn, file.fileName(), file.absoluteFilePath(), {}, Asker::ofAddIn(file.absoluteFilePath()) };
     if (file.suffix().compare(QLatin1String("js"), Qt::CaseInsensitive) == 0) {
         QFile text(m_path);
         if (!openToRead(text))
@@ -136,12 +136,12 @@ HRESULT KVynAddIn::load()
     if (!m_macros->engine() || m_source.text.isEmpty())
         return E_FAIL;
     // Who refused may think better of it; or a script asked while nobody was there.
-    if (m_trust != Trusted)
-        m_trust = SUCCEEDED(m_macros->askTrust(m_source)) ? Trusted : Refused;
-    if (m_trust == Refused)
+    const Pass text = Gate::ask(m_trust == Trusted ? Asker::people() : m_source.owner, Wish::RunMacros, m_source.text);
+    m_trust = text ? Trusted : Refused;
+    if (!text)
         return E_ACCESSDENIED;
     QString problem;
-    hr = m_macros->engine()->load(m_source.name, m_source.text, false, m_project.put(), &problem);
+    hr = m_macros->engine()->load(text, m_source.owner, m_source.name, m_project.put(), &problem);
     if (SUCCEEDED(hr))
         m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
     if (!problem.isEmpty())

@@ -6,7 +6,6 @@
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/settings_store.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -15,7 +14,6 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/macros/add_ins.h"
-#include "vyn/automation/macros/macro_security.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
@@ -23,7 +21,6 @@
 #include "vyn/model/slides/slide.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -55,7 +52,7 @@ static MacroSource macrosIn(KVPresentation *presentation)
     KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
     const QString path = presentation ? presentation->fullPath() : QString();
     return { MacroSource::OfPresentation, QFileInfo(path).fileName(), presentation && presentation->hasFile() ? path : QString(),
-        document ? macrosOf(document) : QString() };
+        document ? macrosOf(document) : QString(), Asker::of(presentation) };
 }
 
 /// Those of the whole presentation, then those of its pages.
@@ -134,33 +131,6 @@ IKMacroEngine *KMacroStore::engine()
     return m_engine;
 }
 
-static const QString kTrusted = QStringLiteral("6.0/vyn/TrustedMacros");
-
-static QString fingerprint(const QString &text)
-{
-    return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex());
-}
-
-HRESULT KMacroStore::askTrust(const MacroSource &source)
-{
-    if (source.kind == MacroSource::OfUser)
-        return S_OK;
-    const int level = macroSecurityLevel();
-    if (level != AskAboutMacros)
-        return level == RunAllMacros ? S_OK : E_ACCESSDENIED;
-    const QString text = fingerprint(source.text);
-    KSettingsStore &store = KSettingsStore::user();
-    if (store.value(kTrusted, text).toInt())
-        return S_OK;
-    const QString question = tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
-                                "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?");
-    const QString name = source.path.isEmpty() ? source.name : QDir::toNativeSeparators(source.path);
-    if (m_application->showMessageBox(question.arg(name), BoxYesNo | BoxQuestion | BoxSecondDefault) != AnswerYes)
-        return E_ACCESSDENIED;
-    store.setValue(kTrusted, text, 1);
-    return S_OK;
-}
-
 /// Macros that run others, which may lead back to themselves.
 class Nesting {
 public:
@@ -189,9 +159,10 @@ HRESULT KMacroStore::run(
         return E_FAIL;
     if (!mayDo(m_application->activePresentation(), RightRunMacros))
         return E_ACCESSDENIED;
-    HRESULT hr = source.project ? S_OK : askTrust(source);
-    if (FAILED(hr))
-        return hr;
+    const Pass text = source.project ? Pass() : Gate::ask(source.owner, Wish::RunMacros, source.text);
+    if (!text && !source.project)
+        return E_ACCESSDENIED;
+    HRESULT hr = S_OK;
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
     const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) {
@@ -203,7 +174,7 @@ HRESULT KMacroStore::run(
         m_listening.erase(known);
     const bool isNew = !project;
     if (isNew)
-        hr = engine()->load(source.title(), source.text, source.kind == MacroSource::OfUser, project.put(), problem);
+        hr = engine()->load(text, source.owner, source.title(), project.put(), problem);
     if (SUCCEEDED(hr))
         hr = project->run(macro, arguments, result, problem);
     if (isNew && project && project->isListening()) {
@@ -220,7 +191,7 @@ void KMacroStore::endListening(bool all)
     const QVector<MacroSource> open = all ? QVector<MacroSource>() : sources();
     const auto isOver = [&](const MacroSource &own) {
         return all || (own.kind == MacroSource::OfPresentation && std::none_of(open.begin(), open.end(), [&](const MacroSource &other) {
-            return other.path == own.path && other.title() == own.title();
+            return other.path == own.path && other.title() == own.title() && Gate::isAllowed(other.owner, Wish::RunMacros, own.text);
         }));
     };
     m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
@@ -233,7 +204,7 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
-HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIANT *result)
+HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
 {
     s_problem.clear();
     const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
@@ -244,9 +215,13 @@ HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIAN
     const auto isSame = [](const QString &name, const QString &wanted) { return name.compare(wanted, Qt::CaseInsensitive) == 0; };
     const auto isOfFile = [&](const MacroSource &source) { return file.isEmpty() || isSame(source.name, file) || isSame(source.fileModule(), file); };
     const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
-    const QVector<MacroSource> all = sources();
+    QVector<MacroSource> all = sources();
+    const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner == asker; };
+    std::stable_partition(all.begin(), all.end(), isOwn);
     const MacroSource *found = nullptr;
-    for (const MacroSource &source : all) {
+    for (const MacroSource &source : qAsConst(all)) {
+        if (found && isOwn(*found) && !isOwn(source))
+            break;
         // Those of a whole presentation lie in one module, whatever it is called.
         if (!isOfFile(source) || !(source.page.isEmpty() || isOfModule(source)) || !macros(source.text).contains(macro))
             continue;
@@ -257,6 +232,8 @@ HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIAN
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
+    if (!isOwn(*found) && !Gate::ask(asker, Wish::RunMacroOfOthers, found->title() + QLatin1String(": ") + macro))
+        return E_ACCESSDENIED;
     return runForPeople(*found, macro, arguments, result);
 }
 
@@ -294,7 +271,7 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
         step.done = SUCCEEDED(hr);
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
         if (step.done)
-            KSettingsStore::user().setValue(kTrusted, fingerprint(text), 1);
+            Gate::allow(source.owner, Wish::RunMacros, text);
         return hr;
     }
     return E_FAIL;

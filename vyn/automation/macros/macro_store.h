@@ -2,6 +2,7 @@
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/macros.h"
+#include "vyn/application/gate/gate.h"
 
 #include <QStringList>
 #include <QVector>
@@ -15,6 +16,7 @@ struct MacroSource {
     QString name; ///< "Tools.js", "Deck.pptm"
     QString path; ///< empty for presentations without a file
     QString text;
+    Asker owner = Asker::people();
     QString page {}; ///< "Slide3", when they belong to a page of the presentation
     zbase::tv_stdptr<IKMacroProject> project = nullptr; ///< of what stays loaded
 
@@ -49,19 +51,18 @@ public:
     static MacroSource usualFile();
 
     /// name: "file!module.macro", file and module may be left out; "Slide3.Next" finds the one of that slide. E_FAIL when there is none of this name.
-    HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);
+    /// A file finds its own first, and needs leave for others.
+    HRESULT run(const QString &name, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result);
     /// Why the last one that was run by its name failed, for who called it. In English, as all that scripts hear.
     static const QString &lastProblem();
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
-    /// Ends the macros that listen in presentations that are no longer open, or all.
+    /// Ends the macros that listen in presentations that are no longer open, or may no longer run, or all.
     void endListening(bool all = false);
     /// Whatever goes wrong is told.
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
     /// Into its file or presentation. Who writes a text himself trusts it.
     HRESULT write(const MacroSource &source, const QString &text);
-    /// E_ACCESSDENIED when people or the security level refuse. Trust counts for the text, wherever it lies.
-    HRESULT askTrust(const MacroSource &source);
 
     // What was recorded lies in a file of its own among the user's macros.
     int recordedCount() const;

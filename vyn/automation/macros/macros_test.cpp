@@ -5,7 +5,7 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/scratch_presentation.h"
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/io/filters/file_types.h"
@@ -101,18 +101,16 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
 {
     const QString text = QStringLiteral("function Add() { Application.Presentations(1).Slides.Add(1, 1) }");
     giveMacros(text);
-    program.shell.answer = AnswerNo;
+    prepareTestAnswers({ AnswerNo, AnswerYes });
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
-    program.shell.answer = AnswerYes;
     EXPECT_EQ(S_OK, run("Add"));
-    program.shell.answer = AnswerNo;
     EXPECT_EQ(S_OK, run("Add")) << "the same text again";
     giveMacros(text + QStringLiteral("\n// changed"));
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
     setMacroSecurityLevel(RunNoMacros);
-    program.shell.told.clear();
+    prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
-    EXPECT_TRUE(program.shell.told.isEmpty());
+    EXPECT_TRUE(takeTestAnswer({}).isValid()) << "nobody was asked";
 
     // They go with the file, where such files have macros.
     const struct {
@@ -223,8 +221,72 @@ TEST_F(Macros, userMacrosReadAndWriteFiles)
     EXPECT_EQ("MÜLLER;KÖLN", copy.readAll().toStdString()) << "as spreadsheets write it";
     QFile::remove(KMacroStore::userFolder() + "/Own.js");
     giveMacros(text);
-    program.shell.answer = AnswerYes;
+    prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(E_FAIL, run("Copy")) << "those of presentations have no files";
+}
+
+TEST_F(Macros, areAllowedToOneFileAtItsPlace)
+{
+    const auto save = [this](KVPresentation *deck, const QString &path) { return deck->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed); };
+    const auto answer = [this](const QString &path, bool isClosed = true) {
+        KVPresentation *deck = program.open(path);
+        const HRESULT hr = deck ? KMacroStore::instance().run(QStringLiteral("Add"), Asker::of(deck), nullptr, nullptr) : E_FAIL;
+        if (isClosed && deck)
+            deck->Close(VARIANT_FALSE);
+        return hr;
+    };
+    const QString first = program.file("quiz.pptm"), second = program.file("other.pptm"), plain = program.file("plain.ppsx");
+    giveMacros(QStringLiteral("function Add() { return Application.Presentations.Count }"));
+    ASSERT_EQ(S_OK, save(presentation, first));
+    presentation->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::copy(first, plain));
+    KVPresentation *edited = program.open(first);
+    ASSERT_TRUE(edited);
+    ASSERT_TRUE(edited->ensureFirstSlide() == S_OK && save(edited, second) == S_OK);
+    edited->Close(VARIANT_FALSE);
+
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ(S_OK, answer(first));
+    EXPECT_EQ(S_OK, answer(first)) << "once is enough";
+    EXPECT_EQ(E_ACCESSDENIED, answer(second)) << "the same text, but what it works with may differ";
+    const QString aside = program.file("aside.pptm");
+    ASSERT_TRUE(QFile::rename(first, aside) && QFile::copy(second, first));
+    EXPECT_EQ(E_ACCESSDENIED, answer(first)) << "another one lies in its place";
+    ASSERT_TRUE(QFile::remove(first) && QFile::rename(aside, first));
+    EXPECT_EQ(S_OK, answer(first, false));
+    edited = program.application->presentations()->findByPath(first);
+    const QString later = program.file("later.pptm");
+    ASSERT_TRUE(edited && save(edited, later) == S_OK);
+    edited->Close(VARIANT_FALSE);
+    EXPECT_EQ(S_OK, answer(later)) << "it goes along when people save";
+    for (const Allowed &one : Gate::allowed())
+        Gate::takeBack(one);
+    EXPECT_EQ(E_ACCESSDENIED, answer(later));
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ(E_ACCESSDENIED, answer(plain)) << "nobody expects macros there";
+    EXPECT_TRUE(takeTestAnswer({}).isValid());
+}
+
+TEST_F(Macros, ofPeopleAreNotThereForButtonsOfStrangers)
+{
+    const QString file = write(KMacroStore::userFolder() + "/Recorded.js", "function Macro1() { return 'mine' }\nfunction Go() { return 'mine' }");
+    giveMacros(QStringLiteral("function Go() { return Application.Run('Macro1') }\nfunction Own() { return 'its' }"));
+    const auto press = [this](const char *macro) {
+        KVariant result;
+        return KMacroStore::instance().run(QLatin1String(macro), Asker::of(presentation), nullptr, result.put()) == S_OK ? result.toQString() : QString();
+    };
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    EXPECT_EQ("", press("Macro1"));
+    EXPECT_EQ("mine", press("Macro1"));
+    prepareTestAnswers({ AnswerYes, AnswerNo });
+    EXPECT_EQ("its", press("Own"));
+    EXPECT_EQ("", press("Go")) << "its own comes first, and may no more than its button";
+    setMacroSecurityLevel(RunNoMacros);
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ("", press("Macro1"));
+    EXPECT_TRUE(takeTestAnswer({}).isValid());
+    EXPECT_EQ(S_OK, run("Macro1")) << "people run theirs all the same";
+    QFile::remove(file);
 }
 
 TEST_F(Macros, thatListenStayUntilTheirTextChanges)

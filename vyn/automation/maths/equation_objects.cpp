@@ -45,7 +45,13 @@ namespace {
 
 // -------------------------------------------------------------------------------------------------------------- breaks
 
-constexpr ZVALUE StartsLine = 2;
+/// The bits between them say where the other lines begin, in the mark of an equation's first character.
+constexpr ZVALUE StartsLine = 2, AlsoBreaks = 1 << 10;
+
+int alignPoint(ZVALUE mark)
+{
+    return int(mark >> 2 & 0xFF);
+}
 
 class KVynApiMathBreak : public KApiOMathObject<ZavOMathBreak> {
 public:
@@ -109,8 +115,7 @@ private:
         const Fragment all = MathEditor(m_text.frame()).read(found.equation);
         for (int i = 0; i < all.size(); ++i) {
             const ZVALUE value = all[i].format.has(Chp::MathBreak) ? all[i].format.value(Chp::MathBreak) : 0;
-            // The first character may only say where the other lines begin.
-            if (value & StartsLine && (i || value >> 2 == 0))
+            if (value & StartsLine && (i || !alignPoint(value) || value & AlsoBreaks))
                 out.append(found.equation.start + i);
         }
         return out;
@@ -468,20 +473,17 @@ public:
     /// How many characters of the first line the following ones begin under.
     HRESULT get_AlignPoint(int32_t *result) override
     {
-        return read(result, [&](const Found &found) {
-            const Fragment first = MathEditor(m_text.frame()).read({ found.equation.start, 1 });
-            return first.isEmpty() || !first[0].format.has(Chp::MathBreak) ? 0 : int(first[0].format.value(Chp::MathBreak) >> 2);
-        });
+        return read(result, [&](const Found &found) { return alignPoint(firstMark(MathEditor(m_text.frame()), found)); });
     }
     HRESULT put_AlignPoint(int32_t value) override
     {
         const int point = qBound(0, value, 255);
         return change({ "KApiOMath", "put_AlignPoint" }, [&](MathEditor &editor, const Found &found) {
-            const Fragment first = editor.read({ found.equation.start, 1 });
-            const bool hasPoint = !first.isEmpty() && first[0].format.has(Chp::MathBreak) && first[0].format.value(Chp::MathBreak) >> 2;
-            if (!point && !hasPoint)
-                return S_OK; // a break that stands there is another thing
-            return editor.setMark(found.equation.start, Chp::MathBreak, point ? point << 2 | int(StartsLine) : 0);
+            // A break that stands there is another thing.
+            const ZVALUE now = firstMark(editor, found);
+            const bool breaks = now & AlsoBreaks || (now & StartsLine && !alignPoint(now));
+            const ZVALUE mark = (point || breaks ? StartsLine : 0) | ZVALUE(point) << 2 | (point && breaks ? AlsoBreaks : 0);
+            return mark == now ? S_OK : editor.setMark(found.equation.start, Chp::MathBreak, mark);
         });
     }
     // Commands of the ribbon do these.
@@ -500,6 +502,11 @@ public:
     }
 
 private:
+    static ZVALUE firstMark(const MathEditor &editor, const Found &found)
+    {
+        const Fragment first = editor.read({ found.equation.start, 1 });
+        return first.isEmpty() || !first[0].format.has(Chp::MathBreak) ? 0 : first[0].format.value(Chp::MathBreak);
+    }
     IKOMathMgr *manager() const { return m_text.frame()->mathMgr(); }
     template <class Read> HRESULT read(int32_t *result, Read &&read)
     {
@@ -567,10 +574,10 @@ public:
             return E_INVALIDARG;
         if (index < 1 || index > all.size())
             return E_FAIL;
-        // Of an equation that reaches out of the range, the part inside.
+        // Of an equation that reaches out of the range, the part inside; of a caret its place.
         const TxBeanGCPRange own = m_text.first().where(), &equation = all[index - 1];
         const int start = std::max(own.start, equation.start), end = std::min(own.end(), equation.end());
-        const bool isPart = own.length && (start > equation.start || end < equation.end());
+        const bool isPart = start > equation.start || (own.length && end < equation.end());
         const HRESULT hr = createApiOMath(GetParent(), m_text, isPart ? TxBeanGCPRange { start, end - start } : equation, result);
         if (SUCCEEDED(hr) && isPart)
             static_cast<KVynApiMath *>(*result)->choosePart();

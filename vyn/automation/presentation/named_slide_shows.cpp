@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/named_slide_shows.h"
 
+#include "core/base/answer.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
@@ -12,6 +13,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
 
@@ -242,18 +244,34 @@ HRESULT KVNamedSlideShow::GetNamedSlideShow(const GUID &id, void **out)
     return isInDocument() ? m_show->QueryInterface(id, out) : E_FAIL;
 }
 
+std::vector<int> KVNamedSlideShow::places() const
+{
+    int count = 0;
+    std::vector<int> found;
+    m_show->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        int id = 0;
+        tv_stdptr<ISlide> slide;
+        m_show->GetSlideId(i, &id);
+        if (id <= 0 || (SUCCEEDED(m_presentation->coreDocument()->slides()->getById(id, slide.put())) && slide))
+            found.push_back(i);
+    }
+    return found;
+}
+
 HRESULT KVNamedSlideShow::get_Count(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    return isInDocument() ? m_show->GetCount(result) : E_FAIL;
+    return isInDocument() ? answer(result, places().size()) : E_FAIL;
 }
 
 HRESULT KVNamedSlideShow::get_SlideID(int32_t index, int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    const HRESULT hr = isInDocument() ? m_show->GetSlideId(listPlace(index), result) : E_FAIL;
+    const std::vector<int> all = isInDocument() ? places() : std::vector<int>();
+    const HRESULT hr = !isInDocument() ? E_FAIL : index < 1 || size_t(index) > all.size() ? E_INVALIDARG : m_show->GetSlideId(all[size_t(index) - 1], result);
     if (SUCCEEDED(hr) && *result > 0) // -1 stands for what was no number
         *result &= int32_t(SlideNumberMask);
     return hr;
@@ -266,18 +284,20 @@ HRESULT KVNamedSlideShow::AddSlideID(int32_t index, int32_t slideID)
         return E_FAIL;
     if (index < 1 || index > MostSlides)
         return E_INVALIDARG;
-    return change("AddSlideID", [&](ISlideShowSettings *) { return m_show->SetSlideId(storedId(slideID), index - 1); }, index, slideID);
+    int count = 0;
+    m_show->GetCount(&count);
+    const std::vector<int> all = places();
+    const int place = size_t(index) <= all.size() ? all[size_t(index) - 1] : index - 1 + count - int(all.size());
+    return change("AddSlideID", [&](ISlideShowSettings *) { return m_show->SetSlideId(storedId(slideID), place); }, index, slideID);
 }
 
 HRESULT KVNamedSlideShow::EraseSlideID(int32_t index)
 {
     int id = 0;
-    if (!isInDocument())
-        return E_FAIL;
-    const HRESULT hr = m_show->GetSlideId(listPlace(index), &id);
+    const HRESULT hr = get_SlideID(index, &id);
     if (FAILED(hr))
         return hr;
-    return change("EraseSlideID", [&](ISlideShowSettings *) { return m_show->RemoveSlideId(id); }, index);
+    return change("EraseSlideID", [&](ISlideShowSettings *) { return m_show->RemoveSlideId(storedId(id)); }, index);
 }
 
 HRESULT KVNamedSlideShow::EraseAllSlideID()

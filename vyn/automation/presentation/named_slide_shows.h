@@ -44,6 +44,8 @@ public:
 private:
     /// Somebody may have deleted it meanwhile.
     bool isInDocument() const;
+    /// Those of slides that still exist: deleted ones stay for undo.
+    std::vector<int> places() const;
     /// The settings of the show name it: it is what people will see.
     bool isChosen(ISlideShowSettings *settings) const;
     template <class Change, class... Arguments>

@@ -269,7 +269,7 @@ HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
 HRESULT ScriptApplication::Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result)
 {
     const QString name = bstrToQString(macroName);
-    return name.isEmpty() ? S_OK : m_macros.run(name, arguments, result);
+    return name.isEmpty() ? S_OK : m_macros.run(name, RunningMacros::owner(), arguments, result);
 }
 namespace {
 

@@ -16,6 +16,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
 #include "vyn/automation/presentation/inspector.h"
@@ -168,6 +169,7 @@ HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
 }
 HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return apiCall(
         static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
         { "Presentation", "ApplyTemplate" },
@@ -175,7 +177,7 @@ HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
             std::vector<ISlideBase *> slides;
             for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)
                 slides.push_back(slide);
-            return applyTemplate(this, bstrToQString(fileName), kDesignOfFile, slides);
+            return applyTemplate(this, file, kDesignOfFile, slides);
         },
         fileName);
 }
@@ -330,17 +332,6 @@ HRESULT ScriptPresentation::get_NoLineBreakBefore(BSTR *result)
     return S_OK;
 }
 
-HRESULT ScriptPresentation::put_NoLineBreakBefore(BSTR value)
-{
-    if (!coreDocument())
-        return E_FAIL;
-    zbase::tv_bstr now;
-    get_NoLineBreakBefore(now.put());
-    if (now.toQString() == bstrToQString(value))
-        return S_OK;
-    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakBefore(value ? value : u"")); });
-}
-
 HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
 {
     if (!result)
@@ -350,15 +341,33 @@ HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
     return S_OK;
 }
 
+/// Both together: files know no rules that are half our own.
+static HRESULT setLineBreaks(KVPresentation *presentation, const QString &before, const QString &after)
+{
+    zbase::tv_bstr oldBefore, oldAfter;
+    presentation->get_NoLineBreakBefore(oldBefore.put());
+    presentation->get_NoLineBreakAfter(oldAfter.put());
+    if (before == oldBefore.toQString() && after == oldAfter.toQString())
+        return S_OK;
+    IPresentation *const document = presentation->coreDocument();
+    return asStep(&presentation->undo(), _zav_TxTransDesc_API, [&] {
+        const HRESULT hr = document->setNoBreakBefore(wstr(before));
+        return layOutTexts(document, SUCCEEDED(hr) ? document->setNoBreakAfter(wstr(after)) : hr);
+    });
+}
+
+HRESULT ScriptPresentation::put_NoLineBreakBefore(BSTR value)
+{
+    zbase::tv_bstr after;
+    get_NoLineBreakAfter(after.put());
+    return coreDocument() ? setLineBreaks(this, bstrToQString(value), after.toQString()) : E_FAIL;
+}
+
 HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
 {
-    if (!coreDocument())
-        return E_FAIL;
-    zbase::tv_bstr now;
-    get_NoLineBreakAfter(now.put());
-    if (now.toQString() == bstrToQString(value))
-        return S_OK;
-    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakAfter(value ? value : u"")); });
+    zbase::tv_bstr before;
+    get_NoLineBreakBefore(before.put());
+    return coreDocument() ? setLineBreaks(this, before.toQString(), bstrToQString(value)) : E_FAIL;
 }
 
 // ---- For modules and add-ins ----

@@ -301,5 +301,5 @@ HRESULT KVSlideShowSettings::Run(vynoldapi::SlideShowWindow **result)
         return hr;
     *result = nullptr;
     m_presentation->get_SlideShowWindow(result);
-    return S_OK;
+    return *result ? S_OK : E_FAIL; // there is nothing to show
 }

@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -35,7 +36,7 @@ public:
         const QString path = m_design ? QString() : bstrToQString(what.toBstr());
         if (m_design || path.isEmpty())
             return;
-        m_result = readDesigns(m_file, receiver, path, &m_design);
+        m_result = readDesigns(m_file, receiver, TemplateFile(path).path(), &m_design);
         // People look for it by the name of the file.
         if (SUCCEEDED(m_result) && receiver && !findEquivalentDesign(m_design, receiver->coreDocument(), false))
             m_design->setName(wstr(QFileInfo(path).fileName()));

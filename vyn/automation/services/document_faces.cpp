@@ -9,6 +9,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/api/interfaces/media.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
@@ -56,13 +57,13 @@ public:
     HRESULT UpdateLink(int index) override
     {
         drawing::AbstractShape *shape = linkAt(index);
-        return shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::AtOnce) : E_INVALIDARG;
+        return shape ? KVynOleLinks(m_presentation).UpdateLink(RunningMacros::owner(), shape, ObjectPicture::AtOnce) : E_INVALIDARG;
     }
     HRESULT UpdateAutomaticLinks() override
     {
         const KVynOleLinks all(m_presentation);
-        const HRESULT objects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
-                      charts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
+        const HRESULT objects = all.Update(RunningMacros::owner(), all.CollectAutomaticLinks(links::Kind::Object)),
+                      charts = all.Update(RunningMacros::owner(), all.CollectAutomaticLinks(links::Kind::Chart));
         return FAILED(objects) ? objects : charts;
     }
 

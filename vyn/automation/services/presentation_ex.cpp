@@ -94,9 +94,9 @@ public:
         return hr;
     }
 
-    HRESULT CompressPictures(float pixelsPerInch) override
+    HRESULT CompressPictures(float pixelsPerInch, BOOL recompress, BOOL deleteCropped) override
     {
-        if (pixelsPerInch <= 0)
+        if (pixelsPerInch < 0)
             return E_INVALIDARG;
         const WithoutEvents inScript;
         std::vector<AbstractShape *> pictures;
@@ -104,7 +104,7 @@ public:
             if (shape->isPicture())
                 pictures.push_back(shape);
         });
-        return pictures.empty() ? S_OK : compressPictures(pictures, { pixelsPerInch });
+        return pictures.empty() ? S_OK : compressPictures(pictures, { pixelsPerInch, deleteCropped != 0, recompress != 0 });
     }
     HRESULT get_HasOleControls(BOOL *result) override
     {

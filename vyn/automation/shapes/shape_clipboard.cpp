@@ -34,6 +34,7 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -315,36 +316,69 @@ private:
         keepMarkedSeen(text, { 0, text->GetLength() });
         fitBox(shape);
     }
-    /// Until all fit below each other. room: of the page, EMU.
-    void shrinkPictures(int first, double room)
+    /// The empty place for contents, which is filled then, else what is free below the title. EMU.
+    QRectF takeRoom()
     {
-        constexpr double Smallest = 0.2;
-        double pictures = 0, others = 0;
+        const auto placeOnPage = [](const AbstractShape *shape) {
+            const QRectF points = pageRectOf(shape);
+            return QRectF(points.topLeft() * EmuPerPoint, points.size() * EmuPerPoint);
+        };
+        if (VynIndividualShape *empty = emptyPlaceholderFor(m_tree, PlaceholderObject)) {
+            const QRectF place = placeOnPage(empty);
+            empty->getParent()->removeChild(empty);
+            return place;
+        }
+        QRectF room({}, pageSizeOf(m_tree) * EmuPerPoint);
+        const double middle = room.center().y();
+        for (const VynIndividualShape *own : slidePlaceholders(m_tree->getSlide())) {
+            const PlaceholderType type = own->placeholderType();
+            if ((type == PlaceholderTitle || type == PlaceholderCenterTitle) && placeOnPage(own).bottom() < middle)
+                room.setTop(placeOnPage(own).bottom());
+        }
+        return room;
+    }
+    /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
+    void shrink(int first, const QSizeF &room)
+    {
+        constexpr double SmallPicture = 0.5;
+        double pictures = 0, texts = 0, others = 0;
         for (int i = first; i < m_added.size(); ++i)
-            (m_added[i]->isPicture() ? pictures : others) += m_added[i]->extents().height();
+            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->extents().height();
+        const double small = pictures ? qBound(SmallPicture, (room.height() - others - texts) / pictures, 1.0) : 1;
+        const double rest = qBound(0.1, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
         for (int i = first; i < m_added.size(); ++i) {
-            if (m_added[i]->isPicture())
-                m_added[i]->setExtents(m_added[i]->extents() * qBound(Smallest, (room - others) / pictures, 1.0));
+            const QSizeF size = m_added[i]->extents();
+            if (m_added[i]->isPicture()) {
+                m_added[i]->setExtents(size * std::min(small * rest, room.width() / size.width()));
+            } else if (m_added[i]->isTextBox() && rest < 1) {
+                m_added[i]->textFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
+                m_added[i]->setExtents({ size.width(), size.height() * rest });
+            }
         }
     }
-    /// Below each other in the middle of the page, as they stood in the markup.
+    /// Below each other in the middle of their room, as they stood in the markup.
     void arrangeHtmlShapes(int first)
     {
-        const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
+        const QRectF room = takeRoom();
         double width = 0, height = 0;
-        shrinkPictures(first, page.height());
         for (int i = first; i < m_added.size(); ++i)
-            width = std::max(width, m_added[i]->extents().width());
-        for (int i = first; i < m_added.size(); ++i) {
-            if (AbstractShape *shape = m_added[i]; shape->isTextBox() && shape->extents().width() < width) {
-                shape->setExtents({ width, shape->extents().height() });
-                if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+            width = std::max(width, std::min(room.width(), m_added[i]->extents().width()));
+        const auto fit = [&] {
+            for (int i = first; i < m_added.size(); ++i) {
+                drawing::AbstractTextframeVisual *visual = m_added[i]->isTextBox() ? m_added[i]->textFrame()->textVisual() : nullptr;
+                if (m_added[i]->isTextBox())
+                    m_added[i]->setExtents({ width, m_added[i]->extents().height() });
+                if (visual)
                     visual->autoFit(0);
             }
+        };
+        fit();
+        shrink(first, room.size());
+        fit();
+        for (int i = first; i < m_added.size(); ++i)
             height += m_added[i]->extents().height();
-        }
-        const double left = std::max(0.0, (page.width() - width) / 2);
-        double top = std::max(0.0, (page.height() - height) / 2);
+        const double left = room.left() + std::max(0.0, (room.width() - width) / 2);
+        double top = room.top() + std::max(0.0, (room.height() - height) / 2);
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
             top += m_added[i]->extents().height();

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
@@ -25,6 +26,17 @@ static tv_stdptr<IComments> commentsOf(const PageRef &page)
     if (auto *slide = page.as<ISlide>())
         slide->getComments(comments.put());
     return comments;
+}
+
+/// One undo step, after which the panes paint their markers anew.
+template <class Change, class... Arguments>
+static HRESULT changeComments(IKCoreObject *self, const PageRef &slide, const ApiMember &member, Change &&change, const Arguments &...arguments)
+{
+    const HRESULT hr = apiCall(self, slide.document(), member, change, arguments...);
+    const auto host = zbase::queryInterface<IPresentationEventHost>(SUCCEEDED(hr) ? slide.document() : nullptr);
+    if (host)
+        host->FireEvent(PresentationEvent::ViewOptions, 0);
+    return hr;
 }
 
 // ---- All ----
@@ -84,8 +96,8 @@ HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials,
     if (!comments || !text || !*text)
         return comments ? E_INVALIDARG : E_FAIL;
     tv_stdptr<IComment> comment;
-    const HRESULT hr = apiCall(
-        this, m_slide.document(), { "Comments", "Add" },
+    const HRESULT hr = changeComments(
+        this, m_slide, { "Comments", "Add" },
         [&] {
             tv_stdptr<ICommentAuthors> authors;
             HRESULT made = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
@@ -107,7 +119,7 @@ HRESULT KVComments::DeleteAll()
     const tv_stdptr<IComments> comments = commentsOf(m_slide);
     return !comments
         ? E_FAIL
-        : apiCall(this, m_slide.document(), { "Comments", "DeleteAll", QStringLiteral("Delete all comments") }, [&] {
+        : changeComments(this, m_slide, { "Comments", "DeleteAll", QStringLiteral("Delete all comments") }, [&] {
               HRESULT hr = S_OK;
               while (SUCCEEDED(hr) && comments->Count()) {
                   tv_stdptr<IComment> comment;
@@ -133,10 +145,14 @@ IComment *KVComment::comment() const
     return comments && comments->IndexOf(m_comment.get()) >= 0 ? m_comment.get() : nullptr;
 }
 
+IComment *KVComment::known() const
+{
+    return commentsOf(m_slide) ? m_comment.get() : nullptr;
+}
+
 HRESULT KVComment::text(BSTR *result, const WCHAR *(IComment::*get)()) const
 {
-    // A removed comment still knows what it said.
-    return commentsOf(m_slide) ? answer(result, bstrFrom(toQString((m_comment.get()->*get)()))) : E_FAIL;
+    return known() ? answer(result, bstrFrom(toQString((m_comment.get()->*get)()))) : E_FAIL;
 }
 
 HRESULT KVComment::get_Author(BSTR *result)
@@ -158,7 +174,7 @@ HRESULT KVComment::get_DateTime(double *result)
 {
     constexpr double DayMilliseconds = 24 * 60 * 60 * 1000;
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
-    IComment *own = comment();
+    IComment *own = known();
     if (!own || FAILED(own->GetDate(&year, &month, nullptr, &day, &hour, &minute, &second, &millisecond)))
         return E_FAIL;
     const int time = ((hour * 60 + minute) * 60 + second) * 1000 + millisecond;
@@ -167,21 +183,21 @@ HRESULT KVComment::get_DateTime(double *result)
 
 HRESULT KVComment::get_AuthorIndex(int32_t *result)
 {
-    IComment *own = comment();
+    IComment *own = known();
     return own ? answer(result, own->GetIndex()) : E_FAIL;
 }
 
 HRESULT KVComment::get_Left(float *result)
 {
     int x = 0, y = 0;
-    IComment *own = comment();
+    IComment *own = known();
     return own && SUCCEEDED(own->GetPosition(&x, &y)) ? answer(result, float(x) / TwipsPerPoint) : E_FAIL;
 }
 
 HRESULT KVComment::get_Top(float *result)
 {
     int x = 0, y = 0;
-    IComment *own = comment();
+    IComment *own = known();
     return own && SUCCEEDED(own->GetPosition(&x, &y)) ? answer(result, float(y) / TwipsPerPoint) : E_FAIL;
 }
 
@@ -189,7 +205,7 @@ HRESULT KVComment::Delete()
 {
     IComment *own = comment();
     return own
-        ? apiCall(this, m_slide.document(), { "Comment", "Delete" }, [&] { return commentsOf(m_slide)->Remove(own); })
+        ? changeComments(this, m_slide, { "Comment", "Delete" }, [&] { return commentsOf(m_slide)->Remove(own); })
         : E_FAIL;
 }
 

@@ -38,6 +38,8 @@ public:
 private:
     /// Null once it was deleted.
     IComment *comment() const;
+    /// For looking: a deleted one still knows all that it said.
+    IComment *known() const;
     HRESULT text(BSTR *result, const WCHAR *(IComment::*get)()) const;
 
     PageRef m_slide;

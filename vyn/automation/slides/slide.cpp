@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
@@ -73,12 +74,9 @@ HRESULT KVSlide::get_Name(BSTR *result)
     if (!own || !result)
         return E_FAIL;
     const WCHAR *name = nullptr;
-    int id = 0;
-    own->getSlideId(&id);
-    // A slide without a name of its own is called by its number, which stays when it moves.
-    *result = SUCCEEDED(own->getName(&name)) && name && *name
-        ? SysAllocString(name)
-        : bstrFrom(QStringLiteral("Slide%1").arg(id & int(SlideNumberMask)));
+    int index = 0;
+    own->getPresentation()->slides()->indexOf(own, &index);
+    *result = SUCCEEDED(own->getName(&name)) && name && *name ? SysAllocString(name) : bstrFrom(QStringLiteral("Slide %1").arg(index + 1));
     return S_OK;
 }
 
@@ -193,11 +191,11 @@ HRESULT KVSlide::put_Design(vynoldapi::Design *value)
 
 HRESULT KVSlide::ApplyTemplate(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return change<ISlide>(
         "ApplyTemplate",
         [&](ISlide *own) {
-            return applyTemplate(
-                static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), kDesignOfFile, { own });
+            return applyTemplate(static_cast<KVPresentation *>(page().document()), file, kDesignOfFile, { own });
         },
         fileName);
 }

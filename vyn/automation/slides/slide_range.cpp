@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/masters/office_theme.h"
@@ -169,11 +170,11 @@ HRESULT KVSlideRange::put_ColorScheme(vynoldapi::ColorScheme *value)
 
 HRESULT KVSlideRange::ApplyTemplate(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return change(
         "ApplyTemplate",
         [&] {
-            return applyTemplate(
-                static_cast<KVPresentation *>(document()), bstrToQString(fileName), kDesignOfFile, existing(pages()));
+            return applyTemplate(static_cast<KVPresentation *>(document()), file, kDesignOfFile, existing(pages()));
         },
         fileName);
 }
@@ -388,11 +389,11 @@ HRESULT KVSlideRange::ApplyDesign(vynoldapi::Design *design)
 
 HRESULT KVSlideRange::ApplyTemplateFile(BSTR fileName)
 {
+    const TemplateFile file(bstrToQString(fileName));
     return change(
         "ApplyTemplateFile",
         [&] {
-            return applyTemplate(static_cast<KVPresentation *>(document()), bstrToQString(fileName),
-                kDesignInPlaceOfMasters, existing(pages()));
+            return applyTemplate(static_cast<KVPresentation *>(document()), file, kDesignInPlaceOfMasters, existing(pages()));
         },
         fileName);
 }

@@ -72,11 +72,13 @@ ISlide *KVSlides::find(const VARIANT &index) const
         return slides() && argument.isNumber() ? slides()->item(listPlace(argument.toLong())) : nullptr;
     const QString wanted = toQString(argument.toBstr());
     for (int i = 0; ISlide *slide = slides()->item(i); ++i) {
-        tv_stdptr<vynoldapi::_Slide> object;
-        zbase::tv_bstr name;
-        createSlide(presentation(), slide, object.put());
-        object->get_Name(name.put());
-        if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
+        const WCHAR *name = nullptr;
+        slide->getName(&name);
+        const QString own = toQString(name);
+        // Those without a name are called by their place; many leave out its blank.
+        const bool isMeant = own.isEmpty() ? QString(wanted).remove(QLatin1Char(' ')).compare(QStringLiteral("Slide%1").arg(i + 1), Qt::CaseInsensitive) == 0
+                                           : own.compare(wanted, Qt::CaseInsensitive) == 0;
+        if (isMeant)
             return slide;
     }
     return slides()->item(listPlace(argument.toLong())); // "2"

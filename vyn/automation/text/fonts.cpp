@@ -37,6 +37,9 @@ MEMBER::getFlag(TriState *result, const TextFlag &flag) const
 
 MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
 {
+    // Who means an offset of another size has a member for that.
+    if (flag.meaning == TextFlag::SameSign && value != 0 && std::abs(int(value)) != 1 && value != oldapi::zavTriStateToggle)
+        return E_INVALIDARG;
     return changeText(
         m_text, this, { ApiName, method, m_step },
         [&] {

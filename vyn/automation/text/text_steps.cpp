@@ -24,6 +24,7 @@ QString textStepName(const char *method)
         { "put_Size", "Font Size" },
         { "put_Strike", "Strikethrough" },
         { "put_StrikeThrough", "Strikethrough" },
+        { "put_DoubleStrikeThrough", "Strikethrough" },
         { "put_Caps", "Change Case" },
         { "put_Allcaps", "Change Case" },
         { "put_Smallcaps", "Change Case" },
@@ -36,6 +37,8 @@ QString textStepName(const char *method)
         { "put_NameFarEast", "Font" },
         { "put_NameComplexScript", "Font" },
         { "put_NameOther", "Font" },
+        { "put_AutoRotateNumbers", "Font" },
+        { "put_AutorotateNumbers", "Font" },
         { "put_SpaceBefore", "Line Spacing" },
         { "put_SpaceAfter", "Line Spacing" },
         { "put_SpaceWithin", "Line Spacing" },
@@ -51,6 +54,7 @@ QString textStepName(const char *method)
         { "put_LeftIndentChars", "Left Indent" },
         { "put_FirstLineIndent", "First Line Indent" },
         { "put_FirstLineIndentChars", "First Line Indent" },
+        { "put_RightIndent", "Right Indent" },
     };
     for (const auto &known : names) {
         if (!std::strcmp(known.method, method))

@@ -18,6 +18,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/charts/chart_series.h"
 #include "vyn/automation/charts/new_chart.h"
@@ -32,7 +33,6 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QTimer>
 #include <QUrl>
@@ -358,13 +358,13 @@ bool charts::editData()
         const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), active()->chart()->linkedFile());
         const QFileInfo file(path);
         if (file.isFile() && file.isWritable())
-            return QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+            return Gate::open(Asker::of(KVApplication::getInstance()->activePresentation()), path) == Gate::Opened;
         static const NamedText offer { "Edit the numbers that the presentation holds instead? The link to the file ends then." }, step { "Break EditLinks Source" };
         if (file.isFile())
             return zMessageBox(nullptr, locked.text(), QString(), BoxWarning), false;
         if (zMessageBox(nullptr, missing.text() + QLatin1Char('\n') + offer.text(), QString(), BoxYesNo | BoxWarning) != AnswerYes)
             return false;
-        const HRESULT hr = selection::change(step, [] { return links::breakLink(active()->chart()->frame()); });
+        const HRESULT hr = selection::change(step, [] { return links::breakLink(Asker::people(), active()->chart()->frame()); });
         if (FAILED(hr) || !active())
             return false;
     }

@@ -4,11 +4,14 @@
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -320,7 +323,8 @@ QStringList diagrams::points()
 
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
 {
-    if (!group || !selection::mayChange())
+    IKDocument *document = group ? documentOf(group) : nullptr; // another one may have come to the front
+    if (!document || !mayDo(document, RightEdit))
         return E_ACCESSDENIED;
     Diagram diagram(group);
     const int hidden = diagram.model.hidden().size();
@@ -329,7 +333,12 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    const HRESULT hr = selection::change(name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
+    HRESULT hr = E_FAIL;
+    {
+        KTransToolGuard step(document->GetTextTransactionTool(), name);
+        hr = diagram.apply() ? S_OK : E_FAIL;
+        step.done = hr == S_OK;
+    }
     if (isChosen && !active())
         selectPoints(group, chosen);
     if (hr == S_OK)

@@ -552,14 +552,6 @@ class KCommand_Copy final : public CommandHandler {
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(hasSelection() && (call.id != CmdCut || canCut())); }
 };
 
-constexpr int PlainPaste = 7, FormattedPaste = 8;
-
-/// The Paste button tells it.
-void rememberFormat(bool isPlain)
-{
-    KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, isPlain ? PlainPaste : FormattedPaste);
-}
-
 class KCommand_Paste final : public CommandHandler {
     using CommandHandler::CommandHandler;
     static Wish wishOf(ULONG id, const QMimeData *data)
@@ -594,8 +586,6 @@ class KCommand_Paste final : public CommandHandler {
         const QMimeData *data = getClipboardMimeData(selection::presentation());
         if (!suits(call.id))
             return E_FAIL;
-        if (call.id != CmdRbPastePicture)
-            rememberFormat(call.id == CmdExpandPasteText);
         QElapsedTimer time;
         time.start();
         const HRESULT hr = paste(data, wishOf(call.id, data));
@@ -607,13 +597,8 @@ class KCommand_Paste final : public CommandHandler {
         item.setVisible(call.id == CmdPaste || suits(call.id));
         // Among slides there is no text to join, and a diagram takes no other looks.
         const bool isText = call.id == CmdExpandPasteText || call.id == CmdExpandPasteFormatText;
-        item.setEnabled(suits(call.id) && !(isText && selection::activePaneKind() == SorterView) && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
-        if (call.id == CmdPaste) {
-            static const NamedText plain { "Unformatted Text" },
-                formatted { "Formatted Text" };
-            const bool isPlain = KVApplication::getInstance()->settings()->number(Setting::PasteFormat) == PlainPaste;
-            item.setHint((isPlain ? plain : formatted).characters());
-        }
+        item.setEnabled(suits(call.id) && isTakenHere() && !(isText && selection::activePaneKind() == SorterView)
+            && !(call.id == CmdRbPasteSourceFormat && selection::selectionHasSmartArt()));
     }
 
 public:
@@ -628,6 +613,8 @@ public:
         default: return offer().hasAny;
         }
     }
+    /// Among slides only slides can be pasted, in notes only words.
+    static bool isTakenHere() { return offer().isSilent || canPaste(offer().formats, selection::activePaneKind()); }
     /// People are told when the program that copied doesn't.
     static bool answers()
     {
@@ -644,6 +631,7 @@ private:
     struct Offer {
         bool hasAny, hasText, hasPicture, isOwn;
         bool isSilent; ///< nobody knows; who pastes asks again
+        std::vector<KPasteSpecItem> formats;
     };
     static std::optional<Offer> &known()
     {
@@ -671,7 +659,7 @@ private:
             const ContentKind kind = types.isEmpty() ? NothingKnown : readDataDescriptorFromMime(data);
             const bool hasText = types.contains(QLatin1String("text/plain")) || types.contains(QLatin1String("text/uri-list"));
             offer = Offer { !types.isEmpty() || isSilent, hasText, kind == SlidesCopied || kind == ShapesCopied || std::any_of(types.begin(), types.end(), isPicture),
-                kind != NothingKnown, isSilent };
+                kind != NothingKnown, isSilent, enumClipboardPasteFormats(data) };
         }
         return *offer;
     }
@@ -696,10 +684,10 @@ class KCommand_PasteSpecial final : public CommandHandler {
         }
         if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
             return S_FALSE;
-        rememberFormat(choice.type == PastePlainText);
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(getClipboardMimeData(selection::presentation()), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(KCommand_Paste::suits(CmdPaste) && KCommand_Paste::isTakenHere()); }
 };
 
 class KCommand_Duplicate final : public CommandHandler {

@@ -179,7 +179,9 @@ TEST_F(ClipboardCommandsTest, onlyWhatComesAloneFillsAPlaceholder)
         for (const bool isAlone : { true, false }) {
             put("text/html", isAlone ? thing : "<p>Birds</p>" + thing + "<p>fly</p>");
             run(Paste);
-            EXPECT_EQ(page()->childCount(), isAlone ? before : before + 3) << thing.toStdString();
+            // The others stand where the placeholder was.
+            EXPECT_EQ(page()->childCount(), isAlone ? before : before + 2) << thing.toStdString();
+            EXPECT_EQ(isAlone, dynamic_cast<VynIndividualShape *>(page()->childAt(1))->isPlaceholder());
             second->undo().Undo(0, 1);
         }
     }
@@ -201,6 +203,16 @@ TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
     EXPECT_LE(last()->offset().y() + last()->extents().height(), height * EmuPerTwip);
     const QSizeF shown = page()->childAt(before + 1)->extents();
     EXPECT_NEAR(shown.width() / shown.height(), 1.5, 0.01);
+    second->undo().Undo(0, 1);
+
+    // However long it is, it lies below the title.
+    drawing::AbstractShape *title = page()->childAt(0);
+    title->setOffset({ 0, 0 });
+    title->setExtents({ title->extents().width(), height * EmuPerTwip / 5 });
+    put("text/html", "<h1>Birds</h1>" + picture + "<p>" + QByteArray("They fly. ").repeated(400) + "</p>" + picture + "<p>They sing.</p>");
+    run(Paste);
+    EXPECT_GE(page()->childAt(before)->offset().y(), title->extents().height() - 1);
+    EXPECT_LE(last()->offset().y() + last()->extents().height(), height * EmuPerTwip + 1);
 }
 
 TEST_F(ClipboardCommandsTest, whereNotesPagesAreShownThingsLandOnThem)

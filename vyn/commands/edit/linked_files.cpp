@@ -4,6 +4,7 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -23,7 +24,8 @@ drawing::AbstractShape *linkedShape()
 
 HRESULT update(drawing::AbstractShape *shape)
 {
-    const HRESULT hr = KVynOleLinks(KVApplication::getInstance()->activePresentation()).UpdateLink(shape, ObjectPicture::Later);
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    const HRESULT hr = KVynOleLinks(presentation).UpdateLink(Asker::of(presentation), shape, ObjectPicture::Later);
     if (FAILED(hr))
         KVApplication::getInstance()->showMessageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
     return S_OK; // he has been told
@@ -63,6 +65,8 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
         const QString path = given.isEmpty() ? chooseAnyFile(KVApplication::getInstance(), title.text(), kinds.text()) : given;
         const QString now = links::fileOf(KVApplication::getInstance()->activePresentation(), links::sourceOf(shape));
         const HRESULT hr = path.isEmpty() || QDir::cleanPath(path) == QDir::cleanPath(now) ? S_FALSE : call.change(step, [&] { return links::setSource(shape, path); });
+        if (hr == S_OK)
+            Gate::allow(Asker::of(KVApplication::getInstance()->activePresentation()), Wish::ReadFile, links::fileOf(shape));
         return hr == S_OK ? update(shape) : hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -1,4 +1,3 @@
-#include "core/app/dialog/open_outside.h"
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
@@ -17,6 +16,7 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -519,12 +519,8 @@ class KCommand_EditHyperlink final : public CommandHandler {
             return S_OK;
         }
         if (call.id == CmdOpenHyperlink) {
-            // Files are named as seen from the presentation.
-            zbase::tv_bstr file;
-            KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
-            const QString folder = QFileInfo(file.toQString()).path();
             constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-            return results[openOutside(nullptr, outsideTarget(address, folder))];
+            return results[Gate::open(Asker::of(KVApplication::getInstance()->activePresentation()), address)];
         }
         if (call.id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/com_object.h"
+#include "core/base/compound_file.h"
 #include "core/base/files.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_selection.h"
@@ -36,8 +37,12 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QFileInfo>
 #include <QTimer>
+
+#include <algorithm>
+#include <vector>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -47,6 +52,16 @@ namespace {
 QString text(const char *source) { return QCoreApplication::translate("vyn_vynuil", source); }
 
 void inform(const QString &message) { KVApplication::getInstance()->showMessageBox(message, BoxInformation); }
+
+/// Its owner says who may read it, which a copy inside of a presentation wouldn't heed.
+bool isForCertainReaders(const QString &path)
+{
+    QFile file(path);
+    const auto root = file.open(QIODevice::ReadOnly) ? readCompoundFile(&file, QStringLiteral("EncryptedPackage")) : nullptr;
+    const auto spaces = root ? root->find(QStringLiteral("\6DataSpaces")) : nullptr;
+    const auto ways = spaces ? spaces->find(QStringLiteral("TransformInfo")) : nullptr;
+    return ways && std::any_of(ways->children.begin(), ways->children.end(), [](const auto &way) { return way->name.contains(QLatin1String("DRM")); });
+}
 
 class KCommand_InsertObject final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -59,6 +74,10 @@ class KCommand_InsertObject final : public CommandHandler {
         const QString path = page && presentation ? askForFile(nullptr, NamedText("Insert Object").text(), { text("All Files (*)") }, &wishes) : QString();
         if (path.isEmpty())
             return S_FALSE;
+        if (isForCertainReaders(path)) {
+            inform(text("Permission for %1 is currently restricted. Files with restricted permission cannot be inserted into this document.").arg(path));
+            return S_FALSE;
+        }
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
@@ -109,14 +128,15 @@ class KCommand_EditObject final : public CommandHandler {
     }
 };
 
+/// Of the first selected object. Without a name where its file lies elsewhere, or only the program that made it knows what it is.
+EmbeddedFile embeddedFile()
+{
+    AbstractShape *shape = selection::shapes().value(0);
+    return KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+}
+
 class KCommand_OleObjectSaveToFile final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    /// The first selected one, unless its file lies elsewhere anyway.
-    static AbstractShape *object()
-    {
-        AbstractShape *shape = selection::shapes().value(0);
-        return KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None ? shape : nullptr;
-    }
     /// Documents that came without a name of their own get one that tells people more.
     static QString nameFor(const QString &name)
     {
@@ -147,9 +167,8 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     }
     HRESULT run(const CommandCall &) override
     {
-        AbstractShape *shape = object();
-        const EmbeddedFile file = shape ? KVynOleCoreObject(shape).file() : EmbeddedFile();
-        const QString path = file.name.isEmpty() || file.isLinked ? QString() : askForPlace(nameFor(file.name));
+        const EmbeddedFile file = embeddedFile();
+        const QString path = file.name.isEmpty() ? QString() : askForPlace(nameFor(file.name));
         if (path.isEmpty())
             return S_FALSE;
         const HRESULT hr = writeWholeFile(path, file.bytes);
@@ -159,8 +178,9 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setVisible(object());
-        item.setEnabled(object());
+        const bool can = !embeddedFile().name.isEmpty();
+        item.setVisible(can);
+        item.setEnabled(can);
     }
 };
 
@@ -200,21 +220,32 @@ class KCommand_ConvertObject final : public CommandHandler {
 /// What can be done with an object, as a list. Its first entry is what a double click does.
 class KCommand_ObjectVerbs final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    static constexpr CommandId Verbs[] = { CmdEditObject, CmdOleObjectSaveToFile, CmdConvertObject };
+    struct Verb {
+        const char *name;
+        ULONG command; ///< 0: plays it
+    };
 
-    /// Presentations can be played, too.
-    static bool isPlayable()
+    static std::vector<Verb> verbs()
     {
         AbstractShape *shape = selection::singleShape();
-        return KVynOleCoreObject::isObject(shape) && isPaintedHere(KVynOleCoreObject(shape).file().name);
+        std::vector<Verb> all { { "Open", CmdEditObject } };
+        if (!embeddedFile().name.isEmpty())
+            all.push_back({ "Save to File…", CmdOleObjectSaveToFile });
+        all.push_back({ "Convert…", CmdConvertObject });
+        if (KVynOleCoreObject::isObject(shape) && isPaintedHere(KVynOleCoreObject(shape).file().name))
+            all.push_back({ "Play", 0 });
+        return all;
     }
     HRESULT run(const CommandCall &call) override
     {
-        const int index = call.number(StateIndex, 0);
-        if (size_t(index) == std::size(Verbs) && isPlayable())
-            return playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), {});
+        const std::vector<Verb> all = verbs();
+        const auto index = size_t(call.number(StateIndex, 0));
         KVDocumentWindow *window = getActiveDocumentWindow();
-        return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
+        if (!window || index >= all.size())
+            return E_INVALIDARG;
+        return all[index].command
+            ? window->runCommand(all[index].command)
+            : playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), {});
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
@@ -223,10 +254,8 @@ class KCommand_ObjectVerbs final : public CommandHandler {
     HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         m_names.clear();
-        for (const char *name : { "Open", "Save to File…", "Convert…" })
-            m_names.addString(text(name));
-        if (isPlayable())
-            m_names.addString(text("Play"));
+        for (const Verb &verb : verbs())
+            m_names.addString(text(verb.name));
         item->setStringList(&m_names);
         return S_OK;
     }

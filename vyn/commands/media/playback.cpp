@@ -1,6 +1,5 @@
 #include "vyn/commands/media/playback.h"
 
-#include "core/app/dialog/open_outside.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
@@ -10,6 +9,7 @@
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -98,7 +98,7 @@ void media::togglePlay()
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     const QUrl page = shape ? webPageOf(shape->media()) : QUrl();
     if (!page.isEmpty())
-        openOutside(QApplication::activeWindow(), page);
+        Gate::open(Asker::of(presentation), page.toString(), QApplication::activeWindow());
     else if (shape && presentation)
         presentation->media().toggle(shape);
 }

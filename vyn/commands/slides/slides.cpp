@@ -181,14 +181,15 @@ class KCommand_ResetSlide final : public SlidesCommand {
 /// In lists of slides or masters; elsewhere the same button paints shapes and texts.
 class KCommand_FormatPainter final : public CommandHandler {
     using CommandHandler::CommandHandler;
+    /// Of several, nobody could tell whose look it would be.
     static ISlideBase *source()
     {
         const std::vector<ISlide *> slides = selection::slides();
         if (showsSlides())
-            return slides.empty() ? nullptr : slides.front();
+            return slides.size() == 1 ? slides.front() : nullptr;
         const std::vector<IMasterBase *> masters =
             selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
-        return masters.empty() ? nullptr : masters.front();
+        return masters.size() == 1 ? masters.front() : nullptr;
     }
     static bool isInList()
     {
@@ -197,15 +198,12 @@ class KCommand_FormatPainter final : public CommandHandler {
     }
     HRESULT run(const CommandCall &call) override
     {
-        if (!isInList())
+        ISlideBase *page = isInList() ? source() : nullptr;
+        if (!page)
             return E_FAIL;
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
-        ISlideBase *page = source();
-        const bool wasOn = tools->isFormatPainterOn();
-        tools->deActive(SharePainters);
         tools->deActive(ShareDrawingTools);
-        if (page && (!wasOn || (call.option & ExecuteUntilCancelled)))
-            startSlideFormatPainter(tools, page, call.option & ExecuteUntilCancelled);
+        startSlideFormatPainter(tools, page, call.option & ExecuteUntilCancelled);
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -12,6 +12,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/application/presentation/presentation.h"
@@ -27,7 +28,6 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QUrl>
@@ -174,7 +174,7 @@ class KCommand_Help final : public CommandHandler {
             KVApplication::getInstance()->showMessageBox(NamedText("Help files not found, or the help files encounter an error.").text(), BoxError);
             return E_FAIL;
         }
-        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
+        if (!Gate::openOwn(QUrl::fromLocalFile(page)))
             KVApplication::getInstance()->showMessageBox(
                 QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1").arg(page),
                 BoxInformation);
@@ -228,7 +228,7 @@ class KCommand_OpenFileFolder final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         const QString path = folder();
-        return QFileInfo(path).isDir() && QDesktopServices::openUrl(QUrl::fromLocalFile(path)) ? S_OK : E_FAIL;
+        return QFileInfo(path).isDir() && Gate::openOwn(QUrl::fromLocalFile(path)) ? S_OK : E_FAIL;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!folder().isEmpty()); }
     static QString folder()

@@ -11,22 +11,16 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
-static bool findHit(const UilHostBinding &host, int x, int y, PaneHit *out)
-{
-    ZavHitTest hit;
-    host.document->hitTest(x, y, 0, &hit);
-    return hit.kind == HitSlide && hit.object && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(out));
-}
-
 // ---- Sections ----
 
 HRESULT KVynSectionDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
 {
     IKSectionsStateInfo *state = m_control->host().sections;
     PaneHit hit;
-    if (event != MouseDragStart || !state || !ViewTools::get().moveSection || !findHit(m_control->host(), x, y, &hit)
+    if (event != MouseDragStart || !state || !ViewTools::get().moveSection || !m_control->host().document->findPaneHit({ double(x), double(y) }, &hit)
         || hit.section < 1)
         return NotHandled;
+    m_started.start();
     m_section = hit.section;
     m_before = -1;
     m_wereExpanded.clear();
@@ -47,7 +41,7 @@ void KVynSectionDrag::follow(int x, int y)
     POINT device { x, y };
     int before = -1;
     // Where nothing may be changed, a section still leaves for other windows.
-    if (layerControl()->canEdit() && findHit(host, x, y, &hit) && SUCCEEDED(host.view->GetViewportService()->LPtoDP(&device, 1))) {
+    if (layerControl()->canEdit() && host.document->findPaneHit({ double(x), double(y) }, &hit) && SUCCEEDED(host.view->GetViewportService()->LPtoDP(&device, 1))) {
         before = hit.section;
         if (hit.part == PaneHit::SectionHeader || hit.part == PaneHit::SectionArrow)
             before = device.y > hit.headerRect.center().y() ? hit.section : hit.section - 1;
@@ -68,7 +62,9 @@ HRESULT KVynSectionDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, in
         const zbase::tv_stdptr<IKMsgHandler> alive(this);
         follow(x, y);
         const int from = m_section, to = m_before >= m_section ? m_before : m_before + 1;
-        const bool moves = m_before >= 0 && to != from;
+        // Another header lies below the pointer as soon as all are closed, so a click that slipped must move nothing.
+        constexpr int SlipMilliseconds = 100;
+        const bool moves = m_before >= 0 && to != from && m_started.elapsed() > SlipMilliseconds;
         end(1);
         if (moves)
             ViewTools::get().moveSection(m_control->host().window, from, to);
@@ -117,7 +113,7 @@ HRESULT KVynSlideSelect::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int
     PaneHit hit;
     if (event == MouseRelease) {
         m_control->LeaveLocalUil(1);
-    } else if (event == MouseMove && findHit(m_control->host(), x, y, &hit) && hit.part == PaneHit::OnSlide && hit.target != m_last) {
+    } else if (event == MouseMove && m_control->host().document->findPaneHit({ double(x), double(y) }, &hit) && hit.part == PaneHit::OnSlide && hit.target != m_last) {
         IVynSelectTool *tool = m_control->selectTool();
         const bool joins = shift & (ShiftKey | CtrlKey);
         if (!joins || !tool->IsSelected(hit.target))

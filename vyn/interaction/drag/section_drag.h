@@ -1,6 +1,8 @@
 #pragma once
 #include "vyn/interaction/drag/pane_drag.h"
 
+#include <QElapsedTimer>
+
 #include <vector>
 
 /// Moves a section among the others. All are closed meanwhile, so that their headers lie together, and a line shows where it
@@ -17,6 +19,7 @@ public:
 private:
     void follow(int x, int y) override;
 
+    QElapsedTimer m_started;
     std::vector<bool> m_wereExpanded;
     int m_section = 0; ///< that moves, from 1; 0: none
     int m_before = -1; ///< so many others stand before the line; -1: nowhere

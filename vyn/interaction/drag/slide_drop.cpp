@@ -16,10 +16,8 @@
 
 PageGap gapAt(const UilHostBinding &host, int x, int y)
 {
-    ZavHitTest hit;
     PaneHit place;
-    host.document->hitTest(x, y, 0, &hit);
-    if (hit.kind != HitSlide || !hit.object || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place)))
+    if (!host.document->findPaneHit({ double(x), double(y) }, &place))
         return {};
     // On a slide: before it or behind it, whichever is nearer.
     PageGap gap { place.target <= 0 ? -place.target : place.target - 1, place.section };

@@ -49,6 +49,13 @@ struct OutlinePaneTest : WindowTest {
         for (const QChar letter : text)
             key(letter.toUpper().unicode(), letter);
     }
+    void click(const QPoint &point)
+    {
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, point, view->mapToGlobal(point), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            QCoreApplication::sendEvent(view, &event);
+        }
+    }
     VynOutlineDocumentControl *outline() const
     {
         return static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl());
@@ -369,24 +376,39 @@ TEST_F(OutlinePaneTest, escapeLeavesPeopleWhereTheyWrite)
     EXPECT_FALSE(stateOf(CommandCall::here(CmdFontAlignment)).enabled) << "notes don't show it";
 }
 
+TEST_F(OutlinePaneTest, clicksBesideTheLettersKeepOnWriting)
+{
+    ASSERT_TRUE(view);
+    type("ab");
+    const QPoint margin(3, view->height() / 2), besideText(view->width() - 30, 10), belowText(view->width() / 2, view->height() - 10);
+    for (const QPoint &place : { margin, besideText, belowText }) {
+        click(place);
+        type("c");
+    }
+    EXPECT_EQ(text(), "abccc|");
+    // Whoever worked elsewhere comes back as easily.
+    for (const QPoint &place : { besideText, belowText }) {
+        outline()->textControl()->getTextEditFilter()->leaveFilter(0, nullptr, nullptr);
+        click(place);
+        type("d");
+    }
+    EXPECT_EQ(text(), "abcccdd|");
+}
+
 TEST_F(OutlinePaneTest, aClickLeadsBackToTheNotes)
 {
-    const auto click = [this](int kind, double down) {
+    const auto clickPane = [this](int kind, double down) {
         for (KxVynView *one : window->findChildren<KxVynView *>()) {
             if (one->paneKind() == kind && one->isVisible())
                 view = one;
         }
-        const QPoint point(view->width() / 2, int(view->height() * down));
-        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
-            QMouseEvent event(type, point, view->mapToGlobal(point), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
-            QCoreApplication::sendEvent(view, &event);
-        }
+        click({ view->width() / 2, int(view->height() * down) });
         view->setFocus(Qt::MouseFocusReason);
     };
     for (const char *letter : { "a", "b", "c" }) {
-        click(NotesView, 0.5);
+        clickPane(NotesView, 0.5);
         type(letter);
-        click(SlideView, 0.99);
+        clickPane(SlideView, 0.99);
     }
     zbase::tv_stdptr<IKShape> notes;
     ASSERT_EQ(S_OK, second->coreDocument()->slides()->item(0)->getNotesPage()->getNotesTextShape(notes.put()));

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 
 namespace {
@@ -160,14 +161,9 @@ private:
     /// From 1; 0 between pages.
     int pageAt(int x, int y)
     {
-        ZavHitTest hit;
-        m_layerControl->hitTest(x, y, 0, &hit);
         PaneHit place;
-        if (hit.kind != HitSlide || !hit.object
-            || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
-            || place.part != PaneHit::OnSlide)
-            return 0;
-        return place.target;
+        const bool isOnPage = m_control->host().document->findPaneHit({ double(x), double(y) }, &place) && place.part == PaneHit::OnSlide;
+        return isOnPage ? place.target : 0;
     }
     ISlideBase *page(int number) const
     {

@@ -26,8 +26,8 @@ constexpr uint32_t Texts = bits(F::FormattedText, F::Text, F::Html);
 constexpr uint32_t Contents = Pictures | Texts | bits(F::Shapes, F::Files, F::Object);
 
 /// What a pane takes.
-constexpr struct {
-    int pane;
+constexpr struct Pane {
+    int kind;
     uint32_t formats;
 } kPanes[] = {
     { SlideView, Contents | bits(F::Slides, F::Masters) },
@@ -42,6 +42,13 @@ constexpr struct {
     { MasterView, Contents | bits(F::Slides, F::Masters, F::Layouts) },
     { MasterThumbnailsView, Contents | bits(F::Slides, F::Masters, F::Layouts) },
 };
+
+/// Nothing for panes that aren't listed.
+uint32_t formatsOf(int pane)
+{
+    const auto *row = std::find_if(std::begin(kPanes), std::end(kPanes), [&](const Pane &one) { return one.kind == pane; });
+    return row == std::end(kPanes) ? 0 : row->formats;
+}
 
 PasteFormatKind ownFormat(const QMimeData *data)
 {
@@ -127,28 +134,31 @@ static bool holdsMore(const QString &html)
     });
 }
 
+bool canPaste(const std::vector<KPasteSpecItem> &offered, int pane)
+{
+    return std::any_of(offered.begin(), offered.end(), [accepted = formatsOf(pane)](const KPasteSpecItem &item) { return bit(item.format) & accepted; });
+}
+
 KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
 {
-    const auto *const accepted = std::find_if(std::begin(kPanes), std::end(kPanes), [&](const auto &row) { return row.pane == pane; });
-    if (accepted == std::end(kPanes))
-        return { F::None, {} };
+    const uint32_t accepted = formatsOf(pane);
     const std::vector<KPasteSpecItem> offered = enumClipboardPasteFormats(data);
     const auto find = [&](PasteFormatKind format) {
         const auto at = std::find_if(offered.begin(), offered.end(), [&](const KPasteSpecItem &item) { return item.format == format; });
-        return at != offered.end() && (bit(format) & accepted->formats) ? *at : KPasteSpecItem { F::None, {} };
+        return at != offered.end() && (bit(format) & accepted) ? *at : KPasteSpecItem { F::None, {} };
     };
     const KPasteSpecItem plain = find(F::Text);
     if (mode == PasteMode::PlainText && plain.format != F::None)
         return plain;
     for (const KPasteSpecItem &item : offered) {
-        if (!(bit(item.format) & accepted->formats))
+        if (!(bit(item.format) & accepted))
             continue;
         if (item.format == F::Html) {
             // A browser that copies a picture puts it into markup as well.
             const QString html = htmlIn(data);
             const bool onlyPicture = isMimeDataHasOnlyOneHtmlImage(html);
             const auto picture = std::find_if(offered.begin(), offered.end(),
-                [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
+                [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted); });
             if (onlyPicture && picture != offered.end())
                 return *picture;
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
@@ -156,7 +166,7 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             const bool isPlainBetter = onlyPicture
                 || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data)
                     && !hasRichText(data));
-            if (isPlainBetter && ((onlyPicture && !(accepted->formats & Pictures)) || !holdsMore(html)))
+            if (isPlainBetter && ((onlyPicture && !(accepted & Pictures)) || !holdsMore(html)))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

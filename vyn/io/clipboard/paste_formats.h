@@ -39,6 +39,8 @@ struct KPasteSpecItem {
 std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data);
 /// What a pane of this kind (ViewKind) makes of the data; None when there is nothing for it.
 KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
+/// Whether a pane of this kind takes any of them.
+bool canPaste(const std::vector<KPasteSpecItem> &offered, int pane);
 bool isPicture(PasteFormatKind format);
 
 /// Those on this computer. Any can be put on a slide.

@@ -2,6 +2,8 @@
 #include "vyn/io/compare/comparers.h"
 
 #include "core/drawing/effect.h"
+#include "core/markup/dml.h"
+#include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -31,12 +33,36 @@ KCmpDiffNode compareReference(const drawing::StyleMatrixReference &first, const 
     return node;
 }
 
-KCmpDiffNode compareCell3D(const drawing::Shape3D &first, const drawing::Shape3D &second)
+/// The relief of cells, as it stands in files.
+KCmpDiffNode compareCell3D(const QByteArray &first, const QByteArray &second)
 {
-    KCmpDiffNode node(QStringLiteral("cell3D"));
-    if (!first.isNull() || !second.isNull())
-        node.addIfDiffers(KCmpShape3D { first, second }.compare());
+    if (first == second)
+        return {};
+    const auto read = [](const QByteArray &markup, auto how) {
+        xml::Reader reader(markup);
+        dml::ReadContext c { reader };
+        return reader.readRoot() ? how(c) : decltype(how(c))();
+    };
+    const drawing::Shape3D one = read(first, dml::readShape3D), other = read(second, dml::readShape3D);
+    const drawing::Scene3D light = read(first, dml::readScene3D), otherLight = read(second, dml::readScene3D);
+    const drawing::Bevel edge = one.topBevel(), otherEdge = other.topBevel();
+    KCmpDiffNode node(QStringLiteral("cell3D")), bevel(QStringLiteral("bevel")), lights(QStringLiteral("lightRig"));
+    node.addIfDiffers(compareInt(one.presetMaterialType(), other.presetMaterialType(), QStringLiteral("presetMaterialType")));
+    bevel.addIfDiffers(compareInt(edge.preset, otherEdge.preset, QStringLiteral("bevelPresetType")));
+    bevel.addIfDiffers(compareDouble(edge.height, otherEdge.height, QStringLiteral("h")));
+    bevel.addIfDiffers(compareDouble(edge.width, otherEdge.width, QStringLiteral("w")));
+    lights.addIfDiffers(compareInt(light.lightDirection(), otherLight.lightDirection(), QStringLiteral("direction")));
+    lights.addIfDiffers(compareInt(light.lightType(), otherLight.lightType(), QStringLiteral("lightRigType")));
+    lights.addIfDiffers(compareBool(light.hasLightRotation(), otherLight.hasLightRotation(), QStringLiteral("rotation")));
+    node.addIfDiffers(bevel);
+    node.addIfDiffers(lights);
     return node;
+}
+
+QByteArray cell3DOf(CellModel &cell)
+{
+    const zav::RawParts::Part *kept = cell.getAtom(0)->rawParts().find(QStringLiteral("cell3D"), QStringLiteral("cell3D"));
+    return kept ? kept->bytes->read() : QByteArray();
 }
 
 // --------------------------------------------------------------------------------------------------------------- styles
@@ -49,11 +75,16 @@ constexpr struct {
     { TableStyle::NeCell, "neCell" }, { TableStyle::NwCell, "nwCell" }, { TableStyle::SeCell, "seCell" }, { TableStyle::SwCell, "swCell" },
     { TableStyle::WholeTable, "wholeTable" } };
 
+// Two of them are misspelt for good: scripts look for them.
 constexpr struct {
     TablePartStyle::Side side;
-    const char *name;
-} kSides[] = { { TablePartStyle::Left, "leftBorder" }, { TablePartStyle::Right, "rightBorder" }, { TablePartStyle::Top, "topBorder" },
-    { TablePartStyle::Bottom, "bottomBorder" }, { TablePartStyle::InsideH, "insideHBorder" }, { TablePartStyle::InsideV, "insideVBorder" } };
+    const char *name, *missing, *reference;
+} kSides[] = { { TablePartStyle::Left, "leftBorder", "hasleftBorder", "leftBorderRef" }, { TablePartStyle::Right, "rightBorder", "hasrightBorder", "rightBorderRef" },
+    { TablePartStyle::Top, "topBorder", "hastopBorder", "topBorderRef" }, { TablePartStyle::Bottom, "bottomBorder", "hasbottomBorder", "bottomBorderRef" },
+    { TablePartStyle::FallingDiagonal, "tL2BRorder", "hastL2BRorder", "tL2BRBorderRef" },
+    { TablePartStyle::RisingDiagonal, "tR2BBorder", "hastR2BBorder", "tR2BLBorderRef" },
+    { TablePartStyle::InsideH, "insideHBorder", "hasinsideHBorder", "insideHBorderRef" },
+    { TablePartStyle::InsideV, "insideVBorder", "hasinsideVBorder", "insideVBorderRef" } };
 
 KCmpDiffNode compareFonts(const TablePartStyle &first, const TablePartStyle &second)
 {
@@ -69,10 +100,13 @@ KCmpDiffNode comparePartStyle(const TablePartStyle &first, const TablePartStyle 
     KCmpDiffNode node(QString::fromLatin1(name)), cells(QStringLiteral("tableCellStyle")), text(QStringLiteral("tableTextStyle"));
     cells.addIfDiffers(compareLook(first.fill, second.fill, "hasFill"));
     for (const auto &side : kSides)
-        cells.addIfDiffers(compareLook(first.lines[side.side].outline, second.lines[side.side].outline, side.name, side.name));
+        cells.addIfDiffers(compareLook(first.lines[side.side].outline, second.lines[side.side].outline, side.missing, side.name));
     cells.addIfDiffers(compareReference(first.fillReference, second.fillReference, QStringLiteral("fillRef")));
     for (const auto &side : kSides)
-        cells.addIfDiffers(compareReference(first.lines[side.side].reference, second.lines[side.side].reference, QLatin1String(side.name) + QLatin1String("Ref")));
+        cells.addIfDiffers(compareReference(first.lines[side.side].reference, second.lines[side.side].reference, QLatin1String(side.reference)));
+    const bool hasRelief = !first.cell3D.isEmpty(), otherHasRelief = !second.cell3D.isEmpty();
+    cells.addIfDiffers(hasRelief == otherHasRelief ? compareCell3D(first.cell3D, second.cell3D)
+                                                   : compareBool(hasRelief, otherHasRelief, QStringLiteral("hasCell3D")));
     text.addIfDiffers(compareBool(first.bold > 0, second.bold > 0, QStringLiteral("bold")));
     text.addIfDiffers(compareBool(first.italic > 0, second.italic > 0, QStringLiteral("italic")));
     text.addIfDiffers(compareFonts(first, second));
@@ -137,7 +171,6 @@ constexpr CmpRow<Frame> kText[] = {
     { "textDirection", asInt<&Frame::verticalType> },
 };
 
-// Two of them are misspelt for good: scripts look for them.
 constexpr struct {
     CellPart line;
     const char *name, *missing;
@@ -155,7 +188,7 @@ KCmpDiffNode compareCells(CellModel &first, CellModel &second)
     look.addIfDiffers(compareLook(first.fill(), second.fill(), "hasFill"));
     for (const auto &line : kLines)
         look.addIfDiffers(compareLook(first.line(line.line), second.line(line.line), line.missing, line.name));
-    look.addIfDiffers(compareCell3D(first.cell3D(), second.cell3D()));
+    look.addIfDiffers(compareCell3D(cell3DOf(first), cell3DOf(second)));
     cell.addIfDiffers(look);
     cell.addIfDiffers(one && other ? compareText(*one, *other) : compareBool(one, other, QStringLiteral("hasTextBox")));
     return cell;

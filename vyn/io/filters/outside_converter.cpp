@@ -9,6 +9,7 @@
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/open_document_lock.h"
+#include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/outside_program.h"
@@ -20,6 +21,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QHash>
 #include <QLockFile>
 
 #include <unistd.h>
@@ -115,6 +117,37 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     return prepare ? prepare(0, notifier, &converted, work, out) : E_FAIL;
 }
 
+/// Their own format has no mark for hidden charts and tables, which everybody would see there.
+static HRESULT dropHiddenFrames(const QString &file)
+{
+    QHash<QString, QByteArray> changed;
+    std::unique_ptr<opc::Package> package = opc::Package::open(file);
+    const QStringList parts = package ? package->partNames() : QStringList();
+    for (const QString &part : parts) {
+        if (!part.startsWith(QLatin1String("ppt/slides/slide")))
+            continue;
+        const QByteArray slide = package->read(part), shown = withoutHiddenFrames(slide);
+        if (shown.size() != slide.size())
+            changed.insert(part, shown);
+    }
+    if (changed.isEmpty())
+        return S_OK;
+    QFile copy(file + QLatin1String(".shown"));
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::Truncate))
+        return STG_E_WRITEFAULT;
+    opc::PackageWriter writer(&copy);
+    writer.setRelationships({}, package->relationships({}));
+    for (const QString &part : parts) {
+        if (part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
+            continue;
+        writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
+        writer.setRelationships(part, package->relationships(part));
+    }
+    const bool isWhole = writer.finish() && copy.flush();
+    package.reset();
+    return isWhole && QFile::remove(file) && copy.rename(file) ? S_OK : STG_E_WRITEFAULT;
+}
+
 namespace {
 
 /// By way of a document whose shapes the suites don't forget.
@@ -154,6 +187,8 @@ public:
         source.kind = MediumFile;
         source.name = bstrFrom(plain);
         HRESULT hr = m_source->write(&source, work);
+        if (SUCCEEDED(hr))
+            hr = dropHiddenFrames(plain);
         QString made;
         const bool isUniform = m_format == FormatUof;
         if (SUCCEEDED(hr))

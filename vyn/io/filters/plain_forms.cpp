@@ -255,3 +255,19 @@ QByteArray withPlainForms(const QByteArray &document)
     }
     return tree.toByteArray(-1);
 }
+
+QByteArray withoutHiddenFrames(QByteArray slide)
+{
+    static const QByteArray begin("<p:graphicFrame"), end("</p:graphicFrame>"), properties("<p:cNvPr "), hidden(" hidden=\"1\"");
+    for (int at = slide.indexOf(begin); at >= 0; at = slide.indexOf(begin, at)) {
+        const int stop = slide.indexOf(end, at), own = slide.indexOf(properties, at);
+        if (stop < 0)
+            break;
+        const int mark = own < 0 ? -1 : slide.indexOf(hidden, own);
+        if (mark >= 0 && mark < slide.indexOf('>', own) && own < stop)
+            slide.remove(at, stop + end.size() - at);
+        else
+            at = stop;
+    }
+    return slide;
+}

@@ -36,3 +36,12 @@ TEST(PlainForms, becomeOutlinesWithATextAbove)
     }
     EXPECT_TRUE(withPlainForms("<page>").isEmpty());
 }
+
+TEST(PlainForms, hiddenFramesStayBehind)
+{
+    const auto frame = [](const char *attributes, const char *name) {
+        return QByteArray("<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"") + name + '"' + attributes + "/></p:nvGraphicFramePr></p:graphicFrame>";
+    };
+    const QByteArray seen = frame("", "Table"), after = "<p:sp><p:cNvPr id=\"3\" hidden=\"1\"/></p:sp>";
+    EXPECT_EQ(seen + after, withoutHiddenFrames(frame(" hidden=\"1\"", "Chart") + seen + frame(" hidden=\"1\"", "Chart") + after));
+}

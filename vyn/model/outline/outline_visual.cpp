@@ -47,6 +47,11 @@ void VynOutlineVisual::autoFit(int)
         fitSlideText(part.text->GetTextFrame());
 }
 
+ZavHitTest VynOutlineVisual::hitTestSelf(const QPointF &point, bool)
+{
+    return rect().contains(point) ? frameHit() : ZavHitTest();
+}
+
 KTextViewHitBase *VynOutlineVisual::createTextViewHit(const QRect &region, int flags)
 {
     auto *hit = zbase::KComObject<KVynOutlineTextViewHit>::create();
@@ -73,6 +78,8 @@ public:
     {
         return key == KeyEscape ? HRESULT(NotHandled) : VynTextEditFilter::OnKeyboard(event, key, shift);
     }
+    /// A click in the margin leaves the caret where it is.
+    void OnFocusLeave() override { }
     /// The pane follows the caret.
     void scrollToShow(const QRect &) override { }
     QString contextMenu() const override

@@ -24,6 +24,8 @@ public:
     ITextStream *getITextStreamForRender() const override;
     /// Fits the texts on the slides.
     void autoFit(int mode) override;
+    /// There is nothing but text right of the margin.
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
     KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;
     HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
 

@@ -8,11 +8,15 @@
 
 using drawing::DlFill;
 
-QString outsideAddress(const QString &address, const QString &place)
+bool leadsToFile(const QString &address)
 {
     const QUrl url(address);
-    const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
-    return place.isEmpty() || isFile ? address : address + QLatin1Char('#') + place;
+    return url.scheme().size() < 2 || url.isLocalFile();
+}
+
+QString outsideAddress(const QString &address, const QString &place)
+{
+    return place.isEmpty() || leadsToFile(address) ? address : address + QLatin1Char('#') + place;
 }
 
 static constexpr KPropertyEntry kManager[] = { { 0xA0000000, 0 } };

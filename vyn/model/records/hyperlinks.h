@@ -25,6 +25,7 @@ struct IKHyperlink : IUnknown {
     virtual HRESULT Clone(IKHyperlink **out) = 0;
     virtual int Equals(IKHyperlink *other) = 0;
 };
+bool leadsToFile(const QString &address);
 /// Where others find its target: "https://site.example/#part". Places within files are names that only presentations know.
 QString outsideAddress(const QString &address, const QString &place);
 /// A link may have the colour that its text would have without it. It says so by the placeholder colour.

@@ -11,6 +11,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -111,49 +112,17 @@ void copyTags(const IKTags *source, IKTags *copy)
         copy->setValue(source->nameAt(i), source->valueAt(i));
 }
 
-/// No two comments of an author have the same number: answers to them name it.
-static bool isTaken(IPresentation *presentation, int author, int index)
-{
-    for (ISlide *slide : slidesOf(presentation)) {
-        tv_stdptr<IComments> comments;
-        slide->getComments(comments.put());
-        for (int i = 0; comments && i < comments->Count(); ++i) {
-            tv_stdptr<IComment> comment;
-            if (SUCCEEDED(comments->Item(i, comment.put())) && comment->GetAuthorId() == author && comment->GetIndex() == index)
-                return true;
-        }
-    }
-    return false;
-}
-
-/// An answer names the comment that it is for by its author and number.
-static QByteArray answering(const QByteArray &markup, const Ids &numbers)
-{
-    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
-    QString text = QString::fromUtf8(markup);
-    const QRegularExpressionMatch match = answered.match(text);
-    const QByteArray now = numbers.value((match.captured(1) + QLatin1Char(' ') + match.captured(2)).toUtf8());
-    if (now.isEmpty())
-        return markup;
-    const int space = now.indexOf(' ');
-    text.replace(match.capturedStart(2), match.capturedLength(2), QLatin1String(now.mid(space + 1)));
-    text.replace(match.capturedStart(1), match.capturedLength(1), QLatin1String(now.left(space)));
-    return text.toUtf8();
-}
-
 /// Their authors are known by name, since each presentation numbers them for itself.
 static void copyComments(ISlide *source, ISlide *copy)
 {
-    Ids numbers;
-    std::vector<std::pair<zav::KDTDAtom *, zav::KDTDAtom *>> records;
     tv_stdptr<IComments> from, to;
     tv_stdptr<ICommentAuthors> authors;
     if (FAILED(source->getComments(from.put())) || !from->Count() || FAILED(copy->getComments(to.put()))
         || FAILED(copy->getPresentation()->getCommentAuthors(authors.put())))
         return;
+    CommentNumbers numbers(copy->getPresentation());
     for (int i = 0; i < from->Count(); ++i) {
         tv_stdptr<IComment> comment, own;
-        tv_stdptr<ICommentAuthor> author;
         int x = 0, y = 0, year = 0, month = 0, weekday = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
         if (FAILED(from->Item(i, comment.put())) || FAILED(to->Add(own.put())))
             continue;
@@ -161,31 +130,18 @@ static void copyComments(ISlide *source, ISlide *copy)
         own->SetAuthorId(authors->FindOrAdd(name ? name : u"", initials ? initials : u""));
         own->SetAuthorName(name);
         own->SetAuthorInitials(initials);
-        if (SUCCEEDED(authors->FindById(own->GetAuthorId(), author.put()))) {
-            const int index = comment->GetIndex(), last = author->GetLastIndex();
-            own->SetIndex(isTaken(copy->getPresentation(), own->GetAuthorId(), index) ? last + 1 : index);
-            author->SetLastIndex(qMax(last, own->GetIndex()));
-        }
+        numbers.add(own.get(), comment->GetAuthorId(), comment->GetIndex());
         own->SetText(comment->GetText());
         comment->GetPosition(&x, &y);
         own->SetPosition(x, y);
         if (SUCCEEDED(comment->GetDate(&year, &month, &weekday, &day, &hour, &minute, &second, &millisecond)))
             own->SetDate(year, month, weekday, day, hour, minute, second, millisecond);
-        const auto number = [](IComment *one) { return QByteArray::number(one->GetAuthorId()) + ' ' + QByteArray::number(one->GetIndex()); };
-        numbers.insert(number(comment.get()), number(own.get()));
-        records.emplace_back(dynamic_cast<zav::KDTDAtom *>(comment.get()), dynamic_cast<zav::KDTDAtom *>(own.get()));
+        const auto *was = dynamic_cast<zav::KDTDAtom *>(comment.get());
+        auto *is = dynamic_cast<zav::KDTDAtom *>(own.get());
+        if (was && is)
+            is->setRawParts(was->rawParts());
     }
-    for (const auto &[was, is] : records) {
-        if (!was || !is || was->rawParts().isEmpty())
-            continue;
-        zav::RawParts parts;
-        for (zav::RawParts::Part part : was->rawParts().parts()) {
-            if (part.bytes)
-                part.bytes = zbase::byteSource(answering(part.bytes->read(), numbers));
-            parts.append(part);
-        }
-        is->setRawParts(parts);
-    }
+    numbers.finish();
 }
 
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)

@@ -103,15 +103,20 @@ static std::vector<ISlide *> slidesLike(IPresentation *presentation, const QStri
     return slides;
 }
 
+int slideHere(IPresentation *presentation, const SlideMark &slide)
+{
+    if (slide.mark.isEmpty() || isMeant(slideOfNumber(presentation, slide.number), slide.mark))
+        return slide.mark.isEmpty() ? 0 : slide.number;
+    const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
+    return like.size() == 1 ? numberOf(like.front()) : 0;
+}
+
 QString placeHere(IPresentation *presentation, const SlideMark &slide)
 {
     if (slide.mark.isEmpty())
         return {};
-    if (isMeant(slideOfNumber(presentation, slide.number), slide.mark))
-        return QString::number(slide.number) + QLatin1String(",0,");
-    const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
-    if (like.size() == 1)
-        return QString::number(numberOf(like.front())) + QLatin1String(",0,");
+    if (const int here = slideHere(presentation, slide))
+        return QString::number(here) + QLatin1String(",0,");
     int known = 0, free = int(SlideNumberMask); // far from those of slides
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
         const SlideMark other = isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) ? markOfPlace(presentation, place) : SlideMark();

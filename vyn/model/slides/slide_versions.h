@@ -21,6 +21,8 @@ SlideMark markOfPlace(IPresentation *presentation, const QString &place);
 QString awaitedAddress(const SlideMark &slide);
 /// Without a mark for any other address.
 SlideMark markOfAddress(const QString &address);
+/// The number of the slide that both presentations share, else of the only one like it; 0 when there is none.
+int slideHere(IPresentation *presentation, const SlideMark &slide);
 /// Where a link to this slide of another presentation leads here: to the slide that both share, else to the only one like it, else it
 /// waits. Empty without a mark.
 QString placeHere(IPresentation *presentation, const SlideMark &slide);

@@ -129,6 +129,8 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
     if (view == ImageView || showsFinishedSlides(view))
         return {};
     Prompt prompt;
+    ISlideBase *page = shape()->getSlideBase();
+    prompt.color = page && page->isMasterKind() ? 0 : PromptColor; // those show how texts will look
     const auto *frame = dynamic_cast<VynPlaceholderTextFrame *>(getTextFrame());
     const drawing::AbstractTextFrame *followed = frame ? frame->follow() : nullptr;
     if (followed) {
@@ -141,7 +143,6 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
             return prompt;
         }
     }
-    ISlideBase *page = shape()->getSlideBase();
     const bool isLayout = page && page->canFollowMasterBackground();
     // Layouts have formats of their own, which their slides follow.
     if (isLayout)

@@ -272,3 +272,32 @@ TEST(SlideTextView, NotesScrollByLines)
     text->ScrollSelRangeToCenter(10 * line, &offset);
     EXPECT_NEAR(-15.5 * line, offset, line);
 }
+
+TEST(SlideTextView, LettersHaveABody)
+{
+    using namespace drawing;
+    Deck d;
+    say(d.title, QStringLiteral("Spring"));
+    TestPane pane(d.p, d.slide);
+    const QImage flat = pane.painted();
+    const struct {
+        const char *name;
+        double depth, edge;
+        int turn; ///< degrees
+    } cases[] = { { "depth", 762000, 0, 30 }, { "edge", 0, 152400, 0 }, { "turned only", 0, 0, 30 } };
+    for (const auto &c : cases) {
+        Shape3D shape = Shape3D::defaultShape3D();
+        Scene3D scene;
+        shape.setExtrusionHeight(c.depth);
+        if (c.edge)
+            shape.setTopBevel({ c.edge, c.edge });
+        scene.setCameraType(CameraOrthographicFront);
+        scene.setCameraRotation({ 0, c.turn * 60000, 0 });
+        d.title->textFrame()->setShape3DProperties(shape);
+        d.title->textFrame()->setTextFrameScene3D(scene);
+        EXPECT_NE(flat, pane.painted()) << c.name;
+    }
+    d.title->textFrame()->resetShape3DProperties();
+    d.title->textFrame()->resetTextFrameScene3D();
+    EXPECT_EQ(flat, pane.painted());
+}

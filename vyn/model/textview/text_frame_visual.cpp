@@ -70,7 +70,7 @@ VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const
         return {};
     const WCHAR *text = type == TextBoxType::Title ? NamedText("Type title here").characters()
         : type == TextBoxType::Subtitle ? NamedText("Type subtitle here").characters() : NamedText("Type text here").characters();
-    return { QString::fromUtf16(text), nullptr, 0xFF8C939F };
+    return { QString::fromUtf16(text), nullptr, PromptColor };
 }
 
 /// Lays prompts out like the text whose formats they take.

@@ -26,6 +26,7 @@ public:
     HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
 
 protected:
+    static constexpr QRgb PromptColor = 0xFF8C939F; ///< nobody takes it for what somebody wrote
     struct Prompt {
         QString text; ///< empty: nothing is said
         AbstractTextStream *formats = nullptr; ///< the text that it looks like; null: this one

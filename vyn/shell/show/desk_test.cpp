@@ -13,6 +13,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -562,7 +563,7 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
     } cases[] = { { path, 0 }, { path + "#2", 1 }, { "other lessons.pptx#" + id + ",2,Moved%20since", 2 },
         { QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + '#' + id + ",2,Moved%20since", 2 } };
     for (const auto &c : cases) {
-        followShowLink(window, c.link, QFileInfo(path).path());
+        followShowLink(window, c.link, Asker::of(second));
         label("");
         const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
         ASSERT_TRUE(progress);
@@ -577,7 +578,7 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
     ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
     KVPresentations *all = KVApplication::getInstance()->presentations();
     for (const bool isChanged : { false, true }) {
-        followShowLink(window, path, {});
+        followShowLink(window, path, Asker::of(second));
         label("");
         const zbase::tv_stdptr<KVPresentation> guest(all->findByPath(path));
         ASSERT_TRUE(guest);

@@ -1,8 +1,9 @@
 #include "vyn/shell/show/show_links.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/open_outside.h"
 #include "core/base/files.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/io/filters/file_types.h"
 
@@ -43,14 +44,14 @@ QWidget *windowOfSpeaker(QWidget *show)
     return active ? active : show;
 }
 
-static void follow(QWidget *show, const QString &address, const QString &folder)
+static void follow(QWidget *show, const QString &address, const Asker &asker)
 {
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
-    QUrl target = outsideTarget(address, folder);
+    QUrl target = outsideTarget(address, asker.folder());
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
-        const QUrl shorter = outsideTarget(address.left(hash), folder);
+        const QUrl shorter = outsideTarget(address.left(hash), asker.folder());
         if (shorter.isLocalFile() || isPresentation(QFileInfo(address.left(hash)))) {
             target = shorter.isLocalFile() ? shorter : QUrl();
             place = address.mid(hash + 1);
@@ -58,12 +59,12 @@ static void follow(QWidget *show, const QString &address, const QString &folder)
     }
     if (target.isLocalFile() && isPresentation(QFileInfo(target.toLocalFile())))
         showPresentation(asking, target.toLocalFile(), place);
-    else if (openOutside(asking, target) == OutsideFailed)
+    else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking) == Gate::Failed)
         zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
 }
 
-void followShowLink(QWidget *show, const QString &address, const QString &folder)
+void followShowLink(QWidget *show, const QString &address, const Asker &asker)
 {
     // When the click is done: the show may end while people think about the question.
-    QTimer::singleShot(0, show, [=] { follow(show, address, folder); });
+    QTimer::singleShot(0, show, [=] { follow(show, address, asker); });
 }

@@ -1,12 +1,12 @@
 #pragma once
 #include <QString>
 
+class Asker;
 class QWidget;
 
 /// For questions: the desk, where people click there, not the audience's display.
 QWidget *windowOfSpeaker(QWidget *show);
 
 /// What a click on a link does while a show runs: another presentation is shown at once and makes way again when it
-/// ends, everything else goes through openOutside.
-/// folder: that of the presentation, from which its links count.
-void followShowLink(QWidget *show, const QString &address, const QString &folder);
+/// ends, everything else goes through the gate.
+void followShowLink(QWidget *show, const QString &address, const Asker &asker);

@@ -1,9 +1,10 @@
 #include "vyn/shell/show/show_web_page.h"
 
-#include "core/app/dialog/open_outside.h"
 #include "core/app/view/web_view.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/shell/show/show_links.h"
 
 #include <QCoreApplication>
@@ -33,7 +34,9 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     // The show may go on or end while people think about it.
     const QPointer<QObject> alive(this);
     const int asked = ++m_asked;
-    if (!mayOpenOutside(windowOfSpeaker(m_view), page.address) || !alive || asked != m_asked)
+    const Asker asker = Asker::of(documentOf(page.shape.get()));
+    const Pass address = Gate::ask(asker, Wish::OpenAddress, page.address.toString(QUrl::FullyEncoded), windowOfSpeaker(m_view));
+    if (!address || !alive || asked != m_asked)
         return;
     KxWebViewContainer *browser = KxWebViewContainer::create(m_view);
     if (!browser)
@@ -41,7 +44,7 @@ void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
     connect(browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
     const double ratio = m_view->devicePixelRatioF();
     const QRect place = QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect();
-    m_page = std::make_unique<LiveWebPage>(browser, place, page.address, page.shape.get());
+    m_page = std::make_unique<LiveWebPage>(browser, place, address, page.shape.get());
 }
 
 void KxVynWebPageWebView::close()

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/displays.h"
 #include "vyn/shell/show/rehearsal_bar.h"
@@ -337,11 +338,7 @@ void KxVynShowWindowFullScreen::followRehearsal()
 
 void KxVynShowWindowFullScreen::openLink(const QString &address)
 {
-    IKDocument *document = m_core->GetPresentation();
-    zbase::tv_bstr folder;
-    if (document)
-        document->GetPath(folder.put());
-    followShowLink(this, address, folder.toQString());
+    followShowLink(this, address, Asker::of(m_core->GetPresentation()));
 }
 
 bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)

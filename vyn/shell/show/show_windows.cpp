@@ -6,6 +6,7 @@
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/shell/show/desk.h"
 #include "vyn/shell/show/show_links.h"
@@ -35,10 +36,8 @@ protected:
             m_page = new KxVynWebPageWebView(main->currentView(), m_show);
             m_page->open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
         }
-        IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr;
-        zbase::tv_bstr folder;
-        if (document && SUCCEEDED(document->GetPath(folder.put())))
-            followShowLink(main, static_cast<zavNotfiyArg1<QString> *>(notify)->a1, folder.toQString());
+        if (IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr)
+            followShowLink(main, static_cast<zavNotfiyArg1<QString> *>(notify)->a1, Asker::of(document));
         return true;
     }
     bool destroyNotify(zavNotify *notify) override

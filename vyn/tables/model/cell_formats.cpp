@@ -145,9 +145,11 @@ std::vector<CellBorderInfo> piecesOf(const TableGraphic *table, const KObjTableC
 /// A cell with the lines around it. Shadows and the like belong to the table as a whole.
 class CellItem final : public FormatItem {
 public:
-    explicit CellItem(CellModel *cell)
+    /// effects: of the table before any of its cells was changed, or what moves them would do so once for each.
+    CellItem(CellModel *cell, const EffectList &effects)
         : m_cell(cell)
         , m_table(cell->table())
+        , m_effects(effects)
     {
     }
 
@@ -201,9 +203,10 @@ public:
             LineItem(m_table, piece).showLine(show);
         return S_OK;
     }
-    EffectList effects() override { return m_table->effects(); }
+    EffectList effects() override { return m_effects; }
     HRESULT setEffects(const EffectList &effects) override
     {
+        m_effects = effects;
         if (!(effects == m_table->effects()))
             m_table->setEffects(effects);
         return S_OK;
@@ -235,6 +238,7 @@ private:
 
     CellModel *m_cell;
     TableGraphic *m_table;
+    EffectList m_effects;
 };
 
 class CellsTarget final : public FormatTarget {
@@ -249,8 +253,9 @@ public:
         if (!owner())
             return E_FAIL;
         HRESULT hr = S_OK;
+        const EffectList effects = m_table->effects();
         for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
-            CellItem item(cell);
+            CellItem item(cell, effects);
             if ((hr = visit(item)) != S_OK)
                 break;
         }

@@ -11,7 +11,7 @@ namespace objtable {
 bool CellData::isEqual(const ZavAtomData *other) const
 {
     const auto *that = static_cast<const CellData *>(other);
-    return that && index == that->index && fill == that->fill && cell3D == that->cell3D
+    return that && index == that->index && fill == that->fill
         && std::equal(std::begin(lines), std::end(lines), std::begin(that->lines));
 }
 
@@ -110,7 +110,6 @@ void CellModel::copyLook(const CellModel &source, bool withLines)
     const CellData &look = source.data();
     CellData &own = edit(ChangeHint::Everything);
     own.fill = look.fill;
-    own.cell3D = look.cell3D;
     m_pictureRoom = source.m_pictureRoom;
     for (int part = withLines ? int(LeftLine) : int(DownDiagonal); part < CellPartEnd; ++part)
         own.lines[part] = look.lines[part];

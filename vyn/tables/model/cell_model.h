@@ -2,7 +2,6 @@
 // One place in the grid of a table. All places of a merged cell carry the same number; the first one holds the text.
 #include "core/drawing/fill.h"
 #include "core/drawing/outline.h"
-#include "core/drawing/scene_3d.h"
 #include "core/text/text_services.h"
 #include "vyn/model/text/table_cell_text.h"
 
@@ -24,7 +23,6 @@ public:
     int index = -1;
     drawing::Fill fill;
     drawing::Outline lines[CellPartEnd];
-    drawing::Shape3D cell3D;
 };
 
 class CellModel final : public AbstractAtomModel, public ITableCellText, public ITextColumn {
@@ -48,7 +46,6 @@ public:
     const drawing::Outline &line(CellPart part) const { return data().lines[part]; }
     bool hasLine(CellPart part) const { return !data().lines[part].isNull(); }
     void setLine(CellPart part, const drawing::Outline &line);
-    const drawing::Shape3D &cell3D() const { return data().cell3D; }
 
     /// Null for places that a merged cell covers.
     VynObjTableTextFrame *textFrame() const;

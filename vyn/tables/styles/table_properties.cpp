@@ -161,8 +161,14 @@ bool TableProperties::line(CellPart part, int row, int column, LineProp &out, bo
         return getRightLineProp(row, column, out);
     case BottomLine:
         return getBottomLineProp(row, column, out);
-    default:
-        return false;
+    default: {
+        const P::Side side = part == DownDiagonal ? P::FallingDiagonal : P::RisingDiagonal;
+        visitParts(row, column, false, [&](const TablePartStyle *style) {
+            out = style->lines[side];
+            return !out.isNull();
+        });
+        return !out.isNull();
+    }
     }
 }
 

@@ -71,6 +71,10 @@ static int sideOf(uint64_t name)
         return TablePartStyle::InsideH;
     case "insideV"_x:
         return TablePartStyle::InsideV;
+    case "tl2br"_x:
+        return TablePartStyle::FallingDiagonal;
+    case "tr2bl"_x:
+        return TablePartStyle::RisingDiagonal;
     }
     return -1;
 }
@@ -134,6 +138,8 @@ static std::unique_ptr<TablePartStyle> readPart(dml::ReadContext &c)
                 } else if (c.xml.name() == "fill"_x) {
                     for (xml::Children fill(c.xml); fill.next();)
                         part->fill = readFill(c);
+                } else if (c.xml.name() == "cell3D"_x) {
+                    part->cell3D = c.xml.fragment();
                 }
             }
         }

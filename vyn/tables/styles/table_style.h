@@ -32,7 +32,7 @@ struct LineProp {
 };
 
 struct TablePartStyle {
-    enum Side { Left, Top, Right, Bottom, InsideH, InsideV, SideCount };
+    enum Side { Left, Top, Right, Bottom, InsideH, InsideV, FallingDiagonal, RisingDiagonal, SideCount };
 
     bool hasFill() const { return !fill.isNull() || fillReference.index(); }
     drawing::Fill fill;
@@ -40,6 +40,7 @@ struct TablePartStyle {
     std::array<LineProp, SideCount> lines;
     int bold = -1, italic = -1; ///< -1: not said
     drawing::Color textColor;
+    QByteArray cell3D; ///< the relief of cells, which isn't painted, as it stands in files
     std::array<int, 3> fonts { -1, -1, -1 }; ///< ids of Latin, East Asian and complex scripts; -1: not said
 };
 

@@ -175,7 +175,8 @@ for (const sound of [fade.EffectInformation.SoundEffect, box.ActionSettings(1).S
     sound.Name = "bell.wav";
     same([sound.Name, sound.Type], "bell.wav,2", "a sound of one's own");
 }
-fails(() => fade.EffectType = 0, "a way out without a preset");
+fade.EffectType = 0;
+same([fade.EffectType, fade.Exit], "1,-1", "a way out without a preset disappears");
 deck.Slides.Item(2).Delete();
 
 // Undo, deleting, and shapes that go

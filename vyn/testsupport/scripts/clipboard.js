@@ -350,3 +350,27 @@ same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(sha
         deck.Close();
     }
 }
+
+// Shapes find no place among slides; the same data can be pasted again where it can.
+{
+    const made = Application.Presentations.Add(), window = made.Windows(1), isOffered = () => ["Paste", "PasteSpecial"].map(name => commandState(name).enabled);
+    made.Slides.Add(1, vyLayoutBlank).Shapes.AddShape(1, 10, 10, 50, 50).Copy();
+    same([9, 7, 9].map(type => {
+        window.ViewType = type;
+        return isOffered();
+    }), "true,true,false,false,true,true", "where a shape can be pasted");
+    made.Saved = true;
+    made.Close();
+}
+
+// No two comments of an author have the same number, wherever they come from.
+{
+    const made = Application.Presentations.Add(), slide = made.Slides.Add(1, vyLayoutBlank);
+    for (const text of ["one", "two"])
+        slide.Comments.Add(10, 10, "Ann", "A", text);
+    slide.Copy();
+    made.Slides.Paste();
+    same([...made.Slides].map(one => [...one.Comments].map(comment => comment.AuthorIndex)), "1,2,3,4", "numbers of comments");
+    made.Saved = true;
+    made.Close();
+}

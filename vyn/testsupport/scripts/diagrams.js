@@ -190,9 +190,11 @@ art.Reverse = true;
 same([places(), art.Reverse], "dca,-1", "order from the right");
 art.Reverse = false;
 const first = () => node("a") ? node("a").Shape : art.AllNodes(1).Shape, blue = first().Fill.ForeColor.ObjectThemeColor;
+const kept = [first(), first().TextFrame.TextRange];
 art.SetColor("Many Colors");
 if (first().Fill.ForeColor.ObjectThemeColor === blue)
     throw new Error("colours don't change");
+same([kept[0].Name, kept[1].Text], [first().Name, first().TextFrame.TextRange.Text], "shape and text from before");
 art.SetQuickStyle(4);
 
 // Words on an arrow stay there, those in an empty place for lower points become such points

@@ -128,3 +128,21 @@ same(made(first), "30 true 2,31 true 1,7", "shapes like their models");
 models.SaveAs(arguments[0] + "/models.pptx");
 models.Close();
 same(made(Application.Presentations.Open(arguments[0] + "/models.pptx", 0, 0, 0).Slides(1).Shapes), "30 true 2,31 true 1,7", "the same in a saved deck");
+
+// The button that switched the painter on ends it, wherever people have gone since.
+{
+    const made = Application.Presentations.Add(), painter = () => [commandState("FormatPainter").enabled, commandState("FormatPainter").checked];
+    const [first, second] = [1, 2].map(at => made.Slides.Add(at, vyLayoutBlank));
+    const box = first.Shapes.AddShape(1, 10, 10, 50, 50);
+    for (const goOn of [() => {}, () => second.Select()]) {
+        first.Select();
+        box.Select();
+        runCommand("FormatPainter");
+        goOn();
+        same(painter(), "true,true", "painter at work");
+        runCommand("FormatPainter");
+        same(painter()[1], false, "painter that was ended");
+    }
+    made.Saved = true;
+    made.Close();
+}

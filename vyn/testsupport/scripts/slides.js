@@ -191,6 +191,12 @@ same(own.Colors(6).RGB, 0x112233, "colours of a file");
 fails(() => own.Load("/nowhere.thmx"), "colours of a missing file");
 receiver.ApplyTemplate(file);
 same([receiver.Designs.Count, receiver.Slides(1).CustomLayout.Name], "1,Title Slide", "template");
+const seenDesign = receiver.Designs(1).Name;
+for (const [name, text] of [["note.txt", "One"], ["page.html", "<h1>One</h1>"]]) {
+    writeFile(arguments[0] + "/" + name, text);
+    fails(() => receiver.ApplyTemplate(arguments[0] + "/" + name), "a design in " + name);
+}
+same([receiver.Designs.Count, receiver.Designs(1).Name], [1, seenDesign], "designs after files without any");
 
 // Templates leave nothing behind of themselves, and one that is there already doesn't come again
 const templates = ["one", "two"].map(name => {

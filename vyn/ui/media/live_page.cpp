@@ -2,12 +2,12 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
-#include "core/app/dialog/open_outside.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/web_page_medium.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -16,15 +16,19 @@
 
 using drawing::AbstractShape;
 
-LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const QUrl &address, AbstractShape *shape)
+LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const Pass &address, AbstractShape *shape)
     : m_browser(browser)
     , m_page(std::make_unique<KVynWebExtension>(shape))
 {
     QWidget *widget = browser->getWebView();
     widget->setGeometry(place);
     // Nothing for where its links lead.
-    browser->setMethods(NetworkPermit::forOrigins({ address.toString() }), m_page->methods());
-    browser->loadURL(address);
+    const NetworkPermit permit = NetworkPermit::forPasses({ address });
+    browser->setMethods(permit, m_page->methods());
+    QObject::connect(browser, &KxWebViewContainer::leftWeb, widget, [widget, asker = Asker::of(documentOf(shape))](const QUrl &outside) {
+        Gate::open(asker, outside.toString(QUrl::FullyEncoded), widget->window());
+    }, Qt::QueuedConnection);
+    browser->loadURL(QUrl(address.target()), permit);
     widget->show();
     widget->raise();
     widget->setFocus();
@@ -110,8 +114,9 @@ bool toggleWebPageOnSlide(AbstractShape *shape)
         return false;
     // The shape and the window may go while people think about it.
     const ObjectRef<AbstractShape> asked(shape);
-    if (mayOpenOutside(view->window(), address) && browser && documentOf(asked.get()))
-        open = new PageOnSlide(view, shape, std::make_unique<LiveWebPage>(browser, placeInView(view, shape), address, shape));
+    const Pass pass = Gate::ask(Asker::of(documentOf(shape)), Wish::OpenAddress, address.toString(QUrl::FullyEncoded), view->window());
+    if (pass && browser && documentOf(asked.get()))
+        open = new PageOnSlide(view, shape, std::make_unique<LiveWebPage>(browser, placeInView(view, shape), pass, shape));
     else
         delete browser;
     return true;

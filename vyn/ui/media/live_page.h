@@ -7,8 +7,8 @@
 #include <memory>
 
 class KVynWebExtension;
+class Pass;
 class QRect;
-class QUrl;
 namespace drawing {
 class AbstractShape;
 }
@@ -16,8 +16,8 @@ class AbstractShape;
 /// One page over its picture, in a show or on the slide that people edit.
 class LiveWebPage {
 public:
-    /// People have agreed to the address. The browser, which comes as it was made, is ended with this.
-    LiveWebPage(KxWebViewContainer *browser, const QRect &place, const QUrl &address, drawing::AbstractShape *shape);
+    /// The browser, which comes as it was made, is ended with this.
+    LiveWebPage(KxWebViewContainer *browser, const QRect &place, const Pass &address, drawing::AbstractShape *shape);
     /// Its picture looks like the page did last, if that has kept something with the shape.
     ~LiveWebPage();
 

@@ -20,7 +20,7 @@ struct FakeBrowser : KxWebViewContainer {
     }
     ~FakeBrowser() override { delete view; }
     QWidget *getWebView() override { return view; }
-    void loadURL(const QUrl &address) override { asked = address; }
+    void load(const QUrl &address) override { asked = address; }
     QUrl address() const override { return asked; }
     void executeJavaScript(const QString &, const std::function<void(const QVariant &)> &) override { }
     void setMethods(const NetworkPermit &, const QHash<QString, Method> &) override { }

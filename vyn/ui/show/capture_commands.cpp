@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -10,7 +11,6 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/show/video/show_capture.h"
 
-#include <QDesktopServices>
 #include <QUrl>
 
 namespace {
@@ -66,7 +66,7 @@ public:
 class KxVynPlayerCaptureOpenDirCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void onTriggered() override { QDesktopServices::openUrl(QUrl::fromLocalFile(KxVynPlayerCaptureCtrl::folder())); }
+    void onTriggered() override { Gate::openOwn(QUrl::fromLocalFile(KxVynPlayerCaptureCtrl::folder())); }
 };
 
 const KCommandRegistration<KxVynNarrationFromCurrentCommand, KxMainWindow> s_narration(u"KxVynNarrationFromCurrentCommand");

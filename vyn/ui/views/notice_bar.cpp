@@ -14,6 +14,7 @@
 #include "core/runtime/thread_pool.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -104,11 +105,11 @@ void showLinks(KVPresentation *presentation)
 void loadWebPictures(KVPresentation *presentation)
 {
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
-    QStringList addresses;
+    QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
-        addresses.append(KImgDownLoadMgr::addressOf(shape));
+        addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins(addresses));
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
             presentation->application()->showMessageBox(failure, BoxWarning);
@@ -128,7 +129,7 @@ void noteRefusedFonts(KVPresentation *presentation)
 }
 
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
-void checkLinks(KVPresentation *presentation)
+void checkLinks(KVPresentation *presentation, bool mayAsk)
 {
     static const NamedText question {
         "<p><b>Qiv Office has identified a potential security concern.</b></p><p>This presentation contains links to other "
@@ -153,12 +154,12 @@ void checkLinks(KVPresentation *presentation)
         KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
             { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
         const QPointer<KPresentationNotices> alive(&notices);
-        if (!mayDo(presentation, RightEdit) || !presentation->application()->shellService() || box.ask() != AnswerYes || !alive)
+        if (!mayDo(presentation, RightEdit) || !mayAsk || box.ask() != AnswerYes || !alive)
             return;
         notices.remove(Links);
     }
-    const HRESULT ofObjects = all.Update(all.CollectAutomaticLinks(links::Kind::Object)),
-                  ofCharts = all.Update(all.CollectAutomaticLinks(links::Kind::Chart));
+    const HRESULT ofObjects = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Object)),
+                  ofCharts = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Chart));
     if (FAILED(ofObjects) && !isSilent)
         presentation->application()->showMessageBox(missing.text(), BoxWarning);
     if (FAILED(ofCharts) && !isSilent)
@@ -243,14 +244,18 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     m_looking.setSingleShot(true);
     connect(&m_looking, &QTimer::timeout, this, &KxVynDrTipWidget::lookForNewer);
     m_looking.start(LookEvery);
-    QTimer::singleShot(0, notices, [presentation] {
+    // The window may stay for a while, as behind a question.
+    connect(notices, &QObject::destroyed, &m_looking, &QTimer::stop);
+    // Who opens files by script is told, but not asked.
+    const bool mayAsk = presentation->application()->shellService().get();
+    QTimer::singleShot(0, notices, [presentation, mayAsk] {
         if (!presentation->coreDocument())
             return; // scripts open and close within a moment
         KImgDownLoadMgr::noteWaitingPictures(presentation);
         noteRefusedFonts(presentation);
         if (hasFlashObjects(presentation->coreDocument()))
             presentation->notices().add(KPresentationNotices::FlashObjects);
-        checkLinks(presentation);
+        checkLinks(presentation, mayAsk);
     });
 }
 
@@ -263,12 +268,14 @@ void KxVynDrTipWidget::setWanted(bool wanted)
 void KxVynDrTipWidget::lookForNewer()
 {
     // Its server may be silent.
-    inBackground(this, [this, path = m_presentation->fullPath()]() -> std::function<void()> {
+    inBackground(&m_presentation->notices(), [this, alive = QPointer<QObject>(this), path = m_presentation->fullPath()]() -> std::function<void()> {
         const QFileInfo file(path);
         const QDateTime saved = file.lastModified();
         const bool isTaken = file.isWritable() && !_XFileCanLockForRW(wstr(path));
         const QString user = !isTaken ? QString() : fileLockOwner(path).isEmpty() ? tr("Somebody") : fileLockOwner(path);
-        return [this, path, saved, user] {
+        return [this, alive, path, saved, user] {
+            if (!alive)
+                return;
             m_looking.start(LookEvery);
             if (path != m_presentation->fullPath())
                 return;

@@ -143,14 +143,13 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
     if (isPopupOpen())
         return;
     POINT twips { point.x(), point.y() };
-    ZavHitTest test;
     PaneHit hit;
     auto *control = dynamic_cast<VynAbstractDocumentControl *>(m_view->coreView()->GetDocumentControl());
     const KVPresentation *presentation = presentationOf(m_view);
     const bool isShown = presentation && presentation->showWindows() && presentation->showWindows()->GetCount();
     const bool isOnSlide = control && control->canEdit() && !isShown && QApplication::mouseButtons() == Qt::NoButton && !QApplication::activeModalWidget()
-        && SUCCEEDED(m_view->coreView()->GetViewportService()->DPtoLP(&twips, 1)) && (control->hitTest(twips.x, twips.y, 0, &test), test.object)
-        && SUCCEEDED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)) && hit.part == PaneHit::OnSlide;
+        && SUCCEEDED(m_view->coreView()->GetViewportService()->DPtoLP(&twips, 1)) && control->findPaneHit(QPointF(twips.x, twips.y), &hit)
+        && hit.part == PaneHit::OnSlide;
     m_rest.stop();
     const int before = std::exchange(m_hovered, isOnSlide ? hit.target - 1 : -1);
     if (m_hovered != before)

@@ -15,6 +15,7 @@ class VynDocumentLayer;
 class VynSlideControl;
 class VynSnapGrid;
 struct IKWindow;
+struct PaneHit;
 
 /// Made by the pane, once it has its context; owns that and the pane's tools.
 class VynAbstractDocumentControl : public AbstractLayerControl {
@@ -80,6 +81,8 @@ public:
     HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;
     HRESULT queryHint(const QPointF &point, QString *text) override;
+    /// False where nothing of the pane itself lies, such as on a text.
+    bool findPaneHit(const QPointF &point, PaneHit *out);
 
     // Input. Points are device pixels here, twips below.
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;

@@ -42,6 +42,13 @@ QString textOf(IVynHitTestInfo *info, const PaneHit &hit)
 
 }
 
+bool VynAbstractDocumentControl::findPaneHit(const QPointF &point, PaneHit *out)
+{
+    ZavHitTest hit;
+    hitTest(point.x(), point.y(), 0, &hit);
+    return hit.kind == HitSlide && hit.object && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(out));
+}
+
 HRESULT VynAbstractDocumentControl::queryHint(const QPointF &point, QString *text)
 {
     ZavHitTest hit;

@@ -127,6 +127,43 @@ TEST_F(Guides, keysMoveShapesByOneStepOfTheGridWhereverItsLinesLie)
     EXPECT_NEAR(visual->getAnchorRect().left(), 1170, 0.01);
 }
 
+TEST_F(Guides, draggedSidesCatchThoseOfOtherShapes)
+{
+    const SlideVisual *page = pane->visual->getDisplayedSlideVisual();
+    const auto device = [&](const QPointF &twips) { return page->calcTransFromCurrent2Device().map(twips); };
+    const auto add = [&](const QRectF &box) {
+        drawing::AbstractShape *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()));
+        visual->setAnchorRect(box);
+        return visual;
+    };
+    add({ 1000, 500, 6000, 1000 });
+    const struct {
+        const char *name;
+        double turned;
+        QPointF handle;
+        bool keepsProportions;
+        ZAV_ShiftState keys;
+    } cases[] = {
+        { "side", 0, { 6000, 3500 }, false, 0 },
+        { "side with the other one", 0, { 6000, 3500 }, false, CtrlKey },
+        { "corner", 0, { 6000, 4000 }, true, 0 },
+        { "upper side that stands at the right", 90, { 5000, 3500 }, false, 0 },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        drawing::ShapeVisual *dragged = add({ 3000, 3000, 3000, 1000 });
+        drawing::AbstractShape *shape = dragged->coreShape();
+        shape->setRotation(drawing::Angle::fromDegree(c.turned));
+        shape->setLock(drawing::LockAspect, c.keepsProportions);
+        dragged->markGeometryDirty();
+        slide->getShapeTree()->getSelection(selection)->selectModel(shape, ReplaceSelection);
+        pane->drag(device(c.handle), device({ 7000, c.handle.y() }) + QPointF(3, 0), c.keys);
+        EXPECT_NEAR(7000, dragged->calcTransFromCurrent2Layer().mapRect(dragged->rect()).right(), 1);
+        slide->getShapeTree()->removeChild(shape);
+    }
+}
+
 TEST_F(Guides, endsOfLinesCatchTheGrid)
 {
     drawing::AbstractShape *line = slide->getShapeTree()->createIndividualShape(drawing::ShapeLine);

@@ -262,49 +262,56 @@ void VynSmartGuides::endDrag()
     m_box.reset();
 }
 
-static uint32_t snapped(bool x, bool y)
-{
-    return (x ? uint32_t(ISmartGuidesService::SnappedX) : 0) | (y ? uint32_t(ISmartGuidesService::SnappedY) : 0);
-}
-
 uint32_t VynSmartGuides::snapRect(QRectF &rect, int, zpt::PainterExt *)
 {
     const std::optional<double> x = m_across.snap(rect, Whole), y = m_down.snap(exchanged(rect), Whole);
     rect.translate(x.value_or(0), y.value_or(0));
     m_box = rect;
-    return snapped(x.has_value(), y.has_value());
+    return (x ? uint32_t(SnappedX) : 0) | (y ? uint32_t(SnappedY) : 0);
 }
 
-uint32_t VynSmartGuides::snapResize(QPointF &point, const ResizeSnapInfo &info, zpt::PainterExt *)
+uint32_t VynSmartGuides::snapResizeWith(QPointF &point, const std::function<QRectF(const QPointF &)> &rectFor, zpt::PainterExt *)
 {
-    enum { TopLeft = 10, Top, TopRight, Right, BottomRight, Bottom, BottomLeft, Left };
-    const int handle = info.handle;
-    const bool left = handle == TopLeft || handle == BottomLeft || handle == Left;
-    const bool right = handle == TopRight || handle == BottomRight || handle == Right;
-    const bool top = handle >= TopLeft && handle <= TopRight, bottom = handle >= BottomRight && handle <= BottomLeft;
-    QRectF box = info.initial;
-    const auto place = [&] {
-        if (left)
-            box.setLeft(point.x());
-        if (right)
-            box.setRight(point.x());
-        if (top)
-            box.setTop(point.y());
-        if (bottom)
-            box.setBottom(point.y());
+    struct Snap {
+        uint32_t direction;
+        QPointF pace; ///< how far the side goes with the point
+        double way; ///< of the side
     };
-    place();
-    // Turned inside out, the sides have changed their names.
-    const QRectF upright = box.normalized();
-    std::optional<double> x, y;
-    if (left || right)
-        x = m_across.snap(upright, right == (box.width() > 0) ? End : Begin);
-    if (top || bottom)
-        y = m_down.snap(exchanged(upright), bottom == (box.height() > 0) ? End : Begin);
-    point += QPointF(x.value_or(0), y.value_or(0));
-    place();
-    m_box = box.normalized();
-    return snapped(x.has_value(), y.has_value());
+    constexpr double Least = 0.01; // a side that stays
+    const double step = m_across.pixel;
+    if (step <= 0)
+        return 0;
+    // Turned shapes, fixed proportions and sizes about the middle all move their sides in ways of their own: trying tells which.
+    const QRectF box = rectFor(point).normalized(), across = rectFor(point + QPointF(step, 0)).normalized(),
+                 down = rectFor(point + QPointF(0, step)).normalized();
+    std::vector<Snap> snaps;
+    for (const uint32_t direction : { SnappedX, SnappedY }) {
+        const Direction &own = direction == SnappedX ? m_across : m_down;
+        for (const Moving side : { Begin, End }) {
+            const auto place = [&](const QRectF &rect) {
+                return direction == SnappedX ? (side == End ? rect.right() : rect.left()) : side == End ? rect.bottom() : rect.top();
+            };
+            const QPointF pace = QPointF(place(across) - place(box), place(down) - place(box)) / step;
+            const std::optional<double> way
+                = pace.manhattanLength() > Least ? own.snap(direction == SnappedX ? box : exchanged(box), side) : std::nullopt;
+            if (way)
+                snaps.push_back({ direction, pace, *way });
+        }
+    }
+    std::stable_sort(snaps.begin(), snaps.end(), [](const Snap &a, const Snap &b) { return std::fabs(a.way) < std::fabs(b.way); });
+    const Snap *first = nullptr;
+    uint32_t snapped = 0;
+    for (const Snap &snap : snaps) {
+        const QPointF way = snap.pace * (snap.way / QPointF::dotProduct(snap.pace, snap.pace));
+        // The nearest one stays where it is.
+        if (first && (snap.direction == first->direction || std::fabs(QPointF::dotProduct(first->pace, way)) > Least * step))
+            continue;
+        point += way;
+        snapped |= snap.direction;
+        first = first ? first : &snap;
+    }
+    m_box = rectFor(point).normalized();
+    return snapped;
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting

@@ -13,8 +13,7 @@ class VynSmartGuides : public KDefaultSmartGuidesService {
 public:
     void beginDrag(AbstractLayerControl *control, const std::set<int> *ids, bool keep) override;
     uint32_t snapRect(QRectF &rect, int flags, zpt::PainterExt *painter) override;
-    /// The point is where the dragged corner or side goes.
-    uint32_t snapResize(QPointF &point, const ResizeSnapInfo &info, zpt::PainterExt *painter) override;
+    uint32_t snapResizeWith(QPointF &point, const std::function<QRectF(const QPointF &)> &rectFor, zpt::PainterExt *painter) override;
     void endDrag() override;
     void paint(zpt::PainterExt *painter) override;
     bool isAvailable() const override { return true; }

@@ -5,6 +5,7 @@
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/long_work.h"
@@ -90,7 +91,7 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
     const QString &savePath, const Answer &then)
 {
     constexpr qint64 Largest = qint64(4) << 30;
-    ZDownloadParams params { NetworkPermit::forOrigins({ m_address.toString() }), m_address };
+    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, m_address.toString()) }), m_address };
     params.verb = verb;
     params.body = body;
     params.headers = headers;

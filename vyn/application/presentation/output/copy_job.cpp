@@ -10,6 +10,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
@@ -22,7 +23,6 @@
 #include "vyn/view/printing/print_agent.h"
 
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
@@ -277,8 +277,8 @@ void tellEnd(CopyJob *job, const std::function<QString()> &more)
         auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
         message->setResult([path] {
             // Without a program for it people find it at least.
-            if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-                QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).path()));
+            if (!Gate::openOwn(QUrl::fromLocalFile(path)))
+                Gate::openOwn(QUrl::fromLocalFile(QFileInfo(path).path()));
         });
     });
 }

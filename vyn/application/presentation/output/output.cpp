@@ -171,6 +171,8 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
         return E_FAIL;
     int count = 0;
     m_model->slides()->getCount(&count);
+    if (!count)
+        return E_FAIL;
     PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count), true };
     std::iota(request.slides.begin(), request.slides.end(), 0);
     return exportPictures(this, request, [](int, int) { return true; });

@@ -211,7 +211,7 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(packed->undo().GetUndoCount(), 0);
     const QString copy = program.file("two/copy.pptx");
     ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(copy).get(), KVariant(), {}), S_OK);
-    EXPECT_EQ(QUrl(addresses(copy).value(0)).toLocalFile(), program.file("one/notes.txt"));
+    EXPECT_EQ(addresses(copy).value(0), program.file("one/notes.txt"));
     EXPECT_EQ(addresses(first).value(0), "notes.txt");
     EXPECT_TRUE(presentation->isSaved());
     tv_bstr own;

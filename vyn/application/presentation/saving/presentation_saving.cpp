@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
@@ -406,6 +407,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
+    const Gate::Answers allowed = request.copy || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
     if (SUCCEEDED(hr)) {
         KnownFile &target = targetOf(*job);
         hr = job->file.place(target.facts());
@@ -450,6 +452,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->fileLock().release(); // of the former file
     p->m_replaceable = false;
     p->fileLock().file().remember(path);
+    if (!allowed.isEmpty())
+        Gate::keep(Asker::of(p), allowed);
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;

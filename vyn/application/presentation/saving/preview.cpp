@@ -7,6 +7,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -14,15 +15,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
-
-/// Whoever can't open the file shouldn't see its first slide either.
-static bool isEncrypted(KPresentation *document)
-{
-    zbase::tv_stdptr<IUnknown> object;
-    document->getCryptDocument(object.put());
-    const auto passwords = object.query<IKDocumentPasswords>();
-    return passwords && !passwords->openPassword().isEmpty();
-}
 
 static QByteArray previewOf(KPresentation *document)
 {
@@ -49,7 +41,7 @@ static QByteArray previewOf(KPresentation *document)
 
 void updatePreview(KPresentation *document)
 {
-    const bool isWanted = document->documentProperties(BuiltinProperties)->SavesPreview() && !isEncrypted(document);
+    const bool isWanted = document->documentProperties(BuiltinProperties)->SavesPreview() && !hasOpenPassword(document);
     // An empty one takes the place of what the file had.
     zbase::tv_stdptr<IKLockedBuffer> picture;
     if (SUCCEEDED(createLockedBuffer(picture.put(), isWanted ? previewOf(document) : QByteArray())))

@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
@@ -134,12 +135,11 @@ static QString withExtension(const QString &path, int format)
 }
 
 /// Kinds that scripts may name and nobody here writes: another one under their name could not be opened again.
-static bool hasNoWriter(int type, const QString &name)
+static bool hasNoWriter(const QString &name)
 {
-    constexpr int Secured = 101;
     const QString ending = QFileInfo(name).suffix().toLower();
     const bool isNational = QStringList { "uof", "uop", "uop3", "uopt3", "pic" }.contains(ending);
-    return type == Secured || (isNational && !canSaveFormat(formatOfPath(name)));
+    return isNational && !canSaveFormat(formatOfPath(name));
 }
 
 HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts)
@@ -149,13 +149,16 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
         return E_INVALIDARG;
     if (name.endsWith(QLatin1Char('/')) || name.contains(QChar(0)))
         return STG_E_INVALIDNAME;
-    if (hasNoWriter(type, name))
+    if (hasNoWriter(name))
         return IoNoAcceptor;
     request.format = formatOfScriptNumber(type, name);
     if (!request.format && !namesOtherKind(name))
         request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));
     if (!canSaveFormat(request.format))
         return IoNoAcceptor;
+    // Nothing else keeps others out of it.
+    if (request.format == FormatVydj && (request.hasPassword ? request.password.isEmpty() : !hasOpenPassword(coreDocument())))
+        return IoPasswordNeeded;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();
     const bool isExport = isExportFormat(request.format);

@@ -36,6 +36,12 @@ bool KAxVynServer::hasPlace()
     return now;
 }
 
+KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
+{
+    const auto *server = presentation->notices().findChild<KAxVynServer *>();
+    return server && server->isServed() ? server->m_findContainer() : nullptr;
+}
+
 QString KAxVynServer::titleIn(KVPresentation *container)
 {
     constexpr int Longest = 60; // it becomes the name of a file

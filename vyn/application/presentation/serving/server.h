@@ -16,6 +16,8 @@ public:
     /// the slide.
     KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<KVPresentation *()> findContainer, std::function<void()> saved);
 
+    /// Null for all that isn't embedded anywhere, or not any more.
+    static KVPresentation *containerOf(KVPresentation *presentation);
     /// "In the Budget Show". Objects within objects are called after the outermost file.
     static QString titleIn(KVPresentation *container);
     /// For a QTemporaryDir that holds its file.

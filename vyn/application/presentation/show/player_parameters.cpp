@@ -64,7 +64,7 @@ void KShowSlides::fillShowSlides(IPresentation *presentation, ISlideShowSettings
             return;
         }
     }
-    const bool some = range == SomeSlides && (first || last) && first <= count;
+    const bool some = range == SomeSlides && (first || last); // none when all of them were deleted
     m_range = some ? SomeSlides : AllSlides;
     m_name.clear();
     for (int i = some ? qMax(1, first) : 1; i <= (some && last >= first ? qMin(last, count) : count); ++i)

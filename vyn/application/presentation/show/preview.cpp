@@ -128,8 +128,10 @@ HRESULT KVPresentation::runPreview(const char *name, int parts, const KEzuOperat
     HRESULT result = page ? parameters->setup(this, page.get(), parts, timing) : E_FAIL;
     if (SUCCEEDED(result))
         result = createPlayerControl(parameters.get(), false, m_previewPlayer.put());
-    if (SUCCEEDED(result))
+    if (SUCCEEDED(result)) {
+        application()->getExitMonitor().showRunning(true);
         result = m_previewPlayer->prepare();
+    }
     if (SUCCEEDED(result))
         result = KVSlideShowWindow::createPreview(this, pane, place, m_previewPlayer.get(), parameters.get(), m_previewWindow.put());
     if (SUCCEEDED(result)) {
@@ -163,9 +165,11 @@ HRESULT KVPresentation::endPreview()
         player->stop();
     if (window)
         window->Destroy();
-    if (player)
-        hideMarks(false);
-    return player ? S_OK : S_FALSE;
+    if (!player)
+        return S_FALSE;
+    hideMarks(false);
+    application()->getExitMonitor().showRunning(false);
+    return S_OK;
 }
 
 vynoldapi::SlideShowWindow *KVPresentation::previewWindow() const

@@ -152,7 +152,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
                 show->PlayNamedShow(customShow, false);
             else if (firstSlide > 0)
                 showSlideOf(running, firstSlide);
-            return running->Activate();
+            return running->hasOwnWidget() ? running->Activate() : S_OK; // who reads has the show before him
         }
         ExitSlideShow(); // who was reading wants to show it now
     }
@@ -160,9 +160,9 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
         return S_FALSE;
     tv_stdptr<IKShowSlides> slides;
     parameters->GetShowSlides(slides.put());
-    if (!slides->GetCount() && slides->GetRange() == IKShowSlides::NamedShow) {
+    if (!slides->GetCount() && slides->GetRange() != IKShowSlides::AllSlides) {
         application()->showMessageBox(
-            QCoreApplication::translate("vyn_vynuil", "The slides of the custom show that is set up were deleted. Choose others under Set Up Slide Show."), BoxWarning);
+            QCoreApplication::translate("vyn_vynuil", "The slides that are set up for the show were deleted. Choose others under Set Up Slide Show."), BoxWarning);
         return E_FAIL;
     }
     if (!slides->GetCount())
@@ -252,7 +252,7 @@ HRESULT KVPresentation::ExitSlideShow()
         window->Destroy();
     // Another show may have waited behind this one.
     const bool isAnyLeft = application()->slideShowWindows()->GetCount() > 0;
-    application()->getExitMonitor().showRunning(isAnyLeft);
+    application()->getExitMonitor().showRunning(false);
     application()->modelessDialogs().setModelessDialogsVisible(!isAnyLeft);
     zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
     FireCoreNotify(&over);

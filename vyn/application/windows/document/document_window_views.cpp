@@ -131,6 +131,8 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
 {
     if (viewType == ViewType::None)
         return E_FAIL;
+    // The slide alone is a pane of the normal view here.
+    viewType = viewType == ViewType::Slide ? int(ViewType::Normal) : viewType;
     int32_t before = ViewType::None;
     get_ViewType(&before);
     if (viewType == before)

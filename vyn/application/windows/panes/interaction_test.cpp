@@ -62,6 +62,7 @@
 #include <QImage>
 #include <QInputMethodEvent>
 #include <QMimeData>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -502,20 +503,25 @@ TEST_F(InteractionTest, aSectionIsDraggedByItsHeader)
         point.y -= (next.y - point.y) * 2 / 3;
         return point;
     };
-    const auto drag = [&](bool drops) {
+    enum End { GivenUp, Slipped, Dropped };
+    const auto drag = [&](End end) {
         const POINT from = header(5);
         mouse(MousePress, 0, from);
         pane->OnMouse(int(MouseDragStart), 0, LeftButton, from.x, from.y);
         EXPECT_FALSE(window->IsSectionExpanded(1)) << "headers only";
         mouse(MouseMove, 0xFFFF, { from.x, 2 });
-        if (!drops)
+        if (end == GivenUp)
             pane->OnKeyboard(KeyDown, KeyEscape, 0);
+        else if (end == Dropped)
+            QThread::msleep(110);
         mouse(MouseRelease, 0, { from.x, 2 });
         EXPECT_TRUE(window->IsSectionExpanded(1));
     };
-    drag(false);
-    EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(0)));
-    drag(true);
+    for (const End end : { GivenUp, Slipped }) {
+        drag(end);
+        EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(0)));
+    }
+    drag(Dropped);
     EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(4)));
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(0)));

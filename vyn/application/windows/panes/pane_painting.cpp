@@ -39,6 +39,10 @@ HRESULT KVPane::showToolTip()
     if (result != S_OK || text.isEmpty())
         return S_OK;
     int x = m_mouse.x(), y = m_mouse.y();
+    // Small buttons lie on the slide under the pointer, so its name stands below it.
+    PaneHit slide;
+    if (m_control->findPaneHit(QPointF(point.x, point.y), &slide) && slide.part == PaneHit::OnSlide)
+        y = int(slide.itemRect.bottom());
     MapToGlobal(&x, &y);
     KToolTip::showPlainText(QPoint(x, y), text);
     return S_OK;

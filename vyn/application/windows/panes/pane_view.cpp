@@ -265,7 +265,9 @@ void KVPane::ActivatePane()
 HRESULT KVPane::Activate()
 {
     ActivatePane();
-    return m_window ? m_window->Activate() : E_FAIL;
+    const HRESULT hr = m_window ? m_window->Activate() : E_FAIL;
+    // Thumbnails and outline share a place: nobody can work in the one behind.
+    return FAILED(hr) || m_window->GetActiveView() == this ? hr : E_FAIL;
 }
 
 HRESULT KVPane::get_Active(oldapi::ZavTriState *result)

@@ -1,11 +1,11 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 
-#include "core/app/dialog/open_outside.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/data_mgr.h"
 #include "core/text/text_format.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
@@ -653,9 +653,7 @@ HRESULT KVShapeHyperlink::Follow()
     const QString address = link ? toQString(link->GetAddress()) : QString();
     if (address.isEmpty()) // places in the presentation are for the show
         return m_action.document() ? S_FALSE : E_FAIL;
-    zbase::tv_bstr folder;
-    m_action.document()->GetPath(folder.put());
-    return openOutside(nullptr, outsideTarget(address, folder.toQString())) == OutsideFailed ? E_FAIL : S_OK;
+    return Gate::open(Asker::of(m_action.document()), address) == Gate::Failed ? E_FAIL : S_OK;
 }
 
 HRESULT KVShapeHyperlink::CreateNewDocument(BSTR, ZavTriState, ZavTriState)

@@ -116,6 +116,10 @@ HRESULT KVynLineFormat::put_Pattern(ZavPatternType value)
 
 HRESULT KVynLineFormat::put_Visible(ZavTriState value)
 {
+    // One switch for all: the cells of a table share their lines, and each would turn them again.
+    ZavTriState now = zavFalse;
+    if (value == zavTriStateToggle)
+        value = triState(FAILED(get_Visible(&now)) || now != zavTrue);
     return changeItems(
         FormatReach::Members, "put_Visible",
         [=](FormatItem &item) { return item.showLine(wantedState(value, item.line().fill().type() != FillNone)); },

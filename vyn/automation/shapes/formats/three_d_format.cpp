@@ -20,9 +20,9 @@ constexpr PresetMaterialType kMaterials[] = { MaterialLegacyMatte, MaterialLegac
     MaterialTranslucentPowder, MaterialPowder, MaterialDarkEdge, MaterialSoftEdge, MaterialClear, MaterialFlat,
     MaterialSoftMetal };
 
-/// The nine cameras of extruded shapes, by the direction in which the body runs: upper left to lower right.
+/// The nine cameras of extruded shapes, by the direction in which the body runs: lower right to upper left.
 constexpr int ObliqueCameras = 20, PerspectiveCameras = 29, CamerasOfAKind = 9;
-constexpr int kDirections[] = { 7, 6, 8, 4, 3, 5, 1, 0, 2 };
+constexpr int kDirections[] = { 2, 0, 1, 5, 3, 4, 8, 6, 7 };
 
 int directionOfCamera(int camera)
 {

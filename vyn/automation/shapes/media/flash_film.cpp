@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/runtime/pass.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
@@ -20,6 +21,7 @@
 
 #include <QFileInfo>
 #include <QPainter>
+#include <QUrl>
 #include <QtEndian>
 
 using zbase::tv_stdptr;
@@ -28,7 +30,10 @@ static const QString kPlayer = QStringLiteral("Support/FlashPlayerCommand");
 
 bool isFlashFilm(const QString &path) { return path.endsWith(QLatin1String(".swf"), Qt::CaseInsensitive); }
 bool hasFlashPlayer() { return hasOutsideProgram(kPlayer); }
-bool playFlashFilm(const QString &path) { return startOutsideProgram(kPlayer, { { QLatin1String("{file}"), path } }); }
+bool playFlashFilm(const Pass &film)
+{
+    return startOutsideProgram(kPlayer, { { QLatin1String("{file}"), QUrl(film.target()).toLocalFile() } });
+}
 
 /// What follows the eight bytes of the head, which tell the length of all.
 static QByteArray unpacked(const QByteArray &film)

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 class KVPresentation;
+class Pass;
 struct ISlideBase;
 namespace vynoldapi {
 struct Shape;
@@ -14,7 +15,7 @@ struct Shape;
 bool isFlashFilm(const QString &path);
 bool hasFlashPlayer();
 /// False when it couldn't begin.
-bool playFlashFilm(const QString &path);
+bool playFlashFilm(const Pass &film);
 
 /// What lies behind everything in the film, as its first bytes tell. Invalid when it is none.
 QColor backgroundOfFlashFilm(const QByteArray &film);

@@ -5,6 +5,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -42,6 +43,7 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (!presentation)
         return;
+    Gate::allow(Asker::of(presentation), Wish::ReadFile, path);
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
     (own ? own : new KVynOleItemManager(presentation))->m_files[path] = stateOf(path);
 }
@@ -96,7 +98,7 @@ void KVynOleItemManager::look()
         shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
-                if (links::fileOf(shape) == path && all.UpdateLink(shape, ObjectPicture::Later) == LinkedSlideMissing)
+                if (links::fileOf(shape) == path && all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) == LinkedSlideMissing)
                     m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
             }
         }

@@ -5,6 +5,7 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -66,12 +67,12 @@ public:
     {
         AbstractShape *shape = living();
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
-        return presentation ? KVynOleLinks(presentation).UpdateLink(shape, ObjectPicture::AtOnce) : E_FAIL;
+        return presentation ? KVynOleLinks(presentation).UpdateLink(RunningMacros::owner(), shape, ObjectPicture::AtOnce) : E_FAIL;
     }
     HRESULT BreakLink() override
     {
         AbstractShape *shape = living();
-        const auto set = [&] { return links::breakLink(shape); };
+        const auto set = [&] { return links::breakLink(RunningMacros::owner(), shape); };
         return shape ? apiCall(this, documentOf(shape), { "KVynLinkFormat", "BreakLink" }, set) : E_FAIL;
     }
 

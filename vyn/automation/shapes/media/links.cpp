@@ -16,6 +16,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
@@ -199,10 +200,14 @@ static HRESULT readWorkbook(const QString &path, chart::Workbook *book)
     return !bytes ? STG_E_FILENOTFOUND : book->read(bytes->read()) ? S_OK : E_FAIL;
 }
 
-HRESULT breakLink(AbstractShape *shape)
+HRESULT breakLink(const Asker &asker, AbstractShape *shape)
 {
     IKDocument *document = documentOf(shape);
-    switch (kindOf(shape)) {
+    const Kind kind = kindOf(shape);
+    const bool mayRead = kind == Kind::Object || !QFileInfo::exists(fileOf(shape)) || Gate::ask(asker, Wish::ReadFile, fileOf(shape));
+    if (!mayRead && kind != Kind::Chart)
+        return S_FALSE;
+    switch (kind) {
     case Kind::Object: KVynOleCoreObject(shape).becomePicture(); return S_OK;
     case Kind::Medium: {
         IKExObjAtom *media = shape->media();
@@ -213,10 +218,10 @@ HRESULT breakLink(AbstractShape *shape)
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
     case Kind::Chart: {
-        // The values stay in any case; with the cells people can go on changing them.
+        // The values stay in any case, also when the file may not be read; with the cells people can go on changing them.
         chart::KCTChartLayer *chart = chart::chartOf(shape);
         chart::Workbook book;
-        if (readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK)
+        if (mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK)
             chart->setWorkbook(book);
         else
             chart->setLinkedFile({});
@@ -262,7 +267,7 @@ std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
     return found;
 }
 
-HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
+HRESULT KVynOleLinks::UpdateLink(const Asker &asker, AbstractShape *shape, ObjectPicture when) const
 {
     const links::Kind kind = links::kindOf(shape);
     const QString path = links::fileOf(shape);
@@ -270,6 +275,8 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
+    if (!Gate::ask(asker, Wish::ReadFile, path))
+        return S_FALSE;
     if (kind == links::Kind::Object || kind == links::Kind::Chart)
         KVynOleItemManager::follow(m_presentation, path);
     if (kind == links::Kind::Object)
@@ -309,11 +316,11 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
     return found;
 }
 
-HRESULT KVynOleLinks::Update(const std::vector<AbstractShape *> &some) const
+HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = UpdateLink(shape, ObjectPicture::Later);
+        const HRESULT hr = UpdateLink(asker, shape, ObjectPicture::Later);
         result = FAILED(result) ? result : hr;
     }
     return result;

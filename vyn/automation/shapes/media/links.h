@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+class Asker;
 struct IKDocument;
 
 namespace links {
@@ -29,8 +30,8 @@ bool updatesByItself(const drawing::AbstractShape *shape);
 // Inside the caller's step.
 HRESULT setSource(drawing::AbstractShape *shape, const QString &source);
 HRESULT setUpdatesByItself(drawing::AbstractShape *shape, bool wanted);
-/// What the link led to stays in the presentation.
-HRESULT breakLink(drawing::AbstractShape *shape);
+/// What the link led to stays in the presentation. Asker: who wants that file read; S_FALSE when he may not.
+HRESULT breakLink(const Asker &asker, drawing::AbstractShape *shape);
 
 }
 
@@ -47,12 +48,13 @@ public:
     std::vector<drawing::AbstractShape *> CollectLinks() const;
     /// Those of a kind that update by themselves.
     std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
-    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedSlideMissing when the slide is.
-    HRESULT UpdateLink(drawing::AbstractShape *shape, ObjectPicture when) const;
+    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedSlideMissing when the slide is,
+    /// S_FALSE when the asker may not read it.
+    HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
     /// Each of them; answers the first failure.
-    HRESULT Update(const std::vector<drawing::AbstractShape *> &some) const;
+    HRESULT Update(const Asker &asker, const std::vector<drawing::AbstractShape *> &some) const;
 
 private:
     KVPresentation *const m_presentation;

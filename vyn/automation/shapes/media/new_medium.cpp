@@ -9,7 +9,11 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFileInfo>
@@ -185,12 +189,28 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     return storeFace(data.get(), face, out->isVideo, &out->face);
 }
 
+int slidesOfMusic(ISlideBase *slide)
+{
+    if (slide->isMasterKind())
+        return AllSlides;
+    IPresentation *presentation = slide->getPresentation();
+    int count = 0, index = 0, first = 1;
+    presentation->slides()->getCount(&count);
+    presentation->pageSetup()->getFirstSlideNumber(&first);
+    slide->getIndex(&index);
+    for (const int last : { 999, 9999, 99999 }) {
+        if (last >= first + count)
+            return last - first - index + 1;
+    }
+    return AllSlides;
+}
+
 HRESULT makeBackgroundMusic(const drawing::AbstractShape *sound)
 {
     KEzuOperation timing(getSlideBase(sound));
     KMovieInformation playback = mediaPlayback(timing, sound->id());
     playback.startsByItself = playback.loops = playback.isHidden = true;
-    playback.slides = AllSlides;
+    playback.slides = slidesOfMusic(getSlideBase(sound));
     setMediaPlayback(timing, sound->id(), false, playback, 0);
     return timing.store();
 }

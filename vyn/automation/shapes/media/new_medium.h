@@ -8,6 +8,7 @@
 
 class QImage;
 class VynShapeTree;
+struct ISlideBase;
 
 /// A sound or video that a shape is to get.
 struct NewMedium {
@@ -27,6 +28,8 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 
 /// By itself, again and again, without a sign of it.
 HRESULT makeBackgroundMusic(const drawing::AbstractShape *sound);
+/// For so many slides, from this one on, it is heard: beyond the last one there will ever be, up to a round number.
+int slidesOfMusic(ISlideBase *slide);
 
 /// The first picture of a film, null for sounds, and the length in milliseconds. False when nothing here plays the file.
 bool lookIntoMedium(const QString &path, QImage *face, qint64 *length);

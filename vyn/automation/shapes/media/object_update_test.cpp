@@ -11,6 +11,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/ole_extender.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/window_makers.h"
@@ -152,7 +153,7 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         deck(true);
         if (isLinked) {
             ASSERT_EQ(KVynOleLinks(presentation).CollectLinks(), std::vector<drawing::AbstractShape *> { object });
-            EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(Asker::people(), KVynOleLinks(presentation).CollectLinks()));
         } else {
             EXPECT_EQ(S_OK, updateObject(presentation, object, { "chart.pptx", read(path) }, ObjectPicture::AtOnce));
             EXPECT_EQ(KVynOleCoreObject(object).file().bytes, read(path));
@@ -241,11 +242,11 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_EQ(KVynOleCoreObject(added[0]).GetLinkRecord().linkFile, path);
     const QRgb covered = centre(added[0]);
     EXPECT_NE(covered, 0xFFFFFFu);
-    EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(KVynOleLinks(presentation).CollectLinks()));
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).Update(Asker::people(), KVynOleLinks(presentation).CollectLinks()));
     EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
 
     // What isn't saved there counts, too.
-    const auto update = [&] { return KVynOleLinks(presentation).UpdateLink(added[0], ObjectPicture::AtOnce); };
+    const auto update = [&] { return KVynOleLinks(presentation).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce); };
     zbase::tv_stdptr<vynoldapi::Slides> slides;
     zbase::tv_stdptr<vynoldapi::_Slide> linked;
     ASSERT_EQ(S_OK, other->get_Slides(slides.put()));
@@ -540,7 +541,7 @@ TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
         for (const QString &source : { path, QString::fromLatin1(name) }) {
             ASSERT_EQ(S_OK, link(object, source));
             EXPECT_EQ(links::sourceOf(object), source);
-            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(object, ObjectPicture::AtOnce)) << source.toStdString();
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(Asker::people(), object, ObjectPicture::AtOnce)) << source.toStdString();
             EXPECT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
             KVPresentation *opened = program.application->presentations()->findByPath(path);
             ASSERT_TRUE(opened);

@@ -104,8 +104,11 @@ public:
         AbstractShape *shape = living();
         auto *presentation = shape && !shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         zbase::tv_stdptr<KVPresentation> opened;
-        if (presentation && SUCCEEDED(OpenedObjects::get().openUnseen(presentation, shape, opened.put())))
+        const HRESULT found = presentation ? OpenedObjects::get().openUnseen(presentation, shape, opened.put()) : E_NOTIMPL;
+        if (SUCCEEDED(found))
             return *result = static_cast<vynoldapi::_Presentation *>(opened.detach()), S_OK;
+        if (found != E_NOTIMPL)
+            return found; // a presentation that there is no room for
         const auto extender = zbase::adoptPtr(zbase::KComObject<KOleExtender>::create());
         const HRESULT hr = shape ? extender->init(this, shape) : E_FAIL;
         return SUCCEEDED(hr) ? zbase::share<vynoldapi::OCXExtender>(extender.get(), result) : hr;

@@ -1,12 +1,13 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 
-#include "core/app/dialog/open_outside.h"
 #include "core/base/files.h"
 #include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -47,12 +48,16 @@ OpenedObjects::OpenedObjects()
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
 }
 
-static HRESULT openFile(const QUrl &target)
+static HRESULT openFile(KVPresentation *presentation, const QString &address)
 {
-    if (isFlashFilm(target.toLocalFile()) && hasFlashPlayer())
-        return !mayOpenOutside(nullptr, target) ? S_FALSE : playFlashFilm(target.toLocalFile()) ? S_OK : E_FAIL;
+    const Asker asker = Asker::of(presentation);
+    const QUrl target = outsideTarget(address, asker.folder());
+    if (isFlashFilm(target.toLocalFile()) && hasFlashPlayer()) {
+        const Pass film = Gate::ask(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
+        return !film ? S_FALSE : playFlashFilm(film) ? S_OK : E_FAIL;
+    }
     constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-    return results[openOutside(nullptr, target)];
+    return results[Gate::open(asker, address)];
 }
 
 static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }
@@ -197,20 +202,20 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked) {
-        zbase::tv_bstr folder;
-        presentation->get_Path(folder.put());
-        const QUrl target = outsideTarget(file.name, folder.toQString());
-        return target.isLocalFile() && isPaintedHere(target.toLocalFile()) ? openSource(target.toLocalFile(), file.item.toInt()) : openFile(target);
+        const QString path = outsideTarget(file.name, Asker::of(presentation).folder()).toLocalFile();
+        return !path.isEmpty() && isPaintedHere(path) ? openSource(path, file.item.toInt()) : openFile(presentation, file.name);
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (!site)
         return STG_E_ACCESSDENIED;
-    return isServedHere(site->path) ? openHere(*site, presentation, true, nullptr) : openFile(QUrl::fromLocalFile(site->path));
+    return isServedHere(site->path) ? openHere(*site, presentation, true, nullptr) : openFile(presentation, site->path);
 }
 
 HRESULT OpenedObjects::openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out)
 {
-    const KAxVynOleObjectSite *site = isServedHere(KVynOleCoreObject(shape).file().name) ? siteOf(presentation, shape) : nullptr;
+    if (!isServedHere(KVynOleCoreObject(shape).file().name))
+        return E_NOTIMPL;
+    const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (KVPresentation *open = site ? openHereFrom(site->path) : nullptr)
         return zbase::share(open, out);
     const HRESULT hr = site ? openHere(*site, presentation, false, out) : E_FAIL;

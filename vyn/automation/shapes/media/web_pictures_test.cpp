@@ -47,7 +47,7 @@ TEST_F(WebPictures, areStoredInOneStepWhenSomebodyAgrees)
     const int steps = presentation->undo().GetUndoCount();
     QString failure;
     QEventLoop loop;
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    auto *loading = new KImgDownLoadMgr(presentation, server.permit());
     QObject::connect(loading, &KImgDownLoadMgr::finished, [&](const QString &first) { failure = first, loop.quit(); });
     for (AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
         loading->requestImage(shape);
@@ -79,7 +79,7 @@ TEST_F(WebPictures, soundsComeIntoThePresentationToo)
         step.done = SUCCEEDED(media.back()->setText(MediaLink, server.url(name).toString()));
     }
     QEventLoop loop;
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    auto *loading = new KImgDownLoadMgr(presentation, server.permit());
     QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
     for (AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
         loading->requestImage(shape);
@@ -114,7 +114,7 @@ TEST_F(WebPictures, ofPastedPagesWaitInTheirPlace)
     ASSERT_EQ(added.size(), 2);
     EXPECT_TRUE(server.asked.isEmpty()) << "nobody agreed yet";
     QEventLoop loop;
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    auto *loading = new KImgDownLoadMgr(presentation, server.permit());
     QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
     loading->requestImage(added[1]);
     QTimer::singleShot(5000, &loop, &QEventLoop::quit);

@@ -101,6 +101,9 @@ HRESULT KVynPlaceholderFormat::get_Type(int32_t *result)
         return result ? E_FAIL : E_INVALIDARG;
     const auto data = zbase::queryInterface<IKPresClientData>(m_shape->GetClientData());
     *result = data ? data->getPlaceholderType() : Placeholder2VyPlaceholder(shape->placeholderType());
+    // A picture, table or chart in a place for anything: macros take the text of the body.
+    if (!shape->placeholder()->hasType() && (shape->hasTable() || !canAddText(shape)))
+        *result = Placeholder2VyPlaceholder(PlaceholderObject);
     return *result == IKPresClientData::NoPlaceholder ? E_FAIL : S_OK;
 }
 

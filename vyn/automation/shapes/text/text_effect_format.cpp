@@ -56,17 +56,22 @@ HRESULT KVynTextEffectFormat::ofRuns(T *result, Get &&get)
     }
 }
 
+/// Letters that come later take the formats of an empty text.
+static std::vector<tv_stdptr<IKTextRange>> madeTexts(TextFrames &frames)
+{
+    for (AbstractTextFrame *frame : frames.makeFrames())
+        frame->ensureTextStream();
+    return frames.texts();
+}
+
 template <class Change, class... Arguments>
 HRESULT KVynTextEffectFormat::changeRuns(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
         this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
-            // Letters that come later take the formats of an empty text.
-            for (AbstractTextFrame *frame : m_frames.makeFrames())
-                frame->ensureTextStream();
             HRESULT hr = S_FALSE;
-            for (const auto &text : m_frames.texts()) {
+            for (const auto &text : madeTexts(m_frames)) {
                 hr = TextTarget(text.get()).changeRuns([&](IKTextFont *font, const TextPiece &) { return change(font); });
                 if (FAILED(hr))
                     return hr;
@@ -234,7 +239,7 @@ HRESULT KVynTextEffectFormat::put_Alignment(ZavTextEffectAlignment value)
         this, m_frames.document(), { "KTextEffectFormatBase", "put_Alignment" },
         [&] {
             HRESULT hr = S_FALSE;
-            for (const auto &text : m_frames.texts()) {
+            for (const auto &text : madeTexts(m_frames)) {
                 tv_stdptr<IKTextPara> format;
                 hr = text->GetTextPara(format.put(), 0);
                 hr = FAILED(hr) ? hr : format->SetAlignment(kAlignments[value - 1]);

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/application/designs/apply_design.h"
@@ -294,10 +295,11 @@ HRESULT KVDesigns::Paste(int32_t index, vynoldapi::Design **result)
 
 HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
 {
+    const TemplateFile file(bstrToQString(templateName));
     IMaster *first = nullptr;
     const HRESULT hr = change(
         { "Designs", "Load" },
-        [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); },
+        [&](KPresentation *) { return loadDesigns(presentation(), file, &first); },
         templateName);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), first, result) : hr;
 }
@@ -332,11 +334,11 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
 
 // ---- Templates ----
 
-HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
+HRESULT loadDesigns(KVPresentation *presentation, const TemplateFile &source, IMaster **first)
 {
     OpenFreePresentationFileHelper file;
     IMaster *shown = nullptr;
-    HRESULT hr = readDesigns(file, presentation, path, &shown);
+    HRESULT hr = readDesigns(file, presentation, source.path(), &shown);
     if (FAILED(hr))
         return hr;
     std::vector<IMaster *> masters = mastersOf(file.document());
@@ -355,13 +357,13 @@ HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster *
     return S_OK;
 }
 
-HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const DesignUse &use,
+HRESULT applyTemplate(KVPresentation *presentation, const TemplateFile &source, const DesignUse &use,
     const std::vector<ISlideBase *> &pages, IMaster **used)
 {
     if (!presentation || !presentation->coreDocument())
         return E_FAIL;
     OpenFreePresentationFileHelper file;
     IMaster *design = nullptr;
-    const HRESULT hr = readDesigns(file, presentation, path, &design);
+    const HRESULT hr = readDesigns(file, presentation, source.path(), &design);
     return SUCCEEDED(hr) ? applyDesign(presentation->coreDocument(), design, use, pages, used) : hr;
 }

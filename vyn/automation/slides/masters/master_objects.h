@@ -6,13 +6,13 @@
 #include <vector>
 
 class KVPresentation;
+class TemplateFile;
 struct DesignUse;
 struct IKCoreObject;
 struct IMaster;
 struct IMasterBase;
 struct ISlideBase;
 struct ISlideLayout;
-class QString;
 namespace vynoldapi {
 struct CustomLayout;
 struct Design;
@@ -34,7 +34,7 @@ HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 
 /// Brings the designs of a presentation or template file into the presentation, the one of its first slide first. Their
 /// names become unique. Inside the caller's step.
-HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first);
+HRESULT loadDesigns(KVPresentation *presentation, const TemplateFile &source, IMaster **first);
 /// As applyDesign, with the design that the first slide of the file shows.
-HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const DesignUse &use,
+HRESULT applyTemplate(KVPresentation *presentation, const TemplateFile &source, const DesignUse &use,
     const std::vector<ISlideBase *> &pages, IMaster **used = nullptr);

@@ -4,6 +4,7 @@
 #include "core/layer/document.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_file.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -308,12 +309,13 @@ template <class Interface> HRESULT KApiMasterRangeBase<Interface>::Duplicate(vyn
 template <class Interface>
 HRESULT KApiMasterRangeBase<Interface>::applyDesignTemplate(BSTR fileName, vynoldapi::Design **result)
 {
+    const TemplateFile file(bstrToQString(fileName));
     IMaster *used = nullptr;
     const HRESULT hr = change(
         { apiName(), "applyDesignTemplate" },
         [&] {
             auto *presentation = dynamic_cast<KVPresentation *>(this->GetParent());
-            return applyTemplate(presentation, bstrToQString(fileName), kDesignInPlaceOfMasters, existing(), &used);
+            return applyTemplate(presentation, file, kDesignInPlaceOfMasters, existing(), &used);
         },
         fileName);
     if (FAILED(hr))

@@ -75,7 +75,8 @@ function setBack(object, member, name) {
         if (deck.Saved === 0 && name !== "Saved")
             report(member + " = " + value + " changes the deck, though nothing is new");
     } catch (error) {
-        const isMixed = value === -2 || value === "" || isObject(value);
+        const isNone = value === 0 && /(Color|Style|NodeValue)$/.test(name);
+        const isMixed = value === -2 || value === "" || isNone || isObject(value);
         if (!isMixed)
             report(member + " refuses what it answers, " + value + ": " + error.message);
     }

@@ -1,8 +1,8 @@
 #include "vyn/ui/dialogs/document/permission_dialog.h"
 
-#include "core/app/dialog/open_outside.h"
 #include "core/app/widgets/buttons.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
@@ -84,7 +84,7 @@ void KxVynPermissionInformationDlg::requestPermission()
 {
     const QString scheme = QStringLiteral("mailto:"), address = m_information->requestAddress();
     accept();
-    openOutside(parentWidget(), outsideTarget(address.startsWith(scheme) ? address : scheme + address));
+    Gate::open(Asker::of(m_presentation), address.startsWith(scheme) ? address : scheme + address, parentWidget());
 }
 
 void KxVynPermissionInformationDlg::changeUser()

@@ -4,16 +4,17 @@
 #include "core/app/dialog/control_names.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/open_outside.h"
 #include "core/app/style/style.h"
 #include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/commands/insert/insert.h"
 
 #include <QCheckBox>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
@@ -25,19 +26,30 @@ using drawing::AbstractShape;
 
 // ---- The list
 
+static QString typeOf(const AbstractShape *shape)
+{
+    switch (links::kindOf(shape)) {
+    case links::Kind::Chart: return KxEditLinksHelper::tr("Chart");
+    case links::Kind::Object: return KxEditLinksHelper::tr("Object");
+    case links::Kind::Picture: return KxEditLinksHelper::tr("Picture");
+    case links::Kind::Medium: return KxEditLinksHelper::tr("Media");
+    default: return {};
+    }
+}
+
 KxEditLinksHelper::KxEditLinksHelper(QObject *parent)
     : QAbstractTableModel(parent)
     , m_presentation(KVApplication::getInstance()->activePresentation())
 {
     for (AbstractShape *shape : m_presentation ? KVynOleLinks(m_presentation).CollectLinks() : std::vector<AbstractShape *>())
-        m_links.emplace_back(shape);
+        m_links.push_back({ ObjectRef<AbstractShape>(shape), typeOf(shape) });
 }
 
 int KxEditLinksHelper::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(m_links.size()); }
 
 AbstractShape *KxEditLinksHelper::linkAt(int row) const
 {
-    return row >= 0 && row < rowCount() ? m_links[size_t(row)].get() : nullptr;
+    return row >= 0 && row < rowCount() ? m_links[size_t(row)].shape.get() : nullptr;
 }
 
 QString KxEditLinksHelper::displayPath(int row) const
@@ -46,18 +58,7 @@ QString KxEditLinksHelper::displayPath(int row) const
     return source.isEmpty() ? QStringLiteral("NULL") : links::fileOf(m_presentation, source);
 }
 
-QString KxEditLinksHelper::typeText(int row) const
-{
-    switch (links::kindOf(linkAt(row))) {
-    case links::Kind::Chart: return tr("Chart");
-    case links::Kind::Object: return tr("Object");
-    case links::Kind::Picture: return tr("Picture");
-    case links::Kind::Medium: return tr("Media");
-    default: return {};
-    }
-}
-
-bool KxEditLinksHelper::updatesByItself(int row) const { return linkAt(row) && links::updatesByItself(linkAt(row)); }
+bool KxEditLinksHelper::updatesByItself(int row) const { return !links::sourceOf(linkAt(row)).isEmpty() && links::updatesByItself(linkAt(row)); }
 
 QVariant KxEditLinksHelper::data(const QModelIndex &index, int role) const
 {
@@ -68,7 +69,7 @@ QVariant KxEditLinksHelper::data(const QModelIndex &index, int role) const
     switch (index.column()) {
     case File: return displayPath(index.row());
     case Type: return typeText(index.row());
-    default: return updatesByItself(index.row()) ? tr("Auto") : tr("Man");
+    default: return links::sourceOf(linkAt(index.row())).isEmpty() ? QString() : updatesByItself(index.row()) ? tr("Auto") : tr("Man");
     }
 }
 
@@ -101,7 +102,7 @@ template <class Change> void KxEditLinksHelper::change(int row, const QString &n
 void KxEditLinksHelper::updateNow(int row)
 {
     AbstractShape *shape = linkAt(row);
-    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(Asker::of(m_presentation), shape, ObjectPicture::Later) : S_OK;
     if (FAILED(hr))
         KxApplication::messageBox(KVynOleLinks::explain(hr, shape), BoxWarning);
 }
@@ -114,20 +115,21 @@ void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)
 
 void KxEditLinksHelper::changeSource(int row, const QString &path)
 {
+    Gate::allow(Asker::of(m_presentation), Wish::ReadFile, path);
     change(row, tr("Change EditLinks Source"), [&path](AbstractShape *shape) { return links::setSource(shape, path); });
 }
 
 void KxEditLinksHelper::breakLink(int row)
 {
-    change(row, tr("Break EditLinks Source"), links::breakLink);
+    change(row, tr("Break EditLinks Source"), [this](AbstractShape *shape) { return links::breakLink(Asker::of(m_presentation), shape); });
 }
 
 void KxEditLinksHelper::openSource(int row)
 {
-    const QUrl target = linkAt(row) ? outsideTarget(links::fileOf(linkAt(row))) : QUrl();
-    if (target.isEmpty())
+    const QString path = linkAt(row) ? links::fileOf(linkAt(row)) : QString();
+    if (!QFileInfo::exists(path))
         KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
-    else if (openOutside(nullptr, target) == OutsideFailed)
+    else if (Gate::open(Asker::of(m_presentation), path) == Gate::Failed)
         KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);
 }
 

@@ -25,7 +25,8 @@ public:
     drawing::AbstractShape *linkAt(int row) const; ///< null outside
     /// The whole path, so that people see whose file it is.
     QString displayPath(int row) const;
-    QString typeText(int row) const;
+    QString typeText(int row) const { return linkAt(row) ? m_links[size_t(row)].type : QString(); }
+    /// False for a broken one.
     bool updatesByItself(int row) const;
 
     void updateNow(int row);
@@ -38,7 +39,11 @@ private:
     template <class Change> void change(int row, const QString &name, Change &&change);
 
     KVPresentation *const m_presentation;
-    std::vector<ObjectRef<drawing::AbstractShape>> m_links;
+    struct Link {
+        ObjectRef<drawing::AbstractShape> shape;
+        QString type; ///< also after it was broken
+    };
+    std::vector<Link> m_links;
 };
 
 /// What the presentation shows of files elsewhere: brings it up to date, leads it to another file or parts it from there.

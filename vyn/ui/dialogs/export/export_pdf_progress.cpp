@@ -3,12 +3,12 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/temporary_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/services/document_rights.h"
 
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QLabel>
 #include <QProgressBar>
@@ -196,7 +196,7 @@ bool KxExportToPDFProgressDlg::openIt()
 {
     m_timer.stop();
     m_open->setText(m_openText);
-    const bool isOpen = QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path));
+    const bool isOpen = Gate::openOwn(QUrl::fromLocalFile(m_request.path));
     if (isOpen)
         KxShellDialog::accept();
     return isOpen;

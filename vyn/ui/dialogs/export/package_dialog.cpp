@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
@@ -14,7 +15,6 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QCheckBox>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
@@ -215,5 +215,5 @@ void KxPackgeDlg::tellPackage(const QString &path, bool isArchive, const QString
                                            : tr("The package is made, but these films and sounds are missing and won't play:\n%1").arg(missing.join(QLatin1Char('\n')));
     if (zMessageBox(nullptr, text, tr("Package has been completed"), BoxOkCancel | (missing.isEmpty() ? BoxInformation : BoxWarning) | BoxSecondDefault, texts)
         == AnswerOk)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+        Gate::openOwn(QUrl::fromLocalFile(path));
 }

@@ -22,14 +22,15 @@ bool editDocumentRights(QWidget *parent, QJsonValue &rights)
     }
     auto *layout = new QVBoxLayout(&dialog);
     layout->addWidget(page->getWebView());
-    page->setMethods(NetworkPermit::forService(service),
+    const NetworkPermit permit = NetworkPermit::forService(service);
+    page->setMethods(permit,
         { { "getDocumentRights", [&](const QJsonObject &) { return QJsonDocument::fromJson(document_rights::requestFor(rights)).object(); } },
             { "setDocumentRights", [&](const QJsonObject &answer) {
                  if (document_rights::takeAnswer(QJsonDocument(answer).toJson(), rights))
                      dialog.accept();
                  return QJsonValue();
              } } });
-    page->loadURL(KDomainMgr::getInstance()->getDomainUrl(service));
+    page->loadURL(KDomainMgr::getInstance()->getDomainUrl(service), permit);
     dialog.resize(800, 600);
     return dialog.exec() == QDialog::Accepted;
 }

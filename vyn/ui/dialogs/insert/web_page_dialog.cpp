@@ -2,6 +2,7 @@
 #include "core/app/style/style.h"
 #include "core/app/view/web_view.h"
 #include "core/drawing/web_page_medium.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
@@ -89,7 +90,7 @@ private:
         m_insert->setEnabled(false);
         m_state->setText(address.isEmpty() ? tr("Enter an address such as “https://example.org”.") : tr("Opening %1...").arg(address.host()));
         if (!address.isEmpty())
-            m_browser->loadURL(address);
+            m_browser->loadURL(address, NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) }));
     }
 
     QLineEdit *m_address;

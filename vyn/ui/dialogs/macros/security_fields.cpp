@@ -1,16 +1,34 @@
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
-#include "vyn/automation/macros/macro_security.h"
+#include "core/app/style/style.h"
+#include "vyn/application/gate/macro_security.h"
+#include "vyn/automation/macros/macro_store.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
+#include <QDir>
+#include <QFileInfo>
 #include <QLabel>
+#include <QPushButton>
 #include <QRadioButton>
+#include <QTreeWidget>
 #include <QVBoxLayout>
+
+static QString textOf(const Allowed &one)
+{
+    switch (one.wish) {
+    case Wish::RunMacros: return KMacroSecurityFields::tr("Run its macros");
+    case Wish::RunMacroOfOthers: return KMacroSecurityFields::tr("Run “%1”").arg(one.target);
+    case Wish::ReadFile: return KMacroSecurityFields::tr("Read “%1”").arg(one.target);
+    default: return KMacroSecurityFields::tr("Open “%1”").arg(one.target);
+    }
+}
 
 KMacroSecurityFields::KMacroSecurityFields()
     : m_levels(new QButtonGroup(this))
     , m_trust(new QCheckBox(tr("&Macros may change other macros")))
+    , m_files(new QTreeWidget)
+    , m_allowed(Gate::allowed())
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -32,10 +50,43 @@ KMacroSecurityFields::KMacroSecurityFields()
         button->setEnabled(!isMacroSecurityFixed());
     m_trust->setEnabled(!isMacroProjectTrustFixed());
     column->addWidget(m_trust);
+
+    auto *title = new QLabel(tr("What you allowed &single files:"));
+    title->setBuddy(m_files);
+    column->addWidget(title);
+    column->addWidget(m_files);
+    m_files->setHeaderLabels({ tr("File"), tr("Is allowed to") });
+    m_files->setRootIsDecorated(false);
+    m_files->setTextElideMode(Qt::ElideMiddle);
+    m_files->setFixedHeight(px(120));
+    for (const Allowed &one : qAsConst(m_allowed)) {
+        auto *row = new QTreeWidgetItem(m_files, { QFileInfo(one.file).fileName(), textOf(one) });
+        row->setToolTip(0, QDir::toNativeSeparators(one.file));
+        row->setToolTip(1, textOf(one));
+    }
+    m_files->resizeColumnToContents(0);
+    auto *forget = new QPushButton(tr("&Forget"));
+    forget->setEnabled(false);
+    column->addWidget(forget, 0, Qt::AlignLeft);
+    connect(m_files, &QTreeWidget::currentItemChanged, forget, [forget](QTreeWidgetItem *now) { forget->setEnabled(now); });
+    connect(forget, &QPushButton::clicked, this, &KMacroSecurityFields::forget);
+}
+
+void KMacroSecurityFields::forget()
+{
+    const int row = m_files->indexOfTopLevelItem(m_files->currentItem());
+    if (row < 0)
+        return;
+    m_forgotten.append(m_allowed.takeAt(row));
+    delete m_files->takeTopLevelItem(row);
 }
 
 void KMacroSecurityFields::apply()
 {
     setMacroSecurityLevel(m_levels->checkedId());
     setMacroProjectTrust(m_trust->isChecked());
+    for (const Allowed &one : qAsConst(m_forgotten))
+        Gate::takeBack(one);
+    m_forgotten.clear();
+    KMacroStore::instance().endListening();
 }

@@ -14,12 +14,13 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/backup/cloud_backup.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/services/options.h"
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/ui/dialogs/document/password_fields.h"
@@ -27,7 +28,6 @@
 #include "vyn/ui/dialogs/options/folder_field.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
-#include <QDesktopServices>
 #include <QFormLayout>
 #include <QSpinBox>
 #include <QUrl>
@@ -102,8 +102,8 @@ public:
             if (on && zrt::product::isSupported(QStringLiteral("AutoBackupTip")))
                 zMessageBox(this, tr("Please do not upload secret files to Cloud."), {}, BoxWarning);
         });
-        connect(see, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(cloudPage()); });
-        connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_folder->edit()->text())); });
+        connect(see, &QPushButton::clicked, this, [] { Gate::openOwn(cloudPage()); });
+        connect(open, &QPushButton::clicked, this, [this] { Gate::openOwn(QUrl::fromLocalFile(m_folder->edit()->text())); });
         connect(clear, &QPushButton::clicked, this, &BackupOptions::clearBackups);
         connect(m_backsUp, &QCheckBox::toggled, m_modes, &QWidget::setEnabled);
         connect(m_timed, &QRadioButton::toggled, m_minutes, &QWidget::setEnabled);

@@ -4,10 +4,10 @@
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/usage_file.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
 #include <QCheckBox>
-#include <QDesktopServices>
 #include <QDir>
 #include <QFormLayout>
 #include <QLabel>
@@ -27,7 +27,7 @@ public:
         group()->addWidget(explained);
         m_show = new QPushButton(tr("&Show Notes"));
         group()->addWidget(m_show, 0, Qt::AlignLeft);
-        connect(m_show, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(QUrl::fromLocalFile(usageFile())); });
+        connect(m_show, &QPushButton::clicked, this, [] { Gate::openOwn(QUrl::fromLocalFile(usageFile())); });
     }
     void load() override
     {

@@ -14,6 +14,7 @@
 #include "core/runtime/downloads.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -30,7 +31,6 @@
 #include "vyn/view/images/design_cache.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QDateTime>
 #include <QDir>
 #include <QPainter>
@@ -373,7 +373,7 @@ void KxVynDesignCommand::apply(int index)
 void KxVynDesignCommand::onIndexClicked(int index)
 {
     if (const auto *more = dynamic_cast<KxVynMoreDesignItem *>(dataSource()->element(index))) {
-        QDesktopServices::openUrl(more->address);
+        Gate::openOwn(more->address);
         return;
     }
     const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));

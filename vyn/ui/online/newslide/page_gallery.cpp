@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -51,10 +52,10 @@ bool KxNewSlideWebGalleryView::isAvailable()
     return KxWebViewContainer::isAvailable() && !pageAddress().isEmpty();
 }
 
-KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(const QString &entrance, QWidget *parent)
+KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(KCommand *owner, QWidget *parent)
     : KxBeautifyCommonWebWidget(parent)
     , m_api(this)
-    , m_entrance(entrance)
+    , m_owner(owner)
 {
     auto *waiting = new KSplitTessalResShopLoadingWidget(nullptr);
     connect(waiting, &KSplitTessalResShopLoadingWidget::sigCloseBtnClicked, this, &KxNewSlideWebGalleryView::closePopup);
@@ -96,16 +97,28 @@ void KxNewSlideWebGalleryView::onUpdateWidgetSize()
 
 // ---- What the page learns
 
+/// Each pop-up may come from another button.
+QString KxNewSlideWebGalleryView::entranceScript() const
+{
+    static const QHash<QString, QString> places { { "homeTab_NewSlide", "start" }, { "insertTab_NewSlide", "insert" }, { "quickNewSlideBtn", "round" },
+        { "thumbViewBottom_NewSlide", "square" } };
+    QString entrance = m_owner ? m_owner->entrance() : QString();
+    if (const KxMainWindow *window = m_owner ? m_owner->mainWindow() : nullptr; window && entrance == QLatin1String("tabButton")) {
+        const KRbTabWidget *ribbon = window->headerBar();
+        const KCommand *tab = ribbon->tabCommand(ribbon->subTabBar()->currentIndex());
+        entrance = tab && tab->commandName() == QLatin1String("CT_Insert") ? QStringLiteral("insertTab_NewSlide") : QStringLiteral("homeTab_NewSlide");
+    }
+    return QStringLiteral("window.entrance='%1';").arg(places.value(entrance));
+}
+
 QString KxNewSlideWebGalleryView::startScript() const
 {
-    static const QHash<QString, QString> places { { "homeTab_NewSlide", "start" }, { "tabButton", "start" }, { "insertTab_NewSlide", "insert" }, { "quickNewSlideBtn", "round" },
-        { "thumbViewBottom_NewSlide", "square" } };
     const QString version = ZDcInfoCDetail::getVersion();
     const QJsonObject app { { "name", QCoreApplication::applicationName() }, { "version", version } },
         client { { "X-Client-Type", "pcvyn" }, { "X-Client-Version", version }, { "X-Client-Plugin-Version", version } };
     const auto json = [](const QJsonObject &object) { return QString::fromUtf8(QJsonDocument(object).toJson(QJsonDocument::Compact)); };
-    return QStringLiteral("window.appInfo=%1;window.entrance='%2';window.version=%3;window.clientEntrance='newpage_beautify';%4")
-        .arg(json(app), places.value(m_entrance), json(client), presentationInfoScript(selection::presentation(), getCurrentSlide()));
+    return QStringLiteral("window.appInfo=%1;%2window.version=%3;window.clientEntrance='newpage_beautify';%4")
+        .arg(json(app), entranceScript(), json(client), presentationInfoScript(selection::presentation(), getCurrentSlide()));
 }
 
 /// The number of the slide's master, 0 without one.
@@ -157,8 +170,9 @@ void KxNewSlideWebGalleryView::showEvent(QShowEvent *event)
 {
     KxBeautifyCommonWebWidget::showEvent(event);
     listenTo(KVApplication::getInstance()->activePresentation());
+    m_isSeen = true;
     m_api.setShowTime();
-    run(presentationInfoScript(selection::presentation(), getCurrentSlide()));
+    run(entranceScript() + presentationInfoScript(selection::presentation(), getCurrentSlide()));
     notifyScript(QStringLiteral("notifyScreenType"), int(screenType()));
     const int master = currentMasterKey();
     notifyScript(QStringLiteral("notifyLayoutEdited"), std::exchange(m_layoutsChanged, false) || master != m_lastMaster);
@@ -168,6 +182,9 @@ void KxNewSlideWebGalleryView::showEvent(QShowEvent *event)
 
 void KxNewSlideWebGalleryView::hideEvent(QHideEvent *event)
 {
+    // Once more when it leaves a pop-up that has closed, while an upload that people agreed to goes on.
+    if (!std::exchange(m_isSeen, false))
+        return;
     stopUploadFile();
     KxBeautifyCommonWebWidget::hideEvent(event);
 }
@@ -239,7 +256,7 @@ public:
     }
 
 protected:
-    KxBeautifyCommonWebWidget *createContentWidget() override { return new KxNewSlideWebGalleryView(entrance(), nullptr); }
+    KxBeautifyCommonWebWidget *createContentWidget() override { return new KxNewSlideWebGalleryView(this, nullptr); }
 };
 const KCommandRegistration<KxNewSlideWebGalleryCommand, KxMainWindow> registered(u"KxNewSlideWebGalleryCommand");
 

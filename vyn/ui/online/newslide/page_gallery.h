@@ -5,6 +5,9 @@
 #include "vyn/ui/online/newslide/presentation_info.h"
 #include "vyn/ui/online/pages/web_widget.h"
 
+#include <QPointer>
+
+class KCommand;
 class KVPresentation;
 
 enum ScreenType { NarrowScreen = 1, WideScreen = 2 };
@@ -16,8 +19,8 @@ ScreenType screenType();
 class KxNewSlideWebGalleryView : public KxBeautifyCommonWebWidget, private zbase::KFakeUnknown<IPresentationEvent> {
     Q_OBJECT
 public:
-    /// entrance: the button that opened it.
-    KxNewSlideWebGalleryView(const QString &entrance, QWidget *parent);
+    /// owner: opens it, and tells from where.
+    KxNewSlideWebGalleryView(KCommand *owner, QWidget *parent);
     ~KxNewSlideWebGalleryView() override;
     static bool isAvailable();
 
@@ -40,9 +43,11 @@ private:
     HRESULT OnPresentationEvent(IPresentationEventHost *host, uint32_t event, ZVALUE argument) override;
     void listenTo(KVPresentation *presentation);
     void sendTabChange();
+    QString entranceScript() const;
 
     KxNewSlideJsApi m_api;
-    const QString m_entrance;
+    const QPointer<KCommand> m_owner;
+    bool m_isSeen = false;
     KVPresentation *m_presentation = nullptr; ///< that it hears
     bool m_layoutsChanged = true; ///< while nobody saw it
     int m_lastMaster = -1;

@@ -34,7 +34,7 @@ struct FakePage : KxWebViewContainer {
         last = this;
     }
     QWidget *getWebView() override { return view; }
-    void loadURL(const QUrl &address) override { asked << address.toString(); }
+    void load(const QUrl &address) override { asked << address.toString(); }
     QUrl address() const override { return asked.last(); }
     void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &) override { told << script; }
     void setMethods(const NetworkPermit &, const QHash<QString, Method> &all) override { methods = all; }
@@ -77,13 +77,13 @@ struct PageGallery : WindowTest {
     }
     static void set(const WCHAR *name, const QString &value) { _zav_RegSetValue(RootVyn, u"Services", name, wstr(value)); }
     /// As from the menu of new slides.
-    void open()
+    void open(const char *entrance = "quickNewSlideBtn")
     {
         if (!command)
             command = KCommandFactory::createCommand("KxNewSlideWebGalleryCommand", window, nullptr);
         command->update();
         ASSERT_TRUE(command->isVisible());
-        command->setEntrance("quickNewSlideBtn");
+        command->setEntrance(QLatin1String(entrance));
         command->trigger();
     }
     template <class Test> static bool comes(Test &&test)
@@ -124,10 +124,11 @@ TEST_F(PageGallery, pagesHearOnceTheyCanListenAndLiveOnBetweenPopUps)
     view->closePopup();
     ASSERT_TRUE(comes([&] { return cached->isFree(); }));
     const int patience = cached->patience();
-    EXPECT_TRUE(page->calls().contains("notifyHidden"));
+    EXPECT_EQ(1, page->calls().count("notifyHidden"));
 
-    open();
+    open("tabButton");
     EXPECT_EQ(page, FakePage::last) << "the same page";
+    EXPECT_EQ(1, page->told.filter("window.entrance='start'").size());
     EXPECT_TRUE(page->told.filter("notifyLayoutEdited").first().endsWith("[false])")) << "nobody changed a layout";
     view->closePopup();
     ASSERT_TRUE(comes([&] { return cached->isFree(); }));

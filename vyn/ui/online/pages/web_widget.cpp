@@ -62,7 +62,7 @@ void KxBeautifyCommonWebWidget::load()
     // Links may lead away.
     const QString own = QString::fromUtf8(QJsonDocument(QJsonArray { m_address.authority() }).toJson(QJsonDocument::Compact));
     m_page->setStartScript(QStringLiteral("if (%1.includes(location.host)) {%2}").arg(own, startScript()));
-    m_page->loadURL(m_address);
+    m_page->loadURL(m_address, m_permit);
 }
 
 void KxBeautifyCommonWebWidget::onLoadedFinished(bool ok)
@@ -150,7 +150,7 @@ void KxBeautifyCommonWebWidget::unload()
         return;
     m_isReady = false;
     m_isUnloaded = true;
-    m_page->loadURL(QUrl(QStringLiteral("about:blank")));
+    m_page->clear();
 }
 
 bool KxBeautifyCommonWebWidget::reload()

@@ -7,11 +7,11 @@
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/commands/insert/picture_files.h"
 
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QDir>
 #include <QImageReader>
 #include <QLabel>
@@ -187,7 +187,7 @@ QWidget *KxTpVynBackupCommand::createExtendedWidget(QWidget *parent)
         return entries;
     };
     auto *list = new FileList(find, translated("There are no backups."), parent);
-    list->addButton(translated("Open Folder"), [] { QDesktopServices::openUrl(QUrl::fromLocalFile(program()->autoRecoverFolder())); });
+    list->addButton(translated("Open Folder"), [] { Gate::openOwn(QUrl::fromLocalFile(program()->autoRecoverFolder())); });
     return list;
 }
 
@@ -204,6 +204,6 @@ QWidget *KxTpVynClipArtCommand::createExtendedWidget(QWidget *parent)
     };
     auto *list = new FileList(find, translated("Your folder of pictures is empty."), parent);
     list->showPictures();
-    list->addButton(translated("Open Folder"), [] { QDesktopServices::openUrl(QUrl::fromLocalFile(pictureFolder())); });
+    list->addButton(translated("Open Folder"), [] { Gate::openOwn(QUrl::fromLocalFile(pictureFolder())); });
     return list;
 }

@@ -12,7 +12,7 @@ public:
     {
         // The macro finds the window as people see it, without an open menu.
         QMetaObject::invokeMethod(qApp, [macro = property("action").toString()] {
-            KMacroStore::instance().run(macro, nullptr, nullptr);
+            KMacroStore::instance().run(macro, Asker::people(), nullptr, nullptr);
         }, Qt::QueuedConnection);
     }
 };

@@ -3,12 +3,12 @@
 #include "core/app/application/application.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/open_outside.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/share_info.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
@@ -103,7 +103,7 @@ private:
         }
         if (!problem.isEmpty())
             KxApplication::messageBox(problem, BoxWarning);
-        if (!problem.isEmpty() || openOutside(mainWindow(), QUrl::fromLocalFile(pages.path)) == OutsideFailed)
+        if (!problem.isEmpty() || !Gate::openOwn(QUrl::fromLocalFile(pages.path)))
             return;
         post("exportpdf_annotate");
     }

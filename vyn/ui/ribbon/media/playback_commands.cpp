@@ -13,6 +13,7 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
@@ -20,6 +21,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/media/live_page.h"
 
 #include <QCoreApplication>
@@ -162,6 +164,7 @@ public:
         if (!ends && !shapes.isEmpty())
             m_last = shapes.last();
         int index = 0;
+        const int all = shapes.isEmpty() ? 0 : slidesOfMusic(getSlideBase(shapes.first()));
         media::change(media::MusicStep, [&](KMovieInformation &playback) {
             const bool isLast = shapes[index++] == m_last.get();
             if (!ends && isLast)
@@ -170,7 +173,7 @@ public:
             playback.startsByItself = !ends || other.startsByItself;
             playback.loops = !ends || other.loops;
             playback.isHidden = !ends || other.isHidden;
-            playback.slides = ends ? other.slides : AllSlides;
+            playback.slides = ends ? other.slides : all;
         });
     }
 

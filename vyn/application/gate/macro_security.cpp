@@ -1,4 +1,4 @@
-#include "vyn/automation/macros/macro_security.h"
+#include "vyn/application/gate/macro_security.h"
 
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"

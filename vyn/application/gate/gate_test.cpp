@@ -1,14 +1,20 @@
-#include "core/app/dialog/message_box.h"
-#include "core/app/dialog/open_outside.h"
+#include "vyn/application/gate/gate.h"
+
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/gate/link_target.h"
+#include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QDesktopServices>
 #include <QDir>
 #include <QFile>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QTreeWidget>
 
 namespace {
 
@@ -31,9 +37,16 @@ public:
     QList<QUrl> opened;
 };
 
+struct GateTest : testing::Test {
+    Gate::Result open(const QString &address) { return Gate::open(Asker::of(deck), address); }
+
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+};
+
 }
 
-TEST(OpenOutside, asksForAllButDocuments)
+TEST_F(GateTest, asksForAllButDocuments)
 {
     const QTemporaryDir folder;
     const struct { const char *name, *contents; bool asks; } cases[] = {
@@ -41,7 +54,9 @@ TEST(OpenOutside, asksForAllButDocuments)
         { "e.jar", "PK\3\4", true }, { "f.sh", "#!/bin/sh\n", true }, { "g.DESKTOP", "[Desktop Entry]\n", true }, { "h.jnlp", "<jnlp/>", true },
         { "i.vbs", "x", true }, { "j.html", "<html>", true }, { "k.exe", "MZ", true }, { "l.AppImage", "\177ELF", true },
         { "m.txt", "#!/bin/sh\nrm x\n", true }, { "n.m3u", "#EXTM3U\nhttp://example.org/a\n", true }, { "o.svg", "<svg/>", true },
-        { "p", "?\1\2", true },
+        { "p", "?\1\2", true }, { "q.m4u", "http://example.org/a\n", true }, { "r.eps", "%!PS-Adobe-3.0 EPSF-3.0\n", true },
+        { "s.eps.gz", "\37\213\10", true }, { "t.odb", "PK\3\4", true }, { "u.odt", "PK\3\4", false }, { "v.mp4", "#EXTM3U\nhttp://example.org/a\n", true },
+        { "w.xlsx", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", false },
     };
     Opener desktop;
     for (const auto &c : cases) {
@@ -49,20 +64,18 @@ TEST(OpenOutside, asksForAllButDocuments)
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(c.contents);
         file.close();
-        const QUrl target = outsideTarget(QLatin1String(c.name), folder.path());
-        EXPECT_EQ(file.fileName(), target.toLocalFile());
         prepareTestAnswers({ AnswerNo });
-        EXPECT_EQ(c.asks ? OutsideRefused : OutsideOpened, openOutside(nullptr, target)) << c.name;
+        EXPECT_EQ(c.asks ? Gate::Refused : Gate::Opened, open(file.fileName())) << c.name;
         EXPECT_EQ(c.asks, desktop.opened.isEmpty()) << c.name;
         desktop.opened.clear();
     }
     prepareTestAnswers({ AnswerNo, AnswerYes });
-    EXPECT_EQ(OutsideRefused, openOutside(nullptr, outsideTarget(QStringLiteral("http://example.org/?who=me"))));
-    EXPECT_EQ(OutsideOpened, openOutside(nullptr, outsideTarget(QStringLiteral("www.example.org"))));
+    EXPECT_EQ(Gate::Refused, open(QStringLiteral("http://example.org/?who=me")));
+    EXPECT_EQ(Gate::Opened, open(QStringLiteral("www.example.org")));
     EXPECT_EQ(1, desktop.opened.size());
 }
 
-TEST(OpenOutside, programsRunWhereTheyMay)
+TEST_F(GateTest, programsRunWhereTheyMay)
 {
     const QTemporaryDir folder;
     Opener desktop;
@@ -73,8 +86,8 @@ TEST(OpenOutside, programsRunWhereTheyMay)
         script.close();
         script.setPermissions(QFile::ReadOwner | QFile::WriteOwner | (mayRun ? QFile::ExeOwner : QFile::Permission()));
         prepareTestAnswers({ AnswerNo, AnswerYes });
-        EXPECT_EQ(OutsideRefused, openOutside(nullptr, QUrl::fromLocalFile(script.fileName())));
-        EXPECT_EQ(OutsideOpened, openOutside(nullptr, QUrl::fromLocalFile(script.fileName())));
+        EXPECT_EQ(Gate::Refused, open(script.fileName()));
+        EXPECT_EQ(Gate::Opened, open(script.fileName()));
         EXPECT_EQ(1, desktop.opened.size());
         for (int i = 0; mayRun && i < 100 && !QFile::exists(folder.filePath("ran")); ++i)
             QThread::msleep(50);
@@ -82,7 +95,7 @@ TEST(OpenOutside, programsRunWhereTheyMay)
     }
 }
 
-TEST(OpenOutside, theQuestionShowsAllOfTheAddress)
+TEST_F(GateTest, theQuestionShowsAllOfTheAddress)
 {
     QString question;
     const KDialogScript read = [&question](QDialog *dialog) {
@@ -93,18 +106,51 @@ TEST(OpenOutside, theQuestionShowsAllOfTheAddress)
     const QTemporaryDir folder;
     QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe")));
     ASSERT_TRUE(disguised.open(QIODevice::WriteOnly));
-    const std::pair<QUrl, QString> cases[] = {
-        { QUrl::fromLocalFile(disguised.fileName()), "bill%E2%80%AEfdp.exe" },
-        { QUrl("http://example.org/" + QString(500, 'x') + "/the-end"), "/the-end" },
+    const std::pair<QString, QString> cases[] = {
+        { disguised.fileName(), "bill%E2%80%AEfdp.exe" },
+        { "http://example.org/" + QString(500, 'x') + "/the-end", "/the-end" },
     };
     for (const auto &[target, shown] : cases) {
         prepareTestAnswers({ QVariant::fromValue(read) });
-        EXPECT_EQ(OutsideRefused, openOutside(nullptr, target));
+        EXPECT_EQ(Gate::Refused, open(target));
         EXPECT_TRUE(question.remove(QChar(0x200B)).contains(shown)) << qPrintable(question);
     }
 }
 
-TEST(OpenOutside, filesThatMovedWithTheDocumentAreFound)
+TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
+{
+    const auto answer = [](bool ticks) {
+        return QVariant::fromValue<KDialogScript>([ticks](QDialog *dialog) {
+            auto *box = qobject_cast<QMessageBox *>(dialog);
+            ASSERT_TRUE(box->checkBox());
+            box->checkBox()->setChecked(ticks);
+            box->button(QMessageBox::Yes)->click();
+        });
+    };
+    const QString page = QStringLiteral("https://example.org/a"), other = QStringLiteral("https://example.org/b");
+    KVPresentation *stranger = program.addPresentation();
+    Opener desktop;
+    prepareTestAnswers({ answer(false), answer(true) });
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(Gate::Opened, open(page)) << i;
+    prepareTestAnswers({ AnswerNo, AnswerNo, AnswerNo });
+    EXPECT_EQ(Gate::Refused, open(other));
+    EXPECT_EQ(Gate::Refused, Gate::open(Asker::of(stranger), page)) << "nobody allowed it to that one";
+    EXPECT_EQ(3, desktop.opened.size());
+
+    ASSERT_EQ(1, Gate::allowed().size());
+    KMacroSecurityFields fields;
+    auto *list = fields.findChild<QTreeWidget *>();
+    ASSERT_EQ(1, list->topLevelItemCount());
+    list->setCurrentItem(list->topLevelItem(0));
+    fields.findChild<QPushButton *>()->click();
+    EXPECT_EQ(1, Gate::allowed().size()) << "people may still cancel";
+    fields.apply();
+    EXPECT_TRUE(Gate::allowed().isEmpty());
+    EXPECT_EQ(Gate::Refused, open(page));
+}
+
+TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)
 {
     const QTemporaryDir folder;
     QFile file(folder.filePath(QStringLiteral("a b.csv")));
@@ -115,7 +161,7 @@ TEST(OpenOutside, filesThatMovedWithTheDocumentAreFound)
     }
 }
 
-TEST(OpenOutside, mailLinksAttachNothing)
+TEST(LinkTarget, mailLinksAttachNothing)
 {
     const struct { const char *address, *plain; } cases[] = {
         { "mailto:a@b?attach=/etc/passwd", "mailto:a@b" },
@@ -127,4 +173,4 @@ TEST(OpenOutside, mailLinksAttachNothing)
         EXPECT_EQ(QLatin1String(c.plain), outsideTarget(QLatin1String(c.address), QDir::tempPath()).toString(QUrl::FullyEncoded)) << c.address;
 }
 
-#include "open_outside_test.moc"
+#include "gate_test.moc"

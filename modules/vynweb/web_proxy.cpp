@@ -1,0 +1,198 @@
+#include "modules/vynweb/web_proxy.h"
+
+#include <QHostInfo>
+#include <QNetworkInterface>
+#include <QNetworkProxy>
+#include <QTcpSocket>
+#include <QUrl>
+#include <QtEndian>
+
+#include <algorithm>
+
+/// This machine, its network, and what is never public.
+static bool isNearAddress(const QHostAddress &any)
+{
+    static const auto reserved = [] {
+        QVector<QPair<QHostAddress, int>> all;
+        for (const char *network : { "0.0.0.0/8", "10.0.0.0/8", "100.64.0.0/10", "127.0.0.0/8", "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16", "224.0.0.0/3",
+                 "::/127", "64:ff9b::/96", "2002::/16", "fc00::/7", "fe80::/10", "ff00::/8" })
+            all.append(QHostAddress::parseSubnet(QLatin1String(network)));
+        return all;
+    }();
+    bool isOld = false;
+    const quint32 old = any.toIPv4Address(&isOld); // also of those that are written as new ones
+    const QHostAddress address = isOld ? QHostAddress(old) : any;
+    if (std::any_of(reserved.begin(), reserved.end(), [&](const auto &network) { return address.isInSubnet(network); }))
+        return true;
+    for (const QNetworkInterface &card : QNetworkInterface::allInterfaces()) {
+        for (const QNetworkAddressEntry &own : card.addressEntries()) {
+            if (address.isInSubnet(own.ip(), own.prefixLength()))
+                return true;
+        }
+    }
+    return false;
+}
+
+namespace {
+
+/// One connection of the browser, as SOCKS 5 has it.
+class Way : public QObject {
+public:
+    Way(WebProxy *proxy, QTcpSocket *browser)
+        : QObject(browser)
+        , m_proxy(proxy)
+        , m_browser(browser)
+        , m_server(new QTcpSocket(this))
+    {
+        for (QTcpSocket *socket : { m_browser, m_server })
+            socket->setReadBufferSize(AtOnce);
+        connect(m_browser, &QTcpSocket::readyRead, this, &Way::read);
+        connect(m_browser, &QTcpSocket::bytesWritten, this, [this] { pass(m_server, m_browser); });
+        connect(m_browser, &QTcpSocket::disconnected, m_browser, &QObject::deleteLater);
+        connect(m_server, &QTcpSocket::connected, this, [this] {
+            answer(Granted);
+            m_isOpen = true;
+            pass(m_browser, m_server);
+        });
+        connect(m_server, &QTcpSocket::readyRead, this, [this] { pass(m_server, m_browser); });
+        connect(m_server, &QTcpSocket::bytesWritten, this, [this] { pass(m_browser, m_server); });
+        connect(m_server, &QTcpSocket::disconnected, this, [this] {
+            pass(m_server, m_browser);
+            m_browser->disconnectFromHost();
+        });
+        connect(m_server, &QTcpSocket::errorOccurred, this, [this] {
+            if (!m_isOpen)
+                refuse(Unreachable);
+        });
+    }
+
+private:
+    static constexpr qint64 AtOnce = 1 << 20;
+    enum Answer : char { Granted = 0, NotAllowed = 2, Unreachable = 4, UnknownCommand = 7 };
+    enum Kind { OldAddress = 1, Name = 3, NewAddress = 4 };
+
+    /// Slow readers hold back who writes.
+    static void pass(QTcpSocket *from, QTcpSocket *to)
+    {
+        if (to->bytesToWrite() < AtOnce && from->bytesAvailable())
+            to->write(from->read(AtOnce));
+    }
+    void answer(Answer what)
+    {
+        const char bytes[] = { 5, what, 0, OldAddress, 0, 0, 0, 0, 0, 0 };
+        m_browser->write(bytes, sizeof bytes);
+    }
+    void refuse(Answer why)
+    {
+        answer(why);
+        m_browser->disconnectFromHost();
+    }
+
+    void read()
+    {
+        if (m_isOpen)
+            return pass(m_browser, m_server);
+        if (m_isAsking)
+            return;
+        const QByteArray bytes = m_browser->peek(AtOnce);
+        if (!m_isGreeted) {
+            if (bytes.size() < 2 || bytes.size() < 2 + uchar(bytes[1]))
+                return;
+            m_browser->read(2 + uchar(bytes[1]));
+            m_isGreeted = true;
+            m_browser->write("\5\0", 2); // without a password
+            return read();
+        }
+        constexpr int Head = 4, Port = 2;
+        if (bytes.size() < Head + 1)
+            return;
+        const int kind = bytes[3], start = kind == Name ? Head + 1 : Head;
+        const int length = kind == Name ? uchar(bytes[4]) : kind == OldAddress ? 4 : 16;
+        if (bytes.size() < start + length + Port)
+            return;
+        m_browser->read(start + length + Port);
+        m_isAsking = true;
+        const QByteArray place = bytes.mid(start, length);
+        m_port = qFromBigEndian<quint16>(bytes.constData() + start + length);
+        if (bytes[1] != 1)
+            return refuse(UnknownCommand);
+        m_host = WebProxy::plainHost(kind == Name ? QString::fromLatin1(place)
+                : kind == OldAddress              ? QHostAddress(qFromBigEndian<quint32>(place.constData())).toString()
+                                                  : QHostAddress(reinterpret_cast<const quint8 *>(place.constData())).toString());
+        QHostInfo::lookupHost(m_host, this, [this](const QHostInfo &found) { open(found.addresses()); });
+    }
+
+    void open(const QList<QHostAddress> &addresses)
+    {
+        const QHostAddress address = m_proxy->choose(m_host, addresses);
+        if (address.isNull() && !addresses.isEmpty())
+            return refuse(NotAllowed);
+        // Some houses let only their own proxy out, which may be the only one there to know the names outside.
+        const QUrl url(QStringLiteral("%1://%2:%3").arg(m_port == 80 ? QStringLiteral("http") : QStringLiteral("https"), m_host).arg(m_port));
+        const QNetworkProxy none(QNetworkProxy::NoProxy);
+        const QNetworkProxy house = m_proxy->isNear(m_host) ? none : QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(url)).value(0, none);
+        m_server->setProxy(house);
+        if (house.type() != QNetworkProxy::NoProxy)
+            m_server->connectToHost(m_host, m_port);
+        else if (address.isNull())
+            refuse(Unreachable);
+        else
+            m_server->connectToHost(address, m_port);
+    }
+
+    WebProxy *const m_proxy;
+    QTcpSocket *const m_browser, *const m_server;
+    bool m_isGreeted = false, m_isAsking = false, m_isOpen = false;
+    QString m_host;
+    quint16 m_port = 0;
+};
+
+}
+
+WebProxy::WebProxy()
+{
+    m_server.setProxy(QNetworkProxy::NoProxy);
+    QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] {
+        while (QTcpSocket *browser = m_server.nextPendingConnection())
+            new Way(this, browser);
+    });
+    m_server.listen(QHostAddress::LocalHost);
+}
+
+WebProxy *WebProxy::instance()
+{
+    static WebProxy *const proxy = [] {
+        auto *made = new WebProxy; // the browser may end after all statics
+        const char *name = "QTWEBENGINE_CHROMIUM_FLAGS";
+        // Without the last one, this machine would be left out.
+        const QByteArray flags = " --proxy-server=socks5://127.0.0.1:" + QByteArray::number(made->m_server.serverPort()) + " --proxy-bypass-list=<-loopback>"
+            // Calls would go past it.
+            " --force-webrtc-ip-handling-policy=disable_non_proxied_udp";
+        qputenv(name, qgetenv(name) + flags);
+        return made;
+    }();
+    return proxy->m_server.isListening() ? proxy : nullptr;
+}
+
+QString WebProxy::plainHost(const QString &host)
+{
+    const QString plain = host.toLower();
+    return plain.endsWith(QLatin1Char('.')) ? plain.left(plain.size() - 1) : plain;
+}
+
+bool WebProxy::isNear(const QString &host) const
+{
+    const QHostAddress address(host);
+    const bool isLocalName = !host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")) || host.endsWith(QLatin1String(".localhost"));
+    return address.isNull() ? m_isNear.value(host, isLocalName) : isNearAddress(address);
+}
+
+QHostAddress WebProxy::choose(const QString &host, const QList<QHostAddress> &addresses)
+{
+    const auto far = std::find_if_not(addresses.begin(), addresses.end(), isNearAddress);
+    const bool isNearNow = far == addresses.end();
+    if (addresses.isEmpty() || (m_isNear.contains(host) && m_isNear.value(host) != isNearNow))
+        return {};
+    m_isNear.insert(host, isNearNow);
+    return !isNearNow ? *far : m_letNear.contains(host) ? addresses.first() : QHostAddress();
+}

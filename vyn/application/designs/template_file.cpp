@@ -1,0 +1,40 @@
+#include "vyn/application/designs/template_file.h"
+
+#include "core/base/temporary_files.h"
+#include "core/runtime/downloads.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/io/filters/long_work.h"
+
+#include <QCoreApplication>
+#include <QSettings>
+
+static QString behindLink(const QString &path)
+{
+    if (!path.endsWith(QLatin1String(".desktop"), Qt::CaseInsensitive))
+        return path;
+    const QUrl target(QSettings(path, QSettings::IniFormat).value(QStringLiteral("Desktop Entry/URL")).toString());
+    return target.isLocalFile() ? target.toLocalFile() : target.isValid() && !target.isEmpty() ? target.toString() : path;
+}
+
+TemplateFile::TemplateFile(const QString &address)
+    : m_path(behindLink(address))
+{
+    const QUrl url(m_path);
+    if (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https"))
+        return;
+    m_fetched = std::make_unique<TemporaryFolder>();
+    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(RunningMacros::owner(), Wish::OpenAddress, m_path) }), url };
+    params.savePath = m_fetched->filePath(url.fileName().isEmpty() ? QStringLiteral("template") : url.fileName());
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(url.fileName());
+    ZDownloadTask task(params, title, nullptr);
+    bool hasEnded = false;
+    QObject::connect(&task, &ZDownloadTask::onError, [&] { hasEnded = true; });
+    QObject::connect(&task, &ZDownloadTask::onSuccess, [&](TASKID, const QString &path) {
+        m_path = path;
+        hasEnded = true;
+    });
+    task.run();
+    waitFor(title, [&] { return hasEnded; });
+}
+
+TemplateFile::~TemplateFile() = default;

@@ -1,0 +1,318 @@
+#include "vyn/application/gate/gate.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/tick_box.h"
+#include "core/layer/document.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/gpcrypt.h"
+#include "core/runtime/services.h"
+#include "core/runtime/settings_store.h"
+#include "vyn/application/application.h"
+#include "vyn/application/gate/link_target.h"
+#include "vyn/application/gate/macro_security.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/serving/server.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+static QString tr(const char *text)
+{
+    return QCoreApplication::translate("vyn_vynuil", text);
+}
+
+// ---- Who asks
+
+/// Where people expect macros.
+static bool runsMacros(const QString &path)
+{
+    static constexpr int kinds[] = { FormatPptm, FormatPotm, FormatPpsm, FormatSldm, FormatPpt, FormatPot, FormatPps, FormatVyd, FormatVyt, FormatVydj };
+    return std::count(std::begin(kinds), std::end(kinds), int(formatOfPath(path)));
+}
+
+Asker Asker::people() { return {}; }
+
+Asker Asker::of(IKDocument *document)
+{
+    Asker asker;
+    asker.m_kind = Presentation;
+    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    // What it was made from counts while it has no file.
+    for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
+        const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
+        asker.m_mayHaveMacros = asker.m_mayHaveMacros && (from.isEmpty() || runsMacros(from));
+        asker.m_path = presentation->fullPath();
+        asker.m_life = presentation->coreDocument()->identity();
+        asker.m_isAsOpened = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
+    }
+    return asker;
+}
+
+QString Asker::folder() const
+{
+    return m_path.contains(QLatin1Char('/')) ? QFileInfo(m_path).path() : QString();
+}
+
+Asker Asker::ofAddIn(const QString &path)
+{
+    Asker asker;
+    asker.m_kind = AddIn;
+    asker.m_path = path;
+    asker.m_isAsOpened = true;
+    return asker;
+}
+
+static QVector<Asker> s_running;
+
+RunningMacros::RunningMacros(const Asker &owner) { s_running.append(owner); }
+RunningMacros::~RunningMacros() { s_running.removeLast(); }
+Asker RunningMacros::owner() { return s_running.isEmpty() ? Asker::people() : s_running.last(); }
+
+// ---- What was allowed
+
+static const QString kGroup = QStringLiteral("6.0/vyn/Allowed"), kFile = QStringLiteral("File"), kContents = QStringLiteral("Contents");
+
+static QString digest(const QByteArray &bytes)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex());
+}
+
+/// Read again only when something has happened to the file: nobody can set the time of that.
+static QString digestOfFile(const QString &path)
+{
+    struct Known {
+        QDateTime changed;
+        qint64 size;
+        QString digest;
+    };
+    static QHash<QString, Known> all;
+    const QFileInfo info(path);
+    Known &known = all[path];
+    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size())
+        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
+    return known.digest;
+}
+
+static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') + digest(path.toUtf8()); }
+
+/// The name of an answer: its wish, and what that was about.
+static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
+
+static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
+
+static Gate::Answers storedIn(const QString &group)
+{
+    Gate::Answers answers;
+    for (const QString &name : KSettingsStore::user().valueNames(group)) {
+        if (name != kFile && name != kContents)
+            answers.insert(name, KSettingsStore::user().value(group, name).toString());
+    }
+    return answers;
+}
+
+/// Of a presentation that has no file to keep them with.
+struct Unkept {
+    QString name;
+    Gate::Answers answers;
+};
+static QHash<QString, Unkept> s_unkept; ///< by its life
+
+Gate::Answers Gate::answersOf(const Asker &asker)
+{
+    if (!asker.hasFile())
+        return s_unkept.value(asker.m_life).answers;
+    const QString group = groupOf(asker.m_path);
+    const Answers answers = storedIn(group);
+    // Most files were never allowed anything, and needn't be read.
+    return answers.isEmpty() || KSettingsStore::user().value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
+}
+
+void Gate::keep(const Asker &asker, const Answers &answers)
+{
+    if (!asker.hasFile()) {
+        s_unkept[asker.m_life] = { asker.m_path, answers };
+        return;
+    }
+    s_unkept.remove(asker.m_life);
+    KSettingsStore &store = KSettingsStore::user();
+    const QString group = groupOf(asker.m_path);
+    store.removeGroup(group);
+    if (answers.isEmpty())
+        return;
+    store.setValue(group, kFile, asker.m_path);
+    store.setValue(group, kContents, digestOfFile(asker.m_path));
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer)
+        store.setValue(group, answer.key(), answer.value());
+}
+
+static void addAllowed(const QString &file, const Gate::Answers &answers, QVector<Allowed> *all)
+{
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        const Allowed one { file, wishOf(answer.key()), answer.value() };
+        if (!all->contains(one)) // each text of its macros has an answer
+            all->append(one);
+    }
+}
+
+QVector<Allowed> Gate::allowed()
+{
+    QVector<Allowed> all;
+    KSettingsStore &store = KSettingsStore::user();
+    for (const QString &name : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        addAllowed(store.value(group, kFile).toString(), storedIn(group), &all);
+    }
+    for (const Unkept &one : qAsConst(s_unkept))
+        addAllowed(one.name, one.answers, &all);
+    return all;
+}
+
+void Gate::takeBack(const Allowed &one)
+{
+    const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
+    for (Unkept &open : s_unkept) {
+        for (auto answer = open.answers.begin(); open.name == one.file && answer != open.answers.end();)
+            answer = isMeant(answer.key(), answer.value()) ? open.answers.erase(answer) : std::next(answer);
+    }
+    KSettingsStore &store = KSettingsStore::user();
+    const QString group = groupOf(one.file);
+    const Answers stored = storedIn(group);
+    for (auto answer = stored.begin(); answer != stored.end(); ++answer) {
+        if (isMeant(answer.key(), answer.value()))
+            store.removeValue(group, answer.key());
+    }
+    if (storedIn(group).isEmpty())
+        store.removeGroup(group);
+}
+
+void Gate::allow(const Asker &asker, Wish wish, const QString &target)
+{
+    if (asker.isPeople())
+        return;
+    Answers answers = answersOf(asker);
+    if (answers.contains(nameOf(wish, target)))
+        return;
+    answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
+    keep(asker, answers);
+}
+
+// ---- The question
+
+/// For the question: all of it, in the order in which it stands, and no wider than the screen.
+static QString readable(const QString &address)
+{
+    constexpr int Line = 70, Longest = 1400;
+    constexpr QChar MayBreak(0x200B);
+    QString shown;
+    for (const QChar c : address) {
+        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
+        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+    }
+    if (shown.size() > Longest)
+        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    for (int at = shown.size() / Line * Line; at > 0; at -= Line)
+        shown.insert(at, MayBreak);
+    return shown;
+}
+
+struct Question {
+    QString text;
+    QStringList buttons {};
+    QString tick {}; ///< who ticks it isn't asked again
+};
+
+static Question questionOf(Wish wish, const QString &asker, const QString &target)
+{
+    const QStringList open { tr("Open"), tr("Don't Open") };
+    switch (wish) {
+    case Wish::OpenAddress:
+        return { tr("This link leaves the presentation and opens “%1”.").arg(target), open, tr("Don't ask again for this address in this presentation") };
+    case Wish::OpenFile: // others may put another one there
+        return { tr("“%1” may start a program. Open it only if you know where this presentation comes from.").arg(target), open };
+    case Wish::ReadFile:
+        return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target),
+            { tr("Read"), tr("Don't Read") } };
+    case Wish::RunMacros:
+        return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
+                    "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
+    case Wish::RunMacroOfOthers:
+        return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
+            { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
+    }
+    return {};
+}
+
+/// What people have decided about macros for all files; AskAboutMacros for all other wishes.
+static int levelFor(Wish wish)
+{
+    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : int(AskAboutMacros);
+}
+
+std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
+{
+    const int level = levelFor(wish);
+    if (asker.isPeople() || (wish == Wish::OpenFile && zrt::zsafe::KProcess::checkLocalFileSafe(QUrl(target).toLocalFile())))
+        return true;
+    if (level != AskAboutMacros && level != RunAllMacros)
+        return false;
+    // Also what people wrote into a file that will lose it: they try it first.
+    if (answersOf(asker).contains(nameOf(wish, target)))
+        return true;
+    if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
+        return false;
+    return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
+}
+
+Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+{
+    if (const std::optional<bool> known = decided(asker, wish, target))
+        return *known ? Pass(target) : Pass();
+    if (!KVApplication::getInstance()->shellService())
+        return {}; // a script runs, and nobody is there
+    const QString what = wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target;
+    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(what));
+    bool isTicked = false;
+    if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault, question.buttons, question.tick, &isTicked) != AnswerYes)
+        return {};
+    if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
+        allow(asker, wish, target);
+    return Pass(target);
+}
+
+// ---- Opening
+
+/// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.
+static bool isProgram(const QString &path)
+{
+    QFile file(path);
+    const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
+    return start.startsWith("#!") || start == "\177ELF";
+}
+
+static bool openOutside(const Pass &pass)
+{
+    const QUrl target(pass.target());
+    const QString file = target.toLocalFile();
+    if (isProgram(file))
+        return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
+    return QDesktopServices::openUrl(target);
+}
+
+Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent)
+{
+    const QUrl target = outsideTarget(address, asker.folder());
+    if (target.isEmpty())
+        return Failed;
+    const Pass pass = ask(asker, target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress, target.toString(QUrl::FullyEncoded), parent);
+    return !pass ? Refused : openOutside(pass) ? Opened : Failed;
+}
+
+bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded))); }

@@ -1,0 +1,98 @@
+#pragma once
+// Whatever a presentation or add-in wants outside of itself is asked for here. People see who wants what, and what they allow holds for
+// this file at this place only: neither for a copy elsewhere nor for another one that is put there.
+#include "core/runtime/pass.h"
+
+#include <QMap>
+#include <QUrl>
+#include <QVector>
+
+#include <optional>
+
+class KVPresentation;
+class QWidget;
+struct IKDocument;
+
+/// Who wants something.
+class Asker {
+public:
+    /// Who sits here, with all that they wrote themselves: nobody asks them about their own wishes.
+    static Asker people();
+    /// An embedded presentation asks as the one that holds it.
+    static Asker of(IKDocument *document);
+    static Asker ofAddIn(const QString &path);
+
+    /// From which its links count.
+    QString folder() const;
+    bool isPeople() const { return m_kind == People; }
+    bool operator==(const Asker &other) const { return m_kind == other.m_kind && m_path == other.m_path && m_life == other.m_life; }
+    bool operator!=(const Asker &other) const { return !(*this == other); }
+
+private:
+    friend class Gate;
+    enum Kind { People, Presentation, AddIn };
+    Asker() = default;
+    /// What is allowed can be kept with the file: it is still the one that was opened.
+    bool hasFile() const { return m_isAsOpened; }
+    Kind m_kind = People;
+    QString m_path; ///< or the name of a presentation that has no file
+    QString m_life; ///< of the open presentation
+    bool m_isAsOpened = false;
+    bool m_mayHaveMacros = true; ///< by its kind of file
+};
+
+/// Settings hold the numbers.
+enum class Wish {
+    OpenAddress, ///< of the web, also for a page that is shown here, or a mail to somebody
+    OpenFile, ///< target: its address; those that programs only show need no question
+    ReadFile, ///< and take in what it holds
+    RunMacros, ///< target: their text
+    RunMacroOfOthers, ///< target: its name with that of its file
+};
+
+/// Something that people allowed a file, once and for all.
+struct Allowed {
+    QString file; ///< its path, or the name of a presentation that has none
+    Wish wish;
+    QString target; ///< empty for its own macros
+    bool operator==(const Allowed &other) const { return file == other.file && wish == other.wish && target == other.target; }
+};
+
+class Gate {
+public:
+    /// Refused where nobody can answer.
+    static Pass ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent = nullptr);
+    enum Result { Opened, Refused, Failed };
+    /// Any link: in the program that the desktop has for it.
+    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr);
+    /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
+    static bool openOwn(const QUrl &target);
+    /// Without a question: people did it themselves.
+    static void allow(const Asker &asker, Wish wish, const QString &target);
+
+    /// No question would come.
+    static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
+
+    /// Of all files.
+    static QVector<Allowed> allowed();
+    static void takeBack(const Allowed &one);
+
+    /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
+    using Answers = QMap<QString, QString>;
+    static Answers answersOf(const Asker &asker);
+    static void keep(const Asker &asker, const Answers &answers);
+
+private:
+    /// Nothing when people have to be asked.
+    static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
+};
+
+/// While it lives, macros of this owner run: what they ask for is the owner's wish.
+class RunningMacros {
+public:
+    explicit RunningMacros(const Asker &owner);
+    ~RunningMacros();
+    RunningMacros(const RunningMacros &) = delete;
+    /// The innermost; people where none run.
+    static Asker owner();
+};

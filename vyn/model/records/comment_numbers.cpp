@@ -1,0 +1,79 @@
+#include "vyn/model/records/comment_numbers.h"
+
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
+
+#include <QRegularExpression>
+
+using zbase::tv_stdptr;
+
+static QByteArray nameOf(int author, int number)
+{
+    return QByteArray::number(author) + ' ' + QByteArray::number(number);
+}
+
+CommentNumbers::CommentNumbers(IPresentation *target)
+    : m_target(target)
+{
+}
+
+bool CommentNumbers::isTaken(const IComment *by, int author, int number) const
+{
+    for (ISlide *slide : slidesOf(m_target)) {
+        tv_stdptr<IComments> comments;
+        slide->getComments(comments.put());
+        for (int i = 0; comments && i < comments->Count(); ++i) {
+            tv_stdptr<IComment> comment;
+            if (SUCCEEDED(comments->Item(i, comment.put())) && comment.get() != by && comment->GetAuthorId() == author && comment->GetIndex() == number)
+                return true;
+        }
+    }
+    return false;
+}
+
+void CommentNumbers::add(IComment *comment, int formerAuthor, int formerNumber)
+{
+    tv_stdptr<ICommentAuthors> authors;
+    tv_stdptr<ICommentAuthor> author;
+    int number = formerNumber;
+    if (SUCCEEDED(m_target->getCommentAuthors(authors.put())) && SUCCEEDED(authors->FindById(comment->GetAuthorId(), author.put()))) {
+        const int last = author->GetLastIndex();
+        number = isTaken(comment, comment->GetAuthorId(), number) ? last + 1 : number;
+        author->SetLastIndex(qMax(last, number));
+    }
+    comment->SetIndex(number);
+    m_comments.emplace_back(comment);
+    m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(comment->GetAuthorId(), number));
+}
+
+QByteArray CommentNumbers::followed(const QByteArray &markup) const
+{
+    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
+    QString text = QString::fromUtf8(markup);
+    const QRegularExpressionMatch match = answered.match(text);
+    const QByteArray now = m_names.value((match.captured(1) + QLatin1Char(' ') + match.captured(2)).toUtf8());
+    if (now.isEmpty())
+        return markup;
+    const int space = now.indexOf(' ');
+    text.replace(match.capturedStart(2), match.capturedLength(2), QLatin1String(now.mid(space + 1)));
+    text.replace(match.capturedStart(1), match.capturedLength(1), QLatin1String(now.left(space)));
+    return text.toUtf8();
+}
+
+void CommentNumbers::finish() const
+{
+    for (const tv_stdptr<IComment> &comment : m_comments) {
+        auto *record = dynamic_cast<zav::KDTDAtom *>(comment.get());
+        if (!record || record->rawParts().isEmpty())
+            continue;
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : record->rawParts().parts()) {
+            if (part.bytes)
+                part.bytes = zbase::byteSource(followed(part.bytes->read()));
+            parts.append(part);
+        }
+        record->setRawParts(parts);
+    }
+}

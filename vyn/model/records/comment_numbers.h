@@ -1,0 +1,29 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "vyn/model/records/comments.h"
+
+#include <QHash>
+
+#include <vector>
+
+struct IPresentation;
+
+/// Numbers comments that come into a presentation from another slide or file. No two of an author have the same number:
+/// answers name the comment that they are for by it.
+class CommentNumbers {
+public:
+    explicit CommentNumbers(IPresentation *target);
+
+    /// The comment has its author in the target. formerAuthor, formerNumber: what answers call it until now.
+    void add(IComment *comment, int formerAuthor, int formerNumber);
+    /// Once all of a slide have come, with what was kept of them: answers follow.
+    void finish() const;
+
+private:
+    bool isTaken(const IComment *by, int author, int number) const;
+    QByteArray followed(const QByteArray &markup) const;
+
+    IPresentation *const m_target;
+    std::vector<zbase::tv_stdptr<IComment>> m_comments;
+    QHash<QByteArray, QByteArray> m_names; ///< "author number", as they were and as they are
+};
