@@ -185,8 +185,9 @@ FileFacts factsOf(const QByteArray &path)
 
 FileFacts FileFacts::of(const QString &path)
 {
+    constexpr int Answers = 4;
     const auto facts = std::make_shared<FileFacts>();
-    return askServer(path, [=] { *facts = factsOf(QFile::encodeName(path)); }) ? *facts : FileFacts();
+    return askServer(path, [=] { *facts = factsOf(QFile::encodeName(path)); }, Answers) ? *facts : FileFacts();
 }
 
 bool FileFacts::isDiskGone(const QString &path) const
@@ -307,8 +308,9 @@ NewFile::~NewFile()
 
 HRESULT NewFile::ask(const std::function<HRESULT(Held &)> &question) const
 {
+    constexpr int Answers = 10;
     const auto answer = std::make_shared<HRESULT>(STG_E_WRITEFAULT);
-    return askServer(m_target, [=, held = m_held] { *answer = question(*held); }) ? *answer : STG_E_WRITEFAULT;
+    return askServer(m_target, [=, held = m_held] { *answer = question(*held); }, Answers) ? *answer : STG_E_WRITEFAULT;
 }
 
 HRESULT NewFile::begin()

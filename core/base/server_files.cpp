@@ -191,11 +191,11 @@ QByteArray folderOfServer(const QString &path)
     return isWorthIt ? QByteArray() : mounts->find(QFile::encodeName(QDir::cleanPath(whole)));
 }
 
-bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate)
+bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate, int answers = 1)
 {
     const QByteArray server = mayNotWait() ? folderOfServer(path) : QByteArray();
     if (!server.isEmpty())
-        return Server::at(server)->ask(work, Moment, ifLate);
+        return Server::at(server)->ask(work, Moment * answers, ifLate);
     work();
     return true;
 }
@@ -382,9 +382,9 @@ void neverWaitForServers(const QString &waitIn)
     s_neverWait = true;
 }
 
-bool askServer(const QString &path, const std::function<void()> &work)
+bool askServer(const QString &path, const std::function<void()> &work, int answers)
 {
-    return ask(path, work, Server::Drop);
+    return ask(path, work, Server::Drop, answers);
 }
 
 bool leaveToServer(const QString &path, const std::function<void()> &work)

@@ -373,6 +373,7 @@ static std::shared_ptr<const ZipArchive> openArchive(const std::shared_ptr<Rando
 
 std::unique_ptr<Package> Package::fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault)
 {
+    fault = PackageFault::None;
     const auto archive = openArchive(file, fault);
     if (!archive)
         return nullptr;

@@ -454,8 +454,8 @@ TEST(Package, opensWithItsPasswordOnly)
     const QByteArray plain = smallPackage();
     QByteArray file, opened;
     using Encrypt = QByteArray (*)(const QByteArray &, const QString &);
-    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, {}, 192); },
-        [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, "Ümlaut", 128); } };
+    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, { password, {}, 192 }); },
+        [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, { password, "Ümlaut", 128 }); } };
     for (const Encrypt encrypt : ways) {
         file = encrypt(plain, QStringLiteral("pässword"));
         opc::PackageFault fault;
@@ -466,8 +466,8 @@ TEST(Package, opensWithItsPasswordOnly)
         EXPECT_EQ(plain, opened);
         opened.clear();
     }
-    EXPECT_EQ(QStringLiteral("Ümlaut"), opc::passwordHint(file));
-    EXPECT_EQ(128, opc::keyBitsOf(file));
+    EXPECT_EQ(QStringLiteral("Ümlaut"), opc::LockedPackage(opc::RandomAccess::memory(file)).hint());
+    EXPECT_EQ(128, opc::LockedPackage(opc::RandomAccess::memory(file)).keyBits());
     file.replace("AES", "DES");
     EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
     for (int cut = 0; cut < file.size(); cut += 509)

@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
 
+#include <QBuffer>
 
 using zbase::tv_stdptr;
 
