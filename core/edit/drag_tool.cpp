@@ -173,7 +173,6 @@ void DragTool::finish()
         return;
     m_active = false;
     m_drawing->setScrollRepeat(false);
-    endRubber(m_band.get());
     m_band.reset();
 }
 

@@ -87,8 +87,8 @@ void KUilBase::doRubber() const
 
 void KUilBase::endRubber(IRubberDrawer *drawer) const
 {
-    if (IKRubberBand *band = m_host ? m_host->getRubberBand() : nullptr)
-        band->detach(drawer);
+    if (drawer->band)
+        drawer->band->detach(drawer);
 }
 
 HRESULT showPopupMenu(AbstractLayerControl *layer, double x, double y, const WCHAR *name)

@@ -77,7 +77,6 @@ public:
     /// Its own, never that of the control above.
     virtual LayerUilControl *getUilControl() { return nullptr; }
     virtual IKViewportService *getViewPortService();
-    virtual IKScrollBar *getVertScrollBar();
     virtual IKTextTransactionTool *getTransactionTool();
     /// Its own; the root answers that of the pane.
     virtual ICommandDispatcherEx *getCmdDispatch() { return nullptr; }

@@ -42,6 +42,8 @@ struct IKViewportService : IUnknown {
     virtual HRESULT SetViewState(int value) = 0;
     virtual HRESULT GetZoom(float *percent) = 0;
     virtual HRESULT SetZoom(float percent) = 0;
+    /// Until the area is seen, and no farther. Texts and lists that follow their caret by themselves do nothing.
+    virtual HRESULT ScrollToRect(const QRect &twips) = 0;
 };
 Z_IID(IKViewportService, "9D801EEF-D3D8-450A-A723-93ACE10F8365")
 
@@ -158,6 +160,7 @@ public:
         return S_OK;
     }
     HRESULT SetViewState(int) override { return S_OK; }
+    HRESULT ScrollToRect(const QRect &) override { return E_NOTIMPL; }
 };
 
 /// Implements what all views do alike. Complete it with KCoreObject: KCoreObject<KViewBase<IKVynView>>.

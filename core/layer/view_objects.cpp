@@ -8,6 +8,8 @@
 #include <QStyleHints>
 #include <QVector>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int DefaultBlinkTime = 500;
@@ -171,11 +173,20 @@ public:
         : m_view(view)
     {
     }
+    virtual ~RubberBand()
+    {
+        for (const Entry &entry : m_drawers)
+            entry.drawer->band = nullptr;
+    }
 
     void attach(IRubberDrawer *drawer) override
     {
-        if (drawer && indexOf(drawer) < 0)
-            m_drawers.append({ drawer, {}, false });
+        if (!drawer || drawer->band == this)
+            return;
+        if (drawer->band)
+            drawer->band->detach(drawer);
+        drawer->band = this;
+        m_drawers.append({ drawer, {}, false });
     }
 
     void repaint() override
@@ -186,11 +197,13 @@ public:
 
     void detach(IRubberDrawer *drawer) override
     {
-        const int index = indexOf(drawer);
-        if (index < 0)
+        if (!drawer || drawer->band != this)
             return;
+        drawer->band = nullptr;
+        const auto found = std::find_if(m_drawers.begin(), m_drawers.end(), [drawer](const Entry &one) { return one.drawer == drawer; });
+        const Entry entry = *found;
+        m_drawers.erase(found);
         // What it drew last must go; it is not asked again.
-        const Entry entry = m_drawers.takeAt(index);
         if (entry.drawn)
             update(entry.area);
     }
@@ -216,15 +229,6 @@ private:
         QRect area; ///< of the last paint; null means anywhere
         bool drawn;
     };
-
-    int indexOf(const IRubberDrawer *drawer) const
-    {
-        for (int i = 0; i < m_drawers.size(); ++i) {
-            if (m_drawers[i].drawer == drawer)
-                return i;
-        }
-        return -1;
-    }
 
     void invalidate(const Entry &entry)
     {

@@ -5,6 +5,7 @@
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/page_device.h"
 #include "core/runtime/log.h"
 
@@ -87,6 +88,7 @@ struct ZavPDFGenerator::Private {
     std::unique_ptr<QPdfWriter> writer;
     QPainter painter;
     std::unique_ptr<PageDevice> device;
+    std::unique_ptr<DocumentStructure> structure = std::make_unique<DocumentStructure>();
     QSizeF size; ///< of the next page, in points
     std::vector<QSizeF> sizes; ///< of those that are there
     QStringList attachments;
@@ -124,6 +126,7 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
         m_path = path;
     m_currentPage = -1;
     d->sizes.clear();
+    d->structure = std::make_unique<DocumentStructure>();
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
@@ -160,6 +163,7 @@ bool ZavPDFGenerator::newPage()
         return false;
     ++m_currentPage;
     d->sizes.push_back(d->size);
+    d->structure->nextPage();
     d->pageOpen = true;
     if (!d->painter.isActive())
         return d->painter.begin(d->writer.get());
@@ -170,8 +174,10 @@ QPaintDevice *ZavPDFGenerator::paintDevice()
 {
     if (!d->painter.isActive() && !newPage())
         return nullptr;
-    if (!d->device)
+    if (!d->device) {
         d->device = std::make_unique<PageDevice>(&d->painter);
+        d->device->setStructure(d->structure.get());
+    }
     return d->device.get();
 }
 
@@ -390,6 +396,9 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         nameFonts(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);
+        d->structure->write(pdf);
+        if (!m_language.isEmpty())
+            pdf.getRoot().replaceKey("/Lang", QPDFObjectHandle::newString(utf8(m_language)));
         QPDFEmbeddedFileDocumentHelper files(pdf);
         for (const QString &attached : qAsConst(d->attachments)) {
             const std::string name = utf8(QFileInfo(attached).fileName());

@@ -40,6 +40,8 @@ struct IKTransactionTool : IUnknown {
     virtual HRESULT SetUndoLimit(int steps) = 0;
     /// Number of open levels.
     virtual int GetTransDepth() = 0;
+    /// Undo, redo or a rollback is at work: what others change meanwhile is in no step.
+    virtual bool isReplaying() const = 0;
 };
 Z_IID(IKTransactionTool, "3B3D3445-1354-4934-B6FA-309EBECCB44F")
 

@@ -78,7 +78,7 @@ public:
     /// A transaction is open, no replay runs and recording is not locked.
     bool isRecording() const { return !m_levels.empty() && !m_replaying && !m_locks; }
     /// A rollback, an undo or a redo runs.
-    bool isReplaying() const { return m_replaying; }
+    bool isReplaying() const override { return m_replaying; }
     /// Serial of the innermost open level, of the outermost one; 0 without any.
     uint32_t level() const { return m_levels.empty() ? 0 : m_levels.back().serial; }
     uint32_t outermostLevel() const { return m_levels.empty() ? 0 : m_levels.front().serial; }

@@ -341,12 +341,7 @@ HRESULT KTextEditFilter::SetCaretPos(int x, int y, int width, int height)
     ICaret *caret = m_layerControl ? m_layerControl->getCaret() : nullptr;
     if (!viewport || !caret || !textframeVisual())
         return E_FAIL;
-    const QRect place(x, y, width, height);
-    if (place != m_caretRect) {
-        m_caretRect = place;
-        scrollToShow(place);
-    }
-    const QRect device = caretOnScreen(place);
+    const QRect device = caretOnScreen({ x, y, width, height });
     caret->put_Left(device.left());
     caret->put_Top(device.top());
     caret->put_Width(device.width());
@@ -368,30 +363,6 @@ QRect KTextEditFilter::caretOnScreen(const QRect &place) const
         device = QRect(device.center() - QPoint(size.width(), size.height()) / 2, size);
     }
     return { device.topLeft(), QSize(qMax(1, device.width() - 1), qMax(1, device.height() - 1)) };
-}
-
-void KTextEditFilter::scrollToShow(const QRect &rect)
-{
-    IKViewportService *viewport = m_layerControl->getViewPortService();
-    QRect seen;
-    if (!viewport || FAILED(viewport->GetViewRect(&seen)) || seen.intersects(rect))
-        return;
-    AbstractLayerControl *page = m_layerControl; // the uppermost one moves
-    while (AbstractLayerControl *above = page->getSupLayerControl())
-        page = above;
-    const auto follow = [page](IKScrollBar *bar, ZavViewNotify message, int before, int behind) {
-        if (!bar || (before <= 0 && behind <= 0))
-            return;
-        bar->setValue(bar->value() + (before > 0 ? -before : behind));
-        page->onNotify(message, ThumbPosition, bar->value());
-    };
-    follow(m_layerControl->getVertScrollBar(), ScrolledVertically, seen.top() - rect.top(), rect.bottom() - seen.bottom());
-    // Lines go on: a step for each letter would make people dizzy.
-    const int ahead = seen.width() / 4, left = seen.left() - rect.left(), right = rect.right() - seen.right();
-    IKApplication *application = m_layerControl->getApplication();
-    IKView *view = application ? application->activeView() : nullptr;
-    if (view && view->GetDocumentControl() == page)
-        follow(view->GetFirstScrollBar(), ScrolledHorizontally, left > 0 ? left + ahead : 0, right > 0 ? right + ahead : 0);
 }
 
 HRESULT KTextEditFilter::TxInvalidateRect(const RECT *, int)

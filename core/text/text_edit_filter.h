@@ -46,8 +46,6 @@ public:
     void ShowCaretEx(bool on);
     /// Device pixels of the pane, for a place in the text's coordinates.
     QRect caretOnScreen(const QRect &place) const;
-    /// Moves the view until the caret is seen.
-    virtual void scrollToShow(const QRect &caret);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
 
     /// The text editor, made on first use.
@@ -82,7 +80,6 @@ protected:
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;
-    QRect m_caretRect;
     TxBeanGCPRange m_dragged;
     bool m_inDrag = false;
     bool m_isAway = false; ///< people work in another pane

@@ -1,6 +1,8 @@
 #include "core/text/text_filter_helper.h"
 
 #include "core/layer/context.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/transaction.h"
 #include "core/text/math_face.h"
@@ -177,6 +179,7 @@ HRESULT KTxFilterHelper::OnSelectionMoved()
     m_selection->setTextSelectionType(caret ? TxSelCaret : TxSelCharacters);
     m_selection->setXPos(-1);
     showSelection();
+    followCaret();
     return S_OK;
 }
 
@@ -207,6 +210,22 @@ void KTxFilterHelper::followText()
 {
     if (m_active && m_selection && m_selection->getRef() == m_selection->getInsertion() && inPane(m_visual, caretRect()) != m_caretRect)
         __ShowCaret();
+}
+
+void KTxFilterHelper::followCaret()
+{
+    AbstractLayerControl *control = m_active && m_visual ? m_visual->getLayerControl() : nullptr;
+    IKViewportService *viewport = control ? control->getViewPortService() : nullptr;
+    QRect seen, caret = caretRect().adjusted(0, 0, 1, 1).toAlignedRect();
+    if (!viewport || FAILED(viewport->GetViewRect(&seen)) || seen.contains(caret))
+        return;
+    // Lines go on: a step for each letter would make people dizzy.
+    const int ahead = seen.width() / 4;
+    if (caret.left() < seen.left())
+        caret.setLeft(caret.left() - ahead);
+    else if (caret.right() > seen.right())
+        caret.setRight(caret.right() + ahead);
+    viewport->ScrollToRect(caret);
 }
 
 void KTxFilterHelper::__ShowCaret()

@@ -92,8 +92,10 @@ public:
     ZavRenderCache *GetRenderCache() const;
     /// The position under a point.
     int GetCaretPos(int x, int y, int flag, int *a, int *b);
-    /// Shows the caret where it is now.
+    /// Shows the caret where it is now. The view stays where it is.
     void __ShowCaret();
+    /// The view follows the caret: for keys, and for whoever selects a place in the text. Nothing else scrolls.
+    void followCaret();
     /// In the visual's coordinates.
     QRectF caretRect() const;
     QRectF caretRectAt(int position, bool atLineEnd = false) const;

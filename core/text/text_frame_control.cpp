@@ -77,6 +77,7 @@ public:
     HRESULT SetViewState(int value) override { return m_pane->SetViewState(value); }
     HRESULT GetZoom(float *percent) override { return m_pane->GetZoom(percent); }
     HRESULT SetZoom(float percent) override { return m_pane->SetZoom(percent); }
+    HRESULT ScrollToRect(const QRect &rect) override { return m_pane->ScrollToRect(toPane().mapRect(QRectF(rect)).toAlignedRect()); }
 
 private:
     QTransform toPane() const

@@ -65,8 +65,10 @@ void SoundPlayer::play(const KEzuSoundEffect &sound)
     // The first sound wakes much of the system; the slide must not wait for it.
     constexpr int OneFrame = 20;
     QTimer::singleShot(OneFrame, qApp, [sound, voice = std::weak_ptr<Voice>(m_voice)] {
-        if (const auto now = voice.lock())
-            now->play(sound);
+        whenMediaCanPlay([sound, voice] {
+            if (const auto now = voice.lock())
+                now->play(sound);
+        });
     });
 }
 

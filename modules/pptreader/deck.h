@@ -64,6 +64,7 @@ struct Object {
     bool isIcon = false; ///< its picture is a sign for it
     QString item {}; ///< of the linked file: the part that is shown
     bool updatesItself = false;
+    bool isControl = false; ///< a button or the like, which people use in shows
 };
 
 struct Sound {

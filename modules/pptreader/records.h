@@ -133,6 +133,7 @@ enum RecordType : uint16_t {
     RtTextLinkRange = 0x0FDF,
     RtRecoloring = 0x0FE7, ///< of a picture
     RtLaterHyperlink = 0x0FE4, ///< its number and its tip
+    RtExControl = 0x0FEE,
     RtSlideList = 0x0FF0,
     RtAnimationInfoAtom = 0x0FF1,
     RtInteractiveInfo = 0x0FF2,

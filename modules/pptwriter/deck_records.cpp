@@ -201,6 +201,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     writePageStart(out, slide, slide.number(content::LayoutKind), master, notes.tag ? page.id : 0, pageFlags(slide));
     out.add(RtSlideShowInfo, transition(slide));
     writeHeaderFooter(out, slide, 0);
+    m_parts.slide = page.id;
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);

@@ -79,11 +79,18 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
     const QByteArray readers = locked.packedReaders();
     for (ZVALUE attempt = 0;; ++attempt) {
         KVariant password(lock->hint);
-        const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
-        if (FAILED(answer))
-            return answer == E_FAIL ? IoStoppedByUser : answer;
-        const QString key = readers.isEmpty() ? QString() : openReaders(readers, password.toQString(), &lock->readers);
-        lock->password = key.isEmpty() ? password.toQString() : key;
+        // Nobody types the key of a document that has readers. The program itself opens copies with it.
+        if (!readers.isEmpty() && !attempt && notifier->onEvent(IKFilterEventNotify::DocumentKey, 0, &password) == S_OK
+            && openReadersWithKey(readers, password.toQString(), &lock->readers)) {
+            lock->password = password.toQString();
+        } else {
+            const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
+            if (FAILED(answer))
+                return answer == E_FAIL ? IoStoppedByUser : answer;
+            lock->password = readers.isEmpty() ? password.toQString() : openReaders(readers, password.toQString(), &lock->readers);
+            if (lock->password.isEmpty())
+                continue;
+        }
         const opc::Unlocked result = locked.unlock(lock->password, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;

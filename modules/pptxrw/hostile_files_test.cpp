@@ -3,6 +3,7 @@
 
 #include "core/api/enums.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/document_properties.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
@@ -183,7 +184,7 @@ TEST_F(HostileDecks, doNothingUnasked)
 {
     ServerForTests server;
     Desktop desktop;
-    const QString ran = program->file("ran"), secret = program->file("secret.png"), words = QStringLiteral("only for the owner");
+    const QString ran = program->file("ran"), secret = program->file("own/secret.png"), words = QStringLiteral("only for the owner");
     const auto write = [](const QString &path, const QByteArray &bytes) {
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
@@ -195,6 +196,7 @@ TEST_F(HostileDecks, doNothingUnasked)
     QByteArray picture;
     QBuffer buffer(&picture);
     QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(Qt::green);
     image.setText(QStringLiteral("Comment"), words);
     ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG") && write(secret, picture));
 
@@ -210,7 +212,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         { "a film of the web", trap({}, address, film) }, { "somebody's own file as a film", trap({}, QStringLiteral("file://") + secret, film) },
         { "a page of the web", trap({}, QStringLiteral("webpage://") + address, film) },
     };
-    const QString path = program->file("deck.pptx"), copy = program->file("copy.pptx");
+    const QString path = program->file("mail/deck.pptx"), copy = program->file("copy.pptx");
     const auto play = [&](const QByteArray &bytes) {
         KVPresentation *opened = write(path, bytes) ? program->open(path) : nullptr;
         if (!opened || opened->StartSlideShow(1) != S_OK)
@@ -227,12 +229,17 @@ TEST_F(HostileDecks, doNothingUnasked)
     for (const auto &c : cases) {
         KVPresentation *opened = play(c.bytes);
         ASSERT_TRUE(opened) << c.name;
+        opened->properties(BuiltinProperties)->SetSavesPreview(1); // as the file may ask for
         ASSERT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::zavTriStateMixed)) << c.name;
         opened->Close(VARIANT_FALSE);
         const auto package = opc::Package::open(copy);
         ASSERT_TRUE(package) << c.name;
-        for (const QString &part : package->partNames())
-            EXPECT_FALSE(package->read(part).contains(words.toUtf8())) << c.name << ": " << part.toStdString();
+        for (const QString &part : package->partNames()) {
+            const QImage seen = QImage::fromData(package->read(part)); // the small one of the first slide shows it, too
+            const QRgb middle = seen.isNull() ? 0 : seen.pixel(seen.rect().center());
+            const bool showsIt = qGreen(middle) > 200 && qRed(middle) < 100;
+            EXPECT_FALSE(showsIt || package->read(part).contains(words.toUtf8())) << c.name << ": " << part.toStdString();
+        }
         EXPECT_EQ("", server.asked.join(' ').toStdString()) << c.name;
         EXPECT_EQ("", desktop.opened.join(' ').toStdString()) << c.name;
         EXPECT_FALSE(QFile::exists(ran)) << c.name;

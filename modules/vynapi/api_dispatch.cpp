@@ -3,6 +3,7 @@
 #include "core/base/core_object.h"
 #include "core/base/strings.h"
 #include "core/layer/application.h"
+#include "core/runtime/typing.h"
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_recorder.h"
@@ -226,8 +227,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (!misfit.isEmpty())
         return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
     std::optional<MacroRecorder::ScriptCall> recorded;
-    if (how == Access::Write || (how == Access::Call && member->flags == Method))
+    if (how == Access::Write || (how == Access::Call && member->flags == Method)) {
+        endTyping();
         recorded.emplace(object, QString::fromLatin1(member->name), how == Access::Write, arguments);
+    }
     const Loan loan(object, member->name, how == Access::Write ? &call.variant(0) : nullptr);
     if (loan.isOver())
         return outcome;

@@ -5,6 +5,7 @@
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
@@ -13,6 +14,7 @@
 #include "core/layer/application.h"
 #include "core/runtime/text_table.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/typing.h"
 #include "core/text/east_asian.h"
 
 #include <QAbstractSpinBox>
@@ -126,6 +128,7 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);
     setQuitOnLastWindowClosed(false);
+    speech::start();
 }
 
 KApplication::~KApplication()
@@ -298,8 +301,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         return true;
     if (widget && event->type() == QEvent::MouseButtonPress) {
         const QPointer<QObject> alive(receiver);
+        const Qt::MouseButtons held = mouseButtons();
         endTypingBefore(widget);
-        if (!alive)
+        // People may have answered a message about what they typed: then this press is over, and no drag may begin.
+        if (!alive || held & ~mouseButtons())
             return true;
     }
     switch (int(event->type())) {
@@ -335,6 +340,13 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         break;
     case QEvent::Hide:
         giveKeysBack(widget);
+        break;
+    case QEvent::ToolTipChange:
+        speech::nameByTip(receiver);
+        break;
+    case QEvent::Show:
+        if (receiver->isWidgetType())
+            speech::nameByTitle(static_cast<QWidget *>(receiver));
         break;
     case QEvent::ToolTip:
         if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))

@@ -128,7 +128,10 @@ void KLegacyBinding::refresh()
         c.setVisible(visible != 0);
     }
 
-    const ZVALUE state = ask(StateChecked, in);
+    ZVALUE state = NoValue;
+    target->Get(&group, stateCode(StateChecked, m_item->id), in, &state);
+    c.setCheckable(state != NoValue);
+    state = state == NoValue ? 0 : state;
     if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
         box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
     else
@@ -319,7 +322,6 @@ void KxListCommand::update()
 KxComboBoxCommand::KxComboBoxCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KComboBoxCommand(host, parent)
 {
-    setFlag(RunAtOnce); // see KxSpinboxCommand
 }
 
 HRESULT KxComboBoxCommand::Get(const GUID *, ULONG code, void *, void *out)

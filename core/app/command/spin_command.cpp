@@ -38,7 +38,7 @@ void KFormatSpinboxPanelBase::init()
     m_box->setFixedSize(px(spin ? spin->lineEditWidth() : 84), px(24));
     layout->addWidget(label);
     layout->addWidget(m_box);
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setFocusProxy(m_box);
     label->setBuddy(m_box);
     if (spin)
@@ -83,8 +83,6 @@ bool KFormatSpinboxPanelBase::event(QEvent *event)
 KxSpinboxCommand::KxSpinboxCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KCommand(host, parent)
 {
-    // A click elsewhere ends the typing, and selects something else right afterwards.
-    setFlag(RunAtOnce);
 }
 
 KFormatSpinboxPanel *KxSpinboxCommand::createSpinboxPanel(QWidget *parent)

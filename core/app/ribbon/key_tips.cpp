@@ -385,15 +385,22 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
 
 bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
 {
+    // A screen reader sees keys first: the toolkit shows them to the window, holds them back and sends them again.
+    if ((event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && !watched->isWidgetType())
+        return false;
     switch (event->type()) {
-    case QEvent::ShortcutOverride:
-        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(*static_cast<QKeyEvent *>(event)))
+    case QEvent::ShortcutOverride: {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        // The window gets this at once: only there it is known what was pressed while Alt was down.
+        if (!watched->isWidgetType() && (key.key() == Qt::Key_Alt || (key.modifiers() & Qt::AltModifier)))
+            m_altAlone = key.key() == Qt::Key_Alt && !(key.modifiers() & ~Qt::AltModifier);
+        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(key))
             return false;
         event->accept();
         return true;
+    }
     case QEvent::KeyPress: {
         const auto &key = *static_cast<QKeyEvent *>(event);
-        m_altAlone = key.key() == Qt::Key_Alt && (key.modifiers() & ~Qt::AltModifier) == Qt::NoModifier;
         m_isMouseUsed = false;
         const bool isOurs = m_window->isActiveWindow() || (m_area && m_area->window() == QApplication::activePopupWidget());
         return isOurs && !QApplication::activeModalWidget() && takeKey(key);

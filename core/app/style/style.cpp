@@ -51,7 +51,9 @@ void drawFlatPanel(QPainter *painter, const QRectF &rect, QStyle::State state, i
         fill = c.hover;
     else
         return;
-    KDrawHelper::drawBackGroundPlus(painter, rect, fill, QColor(), KQIVStyle::dpiScaled(4), corners);
+    // Not everybody sees a tint.
+    const QColor edge = state & QStyle::State_On ? c.accent : QColor();
+    KDrawHelper::drawBackGroundPlus(painter, rect, fill, edge, KQIVStyle::dpiScaled(4), corners);
 }
 
 void drawArrow(QPainter *painter, const QRect &rect, Qt::ArrowType direction, const QColor &color)
@@ -111,6 +113,11 @@ void drawIndicator(QPainter *painter, const QRect &rect, QStyle::State state, bo
 KQIVStyle::KQIVStyle()
     : QProxyStyle(QStringLiteral("fusion"))
 {
+}
+
+int rowPx(double size)
+{
+    return qMax(px(size), QFontMetrics(QApplication::font()).height() + px(6));
 }
 
 double KQIVStyle::dpi()

@@ -1,5 +1,6 @@
 #include "core/app/window/keys.h"
 
+#include "core/app/application/idle.h"
 #include "core/app/command/command.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
@@ -7,10 +8,12 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
+#include "core/runtime/typing.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QDockWidget>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -59,25 +62,28 @@ static bool isTypedInto(const QWidget *field)
     return line && line->isModified();
 }
 
-void endTyping()
+static void endField()
 {
     const QPointer<QWidget> field(QApplication::focusWidget());
     auto *window = qobject_cast<KxMainWindow *>(field ? field->window() : nullptr);
-    if (!window || !isTypedInto(field))
+    if (!window || qobject_cast<KxView *>(field) || isPressedIn(field) || isPressedIn(QApplication::activePopupWidget()))
+        return;
+    QGuiApplication::inputMethod()->commit();
+    if (!field || !isTypedInto(field))
         return;
     field->clearFocus();
+    // The value's command would come only after the next press has chosen something else.
+    QCoreApplication::sendPostedEvents(nullptr, RunCommandEvent);
+    if (!field)
+        return;
     if (window->headerBar()->isAncestorOf(field))
         returnKeys(window);
-    else if (field && field->isVisible())
+    else if (field->isVisible())
         field->setFocus(Qt::OtherFocusReason);
 }
 
-void endTypingBefore(const QWidget *pressed)
-{
-    const QWidget *field = QApplication::focusWidget();
-    if (field && field != pressed && !field->isAncestorOf(pressed) && !QApplication::activePopupWidget())
-        endTyping();
-}
+/// The one that has the keys, in whatever window.
+static const TypingPlace s_field(endField);
 
 bool leavesToDocument(const QWidget *field, QKeyEvent *key)
 {

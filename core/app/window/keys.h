@@ -9,10 +9,6 @@ class QWidget;
 void returnKeys(KxMainWindow *window);
 /// The same for a field of the ribbon. Those of dialogs and docked panes keep them.
 void returnKeys(const QWidget *field);
-/// A value that is still being typed counts from now on, as if people had left its field.
-void endTyping();
-/// The same before a button of the mouse goes down there: what people choose next is no target of what they typed.
-void endTypingBefore(const QWidget *pressed);
 /// Undo and Redo are for the document where nothing was typed into the field that has the keys.
 bool leavesToDocument(const QWidget *field, QKeyEvent *key);
 /// To the widget itself, or the first one inside that takes them. False without any.

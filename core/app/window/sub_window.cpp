@@ -4,10 +4,10 @@
 #include "core/app/command/command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
-#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
+#include "core/runtime/typing.h"
 
 #include <QApplication>
 #include <QCloseEvent>

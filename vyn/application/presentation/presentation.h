@@ -5,14 +5,13 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/file_lock.h"
 #include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
-#include "vyn/application/presentation/saving/own_file.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
 #include "vyn/model/document/presentation_host.h"
 
-#include <QDateTime>
 #include <QSizeF>
 
 #include <memory>

@@ -12,6 +12,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/typing.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
@@ -345,9 +346,7 @@ HRESULT runCommand(const CommandCall &call)
     if (s_outermost)
         return route(call);
 
-    // What is still being composed would take the command's work along when it is given up.
-    if (KVPane *pane = Place(call).pane)
-        pane->keepComposition();
+    endTyping(); // what is still being composed would take the command's work along when it is given up
     s_outermost = &call;
     GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
     if (tools && std::count(std::begin(kEndPainters), std::end(kEndPainters), call.id))

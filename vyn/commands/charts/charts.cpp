@@ -26,6 +26,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/change_in.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_layer.h"
@@ -280,12 +281,6 @@ void charts::change(const NamedText &name, const Edit &edit)
         selection::change(name, [&] { return active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }); });
 }
 
-IKDocument *charts::documentOf(const KCTChartLayer *chart)
-{
-    const auto *layer = static_cast<VynDocumentLayer *>(chart->getRootModel());
-    return layer ? layer->getDocument() : nullptr;
-}
-
 IKTextTransactionTool *charts::historyOf(const KCTChartLayer *chart)
 {
     IKDocument *document = documentOf(chart);
@@ -294,20 +289,17 @@ IKTextTransactionTool *charts::historyOf(const KCTChartLayer *chart)
 
 void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataEdit &edit)
 {
-    IKDocument *document = documentOf(chart);
-    const auto protection = document ? document->service<IKPresDocumentProtection>() : nullptr;
-    if (!protection || protection->IsReadOnly())
-        return;
     const std::shared_ptr<const Workbook> known = chart->workbook();
-    Workbook book;
-    KTransToolGuard step(historyOf(chart), name);
-    const HRESULT hr = chart->edit([&](Node &root) {
-        book = known ? *known : makeWorkbook(root);
-        return edit(root, book), S_OK;
+    changeIn(chart, name, [&] {
+        Workbook book;
+        const HRESULT hr = chart->edit([&](Node &root) {
+            book = known ? *known : makeWorkbook(root);
+            return edit(root, book), S_OK;
+        });
+        if (SUCCEEDED(hr))
+            chart->setWorkbook(book);
+        return hr;
     });
-    if (SUCCEEDED(hr))
-        chart->setWorkbook(book);
-    step.done = SUCCEEDED(hr);
 }
 
 HRESULT charts::insert(const Choice &choice)

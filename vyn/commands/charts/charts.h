@@ -7,7 +7,6 @@
 #include <memory>
 
 class AbstractLayerControl;
-struct IKDocument;
 struct IKMsgHandler;
 struct IKTextTransactionTool;
 struct NamedText;
@@ -33,7 +32,6 @@ using Edit = std::function<void(chart::Node &root)>;
 void change(const NamedText &name, const Edit &edit);
 /// The steps of the presentation that holds the chart, which needn't be the one in front. Null once the chart is gone.
 IKTextTransactionTool *historyOf(const chart::KCTChartLayer *chart);
-IKDocument *documentOf(const chart::KCTChartLayer *chart);
 /// The same for one certain chart, whatever is selected. The workbook is made when the chart has none.
 using DataEdit = std::function<void(chart::Node &root, chart::Workbook &workbook)>;
 void changeData(chart::KCTChartLayer *chart, const NamedText &name, const DataEdit &edit);

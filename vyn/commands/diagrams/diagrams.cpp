@@ -4,19 +4,17 @@
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
-#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
-#include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/change_in.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -323,8 +321,7 @@ QStringList diagrams::points()
 
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
 {
-    IKDocument *document = group ? documentOf(group) : nullptr; // another one may have come to the front
-    if (!document || !mayDo(document, RightEdit))
+    if (!mayChange(group))
         return E_ACCESSDENIED;
     Diagram diagram(group);
     const int hidden = diagram.model.hidden().size();
@@ -333,12 +330,7 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    HRESULT hr = E_FAIL;
-    {
-        KTransToolGuard step(document->GetTextTransactionTool(), name);
-        hr = diagram.apply() ? S_OK : E_FAIL;
-        step.done = hr == S_OK;
-    }
+    const HRESULT hr = changeIn(group, name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
     if (isChosen && !active())
         selectPoints(group, chosen);
     if (hr == S_OK)

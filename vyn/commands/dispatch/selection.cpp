@@ -1,7 +1,6 @@
 #include "vyn/commands/dispatch/selection.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/format_helper.h"
 #include "core/drawing/diagram_part.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_range.h"
@@ -9,8 +8,6 @@
 #include "core/layer/application.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
-#include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
@@ -18,6 +15,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/change_in.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/notes_page.h"
@@ -159,19 +157,19 @@ IKTextTransactionTool *selection::transactionTool()
     return application ? GetTransactionTool(application) : nullptr;
 }
 
-bool selection::mayChange()
+static const AbstractModel *activeDocument()
 {
     KVApplication *application = KVApplication::getInstance();
-    const KVPresentation *active = application ? application->activePresentation() : nullptr;
-    return active && active->coreDocument() && active->coreDocument()->canEdit() && !fmt_helper::isActiveDocumentReadOnly(application);
+    KVPresentation *active = application ? application->activePresentation() : nullptr;
+    return active ? active->GetDocumentLayer() : nullptr;
+}
+
+bool selection::mayChange()
+{
+    return ::mayChange(activeDocument());
 }
 
 HRESULT selection::change(const NamedText &name, const std::function<HRESULT()> &edit)
 {
-    if (!mayChange())
-        return E_ACCESSDENIED;
-    KTransToolGuard step(&KVApplication::getInstance()->activePresentation()->undo(), name);
-    const HRESULT result = edit();
-    step.done = result == S_OK;
-    return result;
+    return changeIn(activeDocument(), name, edit);
 }

@@ -27,6 +27,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
+
 using drawing::AbstractShape;
 
 namespace {
@@ -150,7 +152,8 @@ void InkDrawing::finish()
     const DrawInkShareInfo *active = tool();
     const QPolygonF line = m_line;
     abandon();
-    if (!active || active->erases || line.isEmpty())
+    const bool isClick = std::all_of(line.begin(), line.end(), [&line](const QPointF &point) { return point == line.first(); });
+    if (!active || active->erases || isClick)
         return;
     const double width = widthOf(active);
     drawing::ink::Ink ink;

@@ -23,6 +23,7 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/textedit/typing_rules.h"
 
 using namespace omath;
 using zbase::tv_stdptr;
@@ -423,6 +424,8 @@ HRESULT equations::insert(const QString &line)
             moveToMiddle(edited.frame->hostShape());
             edited.select(range.start, range.end()); // the caret goes along
         }
+        if (auto *editor = dynamic_cast<KVynTxFilterHelper *>(edited.control->getFilterHelper()))
+            editor->noteMath();
         return hr;
     });
 }

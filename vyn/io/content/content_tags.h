@@ -241,6 +241,7 @@ enum Attribute : uint32_t {
     ObjectIndex = 0x07200003,
     ObjectProgram = 0x01074005,
     ObjectIsIcon = 0x07200004,
+    ControlClass = 0x01074006, ///< only controls have one
 
     // Actions
     ActionStart = 0x070B0001,

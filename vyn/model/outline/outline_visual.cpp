@@ -80,8 +80,6 @@ public:
     }
     /// A click in the margin leaves the caret where it is.
     void OnFocusLeave() override { }
-    /// The pane follows the caret.
-    void scrollToShow(const QRect &) override { }
     QString contextMenu() const override
     {
         const IKOMathTextFace *math = control()->textFrame()->mathFace();

@@ -28,9 +28,3 @@ protected:
 private:
     zbase::tv_stdptr<ITextEditEvents> listener() const;
 };
-
-/// Notes below a slide: their pane follows the caret.
-class NotesTextEditFilter : public VynTextEditFilter {
-public:
-    void scrollToShow(const QRect &) override { }
-};

@@ -63,11 +63,11 @@ class NotesTextCommands : public KDgTxCmds {
 };
 
 /// The pane has nothing but this text, so Escape doesn't leave it.
-class VynNotespageTextEditFilter : public NotesTextEditFilter {
+class VynNotespageTextEditFilter : public VynTextEditFilter {
 public:
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
     {
-        return key == KeyEscape ? HRESULT(NotHandled) : NotesTextEditFilter::OnKeyboard(event, key, shift);
+        return key == KeyEscape ? HRESULT(NotHandled) : VynTextEditFilter::OnKeyboard(event, key, shift);
     }
 };
 

@@ -5,6 +5,8 @@
 #include "core/maths/math_editor.h"
 #include "vyn/model/shapes/individual_shape.h"
 
+#include <algorithm>
+
 int KVynTxFilterHelper::insertDropped(int position, const std::function<int(AbstractTextStream *, int)> &insert)
 {
     return insert(textStream(), position);
@@ -56,7 +58,13 @@ HRESULT KVynTxFilterHelper::_TypeTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    if (goToGap(false) || IsEditingMath() || (indentsByTab() && _TypeIndent(0)))
+    if (goToGap(false))
+        return S_OK;
+    if (IsEditingMath()) {
+        completeMath(QChar(TxParagraphMark)); // what may come next is no part of the last one
+        return S_OK;
+    }
+    if (indentsByTab() && _TypeIndent(0))
         return S_OK;
     if (!isTitle())
         return KTxFilterHelper::_TypeTab(force);
@@ -103,14 +111,13 @@ HRESULT KVynTxFilterHelper::_TypeChar(const WCHAR *text, int n)
     omath::MathEditor editor(textFrame());
     TxBeanGCPRange equation;
     editor.manager()->editedMath(&equation);
-    if (editor.isPrompt(equation)) {
-        // Typing takes the place of the prompt, wherever the caret stands in it.
+    // Typing takes the place of the prompt, wherever the caret stands in it.
+    if (editor.isPrompt(equation))
         selection()->setTextRange(equation.start, equation.end());
-        return KTxFilterHelper::_TypeChar(text, n);
-    }
-    if (n == 1 && !selection()->range().length && completeMath(QChar(*text)))
-        return S_OK;
-    return KTxFilterHelper::_TypeChar(text, n);
+    const bool isUsed = n == 1 && !selection()->range().length && completeMath(QChar(*text));
+    const HRESULT hr = isUsed ? S_OK : KTxFilterHelper::_TypeChar(text, n);
+    noteMath();
+    return hr;
 }
 
 bool KVynTxFilterHelper::completeMath(QChar typed)
@@ -127,7 +134,7 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
         selection()->setTextRange(caret, caret);
         if (textStream()->revision() == revision)
             return S_FALSE;
-        OnSelectionMoved(); // the caret is where it belongs
+        showSelection(); // the caret is where it belongs
         return S_OK;
     });
     // A step without a change takes the caret back, though it may have left an operand.
@@ -143,6 +150,78 @@ HRESULT KVynTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
     if (IsEditingMath() && !selection()->range().length)
         completeMath(QChar(TxParagraphMark));
     return KTxFilterHelper::_TypeEnter(shift);
+}
+
+void KVynTxFilterHelper::noteMath()
+{
+    if (IsEditingMath())
+        m_typedMath = textStream()->revision();
+}
+
+int KVynTxFilterHelper::unbuiltMath() const
+{
+    return IsEditingMath() && m_typedMath == textStream()->revision() ? selection()->getInsertion() : -1;
+}
+
+void KVynTxFilterHelper::buildMath(int position)
+{
+    IKOMathMgr *manager = textFrame()->mathMgr();
+    const bool isEditing = manager->IsEditingMath();
+    const int length = textStream()->GetLength(), ref = selection()->getRef(), insertion = selection()->getInsertion();
+    endTyping();
+    change(NoRun, [&] {
+        const uint32_t revision = textStream()->revision();
+        omath::MathEditor editor(textFrame());
+        TxBeanGCPRange equation;
+        manager->EnterEdit(position);
+        manager->editedMath(&equation);
+        const int start = equation.start, end = equation.end();
+        editor.complete(position, QChar(TxParagraphMark));
+        manager->editedMath(&equation);
+        int rest = equation.end(); // who goes to and fro leaves unfinished parts behind
+        editor.complete(rest, QChar(TxParagraphMark));
+        const auto moved = [&](int at) { return at <= start ? at : at < end ? position : at + textStream()->GetLength() - length; };
+        selection()->setTextRange(moved(ref), moved(insertion));
+        return textStream()->revision() == revision ? S_FALSE : S_OK;
+    });
+    isEditing ? manager->EnterEdit(selection()->getInsertion()) : manager->LeaveEdit();
+}
+
+void KVynTxFilterHelper::buildLeftMath(int position)
+{
+    if (position < 0 || !textFrame() || m_typedMath != textStream()->revision())
+        return;
+    IKOMathMgr *manager = textFrame()->mathMgr();
+    TxBeanGCPRange now;
+    if (!manager->editedMath(&now) || position < now.start || position > now.end())
+        buildMath(position);
+}
+
+HRESULT KVynTxFilterHelper::leave()
+{
+    // What undoing takes away stays as it was.
+    const int position = _IsActive() && m_tool && !m_tool->isReplaying() ? unbuiltMath() : -1;
+    if (position >= 0)
+        buildMath(position);
+    return KTxFilterHelper::leave();
+}
+
+HRESULT KVynTxFilterHelper::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    if (event == MousePress)
+        m_pressedFrom = unbuiltMath();
+    const HRESULT hr = KTxFilterHelper::OnMouse(event, shift, x, y);
+    if (event == MouseRelease) // not earlier, or letters would move below the pointer
+        buildLeftMath(std::exchange(m_pressedFrom, -1));
+    return hr;
+}
+
+HRESULT KVynTxFilterHelper::OnKeyBoard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift, int extra)
+{
+    const int position = unbuiltMath();
+    const HRESULT hr = KTxFilterHelper::OnKeyBoard(event, key, shift, extra);
+    buildLeftMath(position);
+    return hr;
 }
 
 HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift)
@@ -177,6 +256,7 @@ HRESULT KVynTxFilterHelper::eraseInMath(const std::function<HRESULT()> &erase)
     TxBeanGCPRange left;
     const bool isGone = !selection()->range().length && !editor.manager()->mathRangeAt(equation.start, &left)
         && caret == equation.start && textStream()->GetLength() > 0;
+    noteMath();
     if (FAILED(hr) || !isGone)
         return hr;
     return change(DeletingRun, [&] {

@@ -13,6 +13,11 @@ public:
     virtual bool moveDropped(int) { return false; }
     /// What was dropped elsewhere goes. False: people don't want that.
     virtual bool removeDragged(IKTextRange *range);
+    HRESULT leave() override;
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyBoard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift, int extra) override;
+    /// An equation in which people have typed something is built when they go on elsewhere.
+    void noteMath();
 
 protected:
     HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
@@ -32,10 +37,19 @@ private:
     bool goToGap(bool back);
     /// Builds what the character completes that is typed next; true when it was a blank and is used up.
     bool completeMath(QChar typed);
+    /// Where the caret stands in an equation that is to be built; -1: in none.
+    int unbuiltMath() const;
+    /// The equation there, as one step.
+    void buildMath(int position);
+    /// Unless the caret is still in it.
+    void buildLeftMath(int position);
     /// Deletes in an equation; what empties it leaves the prompt.
     HRESULT eraseInMath(const std::function<HRESULT()> &erase);
     /// Tab and Shift+Tab move indents, by the user's choice.
     bool indentsByTab() const;
+
+    uint32_t m_typedMath = 0; ///< the text's revision since something was typed into an equation
+    int m_pressedFrom = -1; ///< unbuiltMath() when the button went down
 };
 
 /// The notes below a slide.

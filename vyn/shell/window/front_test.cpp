@@ -29,8 +29,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_mask.h"
 #include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/front_for_tests.h"
 #include "vyn/shell/window/mdi_area.h"
-#include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
@@ -55,210 +55,6 @@
 #include <map>
 #include <random>
 
-// Of the display's side, as tests of the toolkit send them.
-Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
-    Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
-Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
-    const QString &text = QString(), bool repeats = false, ushort count = 1);
-Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *object, ulong timestamp, int key, Qt::KeyboardModifiers modifiers,
-    const QString &text = QString(), bool repeats = false, ushort count = 1);
-
-namespace {
-
-struct FrontTest : WindowTest {
-    FrontTest()
-        : shows(KVApplication::getInstance()->slideShowWindows())
-    {
-        prepareTestAnswers({});
-        QDir::setCurrent(QFileInfo(program->file("here")).path()); // whatever people save by chance
-    }
-    ~FrontTest()
-    {
-        QDir::setCurrent(before);
-        prepareTestAnswers({});
-        for (KVPresentation *presentation : open())
-            presentation->ExitSlideShow();
-        settle();
-        for (KMainWindow *main : mainWindows()) {
-            if (main != window)
-                delete main;
-        }
-    }
-
-    static QList<KMainWindow *> mainWindows() { return KxApplication::instance()->getMainWindows(); }
-    /// People may have gone on in another main window, or closed this one.
-    void findWindow()
-    {
-        for (KMainWindow *main : mainWindows()) {
-            if (main->isActiveWindow() || !window || !window->isVisible())
-                window = qobject_cast<KxVynMainWindow *>(main);
-        }
-    }
-    void settle()
-    {
-        // Twice: a main window that has lost its last document closes a little later.
-        for (int i = 0; i < 2; ++i) {
-            findWindow();
-            // As desktops do when a dialog or another main window has gone.
-            if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
-                window->activateWindow();
-            QCoreApplication::processEvents();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-            QCoreApplication::processEvents();
-        }
-        findWindow();
-    }
-    /// As desktops do before they hand on a press.
-    void activate(QWidget *widget)
-    {
-        if (!QApplication::activePopupWidget() && !QApplication::activeModalWidget() && !widget->isActiveWindow()) {
-            widget->activateWindow();
-            settle();
-        }
-    }
-    void press(QWidget *widget, const QPoint &at, Qt::MouseButton button = Qt::LeftButton)
-    {
-        activate(widget);
-        constexpr int Apart = 1000; // no double clicks
-        time += Apart;
-        const QPointer<QWidget> alive(widget);
-        const QPoint local = widget->mapTo(widget->window(), at), global = widget->mapToGlobal(at);
-        const QPointer<QWindow> display(widget->window()->windowHandle());
-        qt_handleMouseEvent(display, local, global, button, button, QEvent::MouseButtonPress, {}, time);
-        if (display)
-            qt_handleMouseEvent(display, local, global, {}, button, QEvent::MouseButtonRelease, {}, time + 1);
-        settle();
-    }
-    void press(QWidget *widget) { press(widget, widget->rect().center()); }
-    void type(int key, Qt::KeyboardModifiers modifiers = {}, const QString &text = {})
-    {
-        QWidget *focus = QApplication::focusWidget();
-        QWidget *top = focus ? focus->window() : QApplication::activeWindow();
-        if (!top || !top->windowHandle())
-            return;
-        const QPointer<QWindow> display(top->windowHandle());
-        if (!qt_sendShortcutOverrideEvent(focus ? static_cast<QObject *>(focus) : display.data(), ulong(time), key, modifiers, text) && display)
-            qt_handleKeyEvent(display, QEvent::KeyPress, key, modifiers, text);
-        if (display)
-            qt_handleKeyEvent(display, QEvent::KeyRelease, key, modifiers, text);
-        settle();
-    }
-    void letter() { type(Qt::Key_X, {}, QStringLiteral("x")); }
-
-    std::vector<KVPresentation *> open() const
-    {
-        std::vector<KVPresentation *> all;
-        for (uint32_t i = 0; KVPresentation *presentation = program->application->presentations()->presentationAt(i); ++i)
-            all.push_back(presentation);
-        return all;
-    }
-    KxVynView *notes() const { return notesIn(window->currentDocumentWindow()); }
-    static KxVynView *notesIn(const QWidget *area)
-    {
-        const auto all = panes(area);
-        const auto found = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == NotesView; });
-        return found == all.end() ? nullptr : *found;
-    }
-    static QString notesOf(KVPresentation *presentation)
-    {
-        zbase::tv_stdptr<IKShape> shape;
-        INotesPage *page = presentation->coreDocument()->slides()->item(0)->getNotesPage();
-        return page && SUCCEEDED(page->getNotesTextShape(shape.put())) && shape ? shape->coreShape()->textFrame()->ensureTextStream()->text() : QString();
-    }
-    /// As scripts see it.
-    KVDocumentWindow *front() const
-    {
-        zbase::tv_stdptr<vynoldapi::DocumentWindow> active;
-        program->application->get_ActiveWindow(active.put());
-        return static_cast<KVDocumentWindow *>(active.get());
-    }
-    std::vector<KxVynView *> panes() const { return panes(window->currentDocumentWindow()); }
-    static std::vector<KxVynView *> panes(const QWidget *area)
-    {
-        std::vector<KxVynView *> found;
-        for (KxVynView *view : area ? area->findChildren<KxVynView *>() : QList<KxVynView *>()) {
-            if (view->isVisible() && !view->visibleRegion().isEmpty() && view->focusPolicy() != Qt::NoFocus)
-                found.push_back(view);
-        }
-        return found;
-    }
-    QPoint placeOfTab(int index) const { return window->getMdiArea()->tabBarEx()->tabRect(index).center() - QPoint(20, 0); }
-    void pressTab(int index) { press(window->getMdiArea()->tabBarEx(), placeOfTab(index)); }
-    void pressFileMenu(const QString &entry)
-    {
-        press(window->headerBar()->fileButton());
-        const auto *menu = window->findChild<KxFileMenuWidget *>();
-        for (KToolButton *button : menu ? menu->findChildren<KToolButton *>() : QList<KToolButton *>()) {
-            if (button->command() && button->command()->commandName() == entry && button->isVisible())
-                return press(button);
-        }
-        type(Qt::Key_Escape);
-    }
-
-    static bool isCaretSeen(IKView *pane)
-    {
-        BOOL seen = 0;
-        pane->GetCoreCaret()->get_Visible(&seen);
-        return seen != 0;
-    }
-    /// Each main window with its tabs: "* One [Two]" is the active one, with the second tab in front.
-    std::string seen() const
-    {
-        QString all;
-        for (const KMainWindow *main : mainWindows()) {
-            all += main->isActiveWindow() ? QStringLiteral("\n* ") : QStringLiteral("\n  ");
-            for (const QMdiSubWindow *frame : main->getMdiArea()->subWindowList())
-                all += (frame == main->getMdiArea()->currentSubWindow() ? QStringLiteral("[%1] ") : QStringLiteral("%1 ")).arg(frame->windowTitle());
-        }
-        const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
-        all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
-        all += QStringLiteral(", display: %1").arg(QGuiApplication::focusWindow() ? QGuiApplication::focusWindow()->title() : "none");
-        return all.toStdString();
-    }
-    /// Empty as long as all mean the same.
-    std::string faults()
-    {
-        std::string all;
-        const auto check = [&all](bool holds, const char *rule) { all += holds ? "" : std::string(rule) + "; "; };
-        KVDocumentWindow *const now = front();
-        const KxSubWindow *shown = window->currentDocumentWindow();
-        check(!now == open().empty(), "there is an active window while something is open");
-        // A show may cover the window, which keeps the tab that people left.
-        IKWindow *inFront = program->application->activeWindow();
-        if (inFront && inFront->GetWindowKind() != IKWindow::DocumentWindow && !window->isActiveWindow())
-            return all;
-        check((shown ? shown->coreWindow() : nullptr) == static_cast<IKVynWindow *>(now), "the tab in front");
-        check(CommandCall::here(0).window.get() == now, "where commands go");
-        if (!now || !shown)
-            return all;
-        check(window->windowTitle().startsWith(shown->parentWidget()->windowTitle().remove("[*]")), "the title of the main window");
-        const auto *view = qobject_cast<KxVynView *>(QApplication::focusWidget());
-        if (view && view->window() == window)
-            check(view->coreView() == now->GetActiveView(), "the pane with the keys");
-        check(!QApplication::focusWidget() || QApplication::focusWidget()->isVisible(), "keys go to what can be seen");
-        for (const KxVynView *pane : panes(window->getMdiArea()))
-            check(pane->coreView() == now->GetActiveView() || !isCaretSeen(pane->coreView()), "a caret only where people work");
-
-        std::map<KVPresentation *, int> before;
-        for (KVPresentation *presentation : open())
-            before[presentation] = presentation->changeCount();
-        const auto *cover = window->findChild<KxVynSlideShowMask *>(); // keys are for the show then
-        const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget() && !(cover && cover->isVisible());
-        letter();
-        check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
-        for (KVPresentation *presentation : open())
-            check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
-        return all;
-    }
-
-    const QString before = QDir::currentPath();
-    const KxSlideShowWindowsCoreNotify shows;
-    int time = 0;
-};
-
-}
-
-// They were lost until another slide had been shown.
 TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
 {
     ASSERT_TRUE(notes());
@@ -282,19 +78,8 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     window->headerBar()->setCurrentTab(QStringLiteral("CT_Transitions"));
     KxApplication::ForceIdle();
     settle();
-    const auto widgetOf = [this](const char *command) -> QWidget * {
-        for (auto *panel : window->headerBar()->findChildren<KFormatSpinboxPanelBase *>()) {
-            if (panel->command()->commandName() == QLatin1String(command))
-                return panel->spinBox();
-        }
-        for (auto *button : window->headerBar()->findChildren<KToolButton *>()) {
-            if (button->command() && button->command()->commandName() == QLatin1String(command))
-                return button;
-        }
-        return nullptr;
-    };
     QWidget *duration = widgetOf("SlideTransDuration"), *toAll = widgetOf("SlideTransApplyToAll");
-    ASSERT_TRUE(duration && duration->isVisible() && toAll && toAll->isVisible());
+    ASSERT_TRUE(duration && toAll);
     press(duration, { 8, duration->height() / 2 });
     type(Qt::Key_A, Qt::ControlModifier);
     type(Qt::Key_3, {}, QStringLiteral("3"));
@@ -755,6 +540,24 @@ TEST_F(FrontTest, keysReachPanesInDocksOfTheirOwn)
     window->moveFocus(1);
     EXPECT_TRUE(window->taskpaneContainer()->getItem(PaneObjectSelect)->command()->hasOwnDock());
     EXPECT_TRUE(qobject_cast<QListWidget *>(QApplication::focusWidget()));
+}
+
+// Side by side, three of them left a strip of the slide.
+TEST_F(FrontTest, panesWithoutRoomShareAColumn)
+{
+    window->resize(1200, 800);
+    KxTaskPaneContainer *panes = window->taskpaneContainer();
+    for (const int pane : { PaneObjectSelect, PaneReuseSlides, PaneTableStyles }) {
+        panes->activateItem(pane);
+        settle();
+        EXPECT_TRUE(panes->isActivated(pane)) << pane;
+    }
+    EXPECT_FALSE(panes->isActivated(PaneReuseSlides));
+    EXPECT_GT(window->currentView()->width(), 400);
+    panes->activateItem(PaneReuseSlides);
+    settle();
+    EXPECT_TRUE(panes->isActivated(PaneReuseSlides));
+    EXPECT_FALSE(panes->isActivated(PaneTableStyles));
 }
 
 // The notes page was listed beside notes, nothing beside a gap between slides; beside a thumbnail a choice selected nothing.

@@ -6,13 +6,15 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/view/view.h"
-#include "core/app/window/keys.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/share_info.h"
 #include "core/layer/view.h"
 #include "core/runtime/product.h"
+#include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -86,10 +88,20 @@ KxVynMainWindow::~KxVynMainWindow()
     setValue(0);
 }
 
+/// Nothing would tell people why they can't select or write.
+static void endPenOfOtherTab(const KCommands *commands)
+{
+    const KCommand *pen = commands ? commands->findCommand(QStringLiteral("InkDrawRibbonEnter")) : nullptr;
+    IFilterShareInfo *tool = KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareDrawInk);
+    if (pen && !pen->hasVisibleWidget() && tool && tool->isActive())
+        tool->clear();
+}
+
 void KxVynMainWindow::buildCommands()
 {
     KxMainWindow::buildCommands();
     createDiagramBars(this);
+    connect(headerBar()->subTabBar(), &QTabBar::currentChanged, this, [this] { endPenOfOtherTab(commands()); }, Qt::QueuedConnection);
 }
 
 void KxVynMainWindow::_CreateFontMissRemind(KCommand *command)
@@ -389,7 +401,7 @@ void KxVynMainWindow::closeEvent(QCloseEvent *event)
     if (m_closing)
         return event->ignore();
     QScopedValueRollback<bool> closing(m_closing, true);
-    // What somebody has typed into a card or field belongs to the document, which may ask to be saved.
+    // The card of a comment would lie over what the documents ask; what was typed belongs to them.
     if (QWidget *card = QApplication::activePopupWidget())
         card->close();
     endTyping();

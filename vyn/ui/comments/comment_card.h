@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/runtime/typing.h"
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QPointer>
@@ -55,4 +56,5 @@ private:
     QString m_text; ///< as the comment has it
     QTimer m_pause; ///< in the typing
     QPointer<QTimer> m_visit; ///< to another document, from writing
+    const TypingPlace m_typing { [this] { keepText(); } };
 };

@@ -6,22 +6,16 @@
 #include "vyn/application/windows/document/document_window.h"
 
 #include <QDialog>
-#include <QPointer>
 #include <QShortcut>
 
-void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document, const std::function<void()> &keep)
+void runIn(IKDocument *document, ULONG command)
+{
+    if (auto *window = document ? dynamic_cast<KVDocumentWindow *>(document->GetActiveDocumentWindow()) : nullptr)
+        window->runCommand(command);
+}
+
+void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document)
 {
     auto *shortcut = new QShortcut(QKeySequence::Save, dialog);
-    QObject::connect(shortcut, &QShortcut::activated, dialog, [dialog, keep, document] {
-        const QPointer<QWidget> field(dialog->focusWidget());
-        if (field)
-            field->clearFocus();
-        keep();
-        IKDocument *saved = document();
-        auto *window = saved ? dynamic_cast<KVDocumentWindow *>(saved->GetActiveDocumentWindow()) : nullptr;
-        if (window)
-            window->runCommand(CmdSaveFile);
-        if (field)
-            field->setFocus();
-    });
+    QObject::connect(shortcut, &QShortcut::activated, dialog, [document] { runIn(document(), CmdSaveFile); });
 }

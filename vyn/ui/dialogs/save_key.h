@@ -1,9 +1,13 @@
 #pragma once
+// Keys of dialogs that stay open beside a document, which needn't be the one in front.
+#include "core/base/types.h"
+
 #include <functional>
 
 class QDialog;
 struct IKDocument;
 
-/// Ctrl+S in a dialog that stays open beside a document saves the document. Fields of the dialog end their typing first;
-/// keep does so for those that don't.
-void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document, const std::function<void()> &keep = [] {});
+/// In its own window; nothing without a document.
+void runIn(IKDocument *document, ULONG command);
+/// Ctrl+S saves the document.
+void saveByKeys(QDialog *dialog, const std::function<IKDocument *()> &document);

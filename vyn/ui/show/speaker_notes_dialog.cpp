@@ -4,12 +4,13 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_stream_face.h"
-#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/dispatch/change_in.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
@@ -55,7 +56,7 @@ public:
         if (AbstractTextStream *notes = notesText(m_slide.get()))
             m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
         m_text->document()->setModified(false);
-        m_text->setReadOnly(!selection::mayChange());
+        m_text->setReadOnly(!mayChange(m_slide->getSlideLayer()));
         return S_OK;
     }
 
@@ -65,7 +66,7 @@ public:
     {
         if (m_text->document()->isModified()) {
             const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QChar(TxParagraphMark));
-            selection::change(kStep, [&] {
+            changeIn(m_slide->getSlideLayer(), kStep, [&] {
                 AbstractTextStream *notes = notesText(m_slide.get(), true);
                 return notes ? replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, text) : E_FAIL;
             });

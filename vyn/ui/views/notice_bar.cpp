@@ -101,14 +101,18 @@ void showLinks(KVPresentation *presentation)
     runDialog(EditLinksDialog, nullptr);
 }
 
-/// The button names no others than these servers.
+/// The notice names no others than these servers and folders.
 void loadWebPictures(KVPresentation *presentation)
 {
+    const KVynOleLinks links(presentation);
+    links.Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(presentation));
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
     QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
         addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
+    if (pictures.empty())
+        return;
     auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
@@ -192,7 +196,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films lie on %1. Nothing is loaded from there unless you say so."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films come from %1. Nothing is loaded from there unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
     { KPresentationNotices::RefusedFonts,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The file brings fonts that nobody else may write with: %1. Texts show others instead."),

@@ -105,7 +105,6 @@ ASK_VIEW(ICaret *, getCaret, GetCoreCaret)
 ASK_VIEW(ITimer *, getTimer, GetTimer)
 ASK_VIEW(IKRubberBand *, getRubberBand, GetViewRubberBand)
 ASK_VIEW(IKViewportService *, getViewPortService, GetViewportService)
-ASK_VIEW(IKScrollBar *, getVertScrollBar, GetSecondScrollBar)
 ASK_VIEW(GlobalFilterMgr *, getGlobalFilterMgr, GetGlobalFilterMgr)
 ASK_VIEW(IIme *, getIme, GetIme)
 #undef ASK_VIEW

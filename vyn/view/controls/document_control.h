@@ -55,7 +55,6 @@ public:
     ICanvas *getCanvas() override;
     IKRubberBand *getRubberBand() override;
     IKViewportService *getViewPortService() override;
-    IKScrollBar *getVertScrollBar() override;
     IKTextTransactionTool *getTransactionTool() override;
     GlobalFilterMgr *getGlobalFilterMgr() override;
     HWND getHandle() override;

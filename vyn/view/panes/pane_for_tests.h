@@ -108,6 +108,7 @@ public:
     HRESULT Invalidate(const QRect *, int) override { return InvalidateRect(nullptr); }
     HRESULT GetZoom(float *percent) override { return *percent = float(agent->GetZoom() * 100), S_OK; }
     HRESULT SetZoom(float percent) override { return agent->SetZoom(percent / 100, false); }
+    HRESULT ScrollToRect(const QRect &twips) override { return agent->ScrollToRect(twips); }
 
     VynDocumentControl *control = nullptr;
     VynDocumentVisual *visual = nullptr;

@@ -308,7 +308,7 @@ private:
         VynOpenArgs args;
         args.source = &source;
         args.withWindow = false;
-        args.allowSecondCopy = args.quiet = true;
+        args.allowSecondCopy = args.quiet = args.isPasswordOfDocument = true;
         args.addToRecentFiles = false;
         tv_stdptr<IUnknown> holder;
         m_presentation->coreDocument()->getCryptDocument(holder.put());

@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/application/presentation/saving/own_file.h"
+#include "vyn/application/presentation/file_lock.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/io_scheduler.h"
 

@@ -24,7 +24,6 @@ public:
     /// Drops all steps, and with them everything that they keep alive.
     void reset();
     void close();
-    bool isReplaying() const { return m_replay != NoReplay; }
     /// A change that comes by itself, such as what a server answers: once no step is open and nobody is in the middle of
     /// something. Never when context or presentation is gone by then.
     void whenIdle(QObject *context, const std::function<void()> &change);
@@ -54,6 +53,7 @@ public:
     int GetRedoCount() override;
     HRESULT SetUndoLimit(int steps) override;
     int GetTransDepth() override { return m_tool ? m_tool->GetTransDepth() : 0; }
+    bool isReplaying() const override { return m_replay != NoReplay; }
     HRESULT StartCacheTrans(uint32_t id, const WCHAR *name, ITransCacheObject *object) override;
     HRESULT EndCacheTrans() override;
     HRESULT SetTypingState(int state) override;

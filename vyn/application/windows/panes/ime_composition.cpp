@@ -19,6 +19,7 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -141,7 +142,18 @@ static drawing::TextFrameControl *beginWriting(AbstractLayerControl *document)
     return editedText(document);
 }
 
+KImeComposition::KImeComposition(KVPane *pane)
+    : m_pane(pane)
+{
+}
+
 HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime, int flags)
+{
+    const QScopedValueRollback<bool> composing(m_isComposing, true);
+    return compose(document, ime, flags);
+}
+
+HRESULT KImeComposition::compose(AbstractLayerControl *document, IIme *ime, int flags)
 {
     drawing::TextFrameControl *text = editedText(document);
     if (!text && !isOpen() && flags & IIme::CompositionText && !textOf(ime, IIme::CompositionText).trimmed().isEmpty()
@@ -205,11 +217,20 @@ void KImeComposition::accept(const QString &text)
     putCaret(m_text, m_start + m_length);
 }
 
-void KImeComposition::keep(AbstractLayerControl *document)
+void KImeComposition::keep()
 {
-    if (isOpen() && editedText(document) == m_text)
+    if (m_isComposing || !isOpen())
+        return;
+    QInputMethod *method = QGuiApplication::inputMethod();
+    method->commit();
+    if (!isOpen())
+        return;
+    // Some methods don't answer.
+    const drawing::TextFrameControl *text = m_pane->documentControl() ? editedText(m_pane->documentControl()) : nullptr;
+    if (text == m_text)
         accept(QString(m_composed));
     cancel();
+    method->reset();
 }
 
 void KImeComposition::replace(const QString &text, IKTextFont *font)

@@ -1,10 +1,12 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/runtime/typing.h"
 #include "core/text/text_format.h"
 
 #include <QString>
 
 class AbstractLayerControl;
+class KVPane;
 struct IIme;
 struct IKTransactionTool;
 namespace drawing {
@@ -20,16 +22,18 @@ void putCaret(drawing::TextFrameControl *text, int position);
 /// Meanwhile a step is open: the finished text becomes one, a cancelled one leaves no trace.
 class KImeComposition {
 public:
+    explicit KImeComposition(KVPane *pane);
     /// Answers 1 when it has taken the text; otherwise the text arrives as single characters.
     HRESULT onComposition(AbstractLayerControl *document, IIme *ime, int flags);
     bool isOpen() const { return m_tool; }
     int start() const { return m_start; }
     int length() const { return m_length; }
-    /// What stands there becomes text as it is.
-    void keep(AbstractLayerControl *document);
     void cancel();
 
 private:
+    HRESULT compose(AbstractLayerControl *document, IIme *ime, int flags);
+    /// What stands there becomes text as it is.
+    void keep();
     void open(drawing::TextFrameControl *text);
     void replace(const QString &text, IKTextFont *font);
     void accept(const QString &text);
@@ -38,6 +42,9 @@ private:
     void markConverted(const QByteArray &attributes);
     void tellLanguages(const QString &text);
 
+    KVPane *const m_pane;
+    const TypingPlace m_place { [this] { keep(); } };
+    bool m_isComposing = false; ///< listeners hear of its changes, and may change the document, too
     drawing::TextFrameControl *m_text = nullptr;
     IKTransactionTool *m_tool = nullptr;
     zbase::tv_stdptr<IKTextFont> m_font, m_composing; ///< of the text around, and the same underlined

@@ -13,6 +13,7 @@
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/typing.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
@@ -541,6 +542,7 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     POINT middle { 9600, 3200 };
     pane->LPtoDP(&middle, 1);
     const auto clickAt = [&](int x, int y) {
+        endTyping(); // as the application does before each press
         for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
             pane->OnMouse(int(action), 0, 0, x, y);
     };

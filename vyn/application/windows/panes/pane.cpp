@@ -104,7 +104,7 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     if (GetZoomMode() == OwnZoom)
         m_agent->SetZoom(m_lastZoom / 100, false);
 
-    m_composition = std::make_unique<KImeComposition>();
+    m_composition = std::make_unique<KImeComposition>(this);
     m_visual->unlockPaint();
     return S_OK;
 }

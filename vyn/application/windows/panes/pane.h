@@ -70,8 +70,6 @@ public:
     void followShownSlide();
     /// The colours around slides, from the settings of the program.
     void applyAppearance();
-    /// What an input method composes becomes text as it is.
-    void keepComposition();
     /// The window shows its document in another way now.
     void onViewTypeChange();
     /// Left, top and size of the slide or page, in twips of the pane.
@@ -132,6 +130,7 @@ public:
     HRESULT TestPoint(int x, int y, VARIANT_BOOL *inAutoScrollZone) override;
     HRESULT GetZoom(float *percent) override;
     HRESULT SetZoom(float percent) override;
+    HRESULT ScrollToRect(const QRect &twips) override;
 
     // ---- IKPaneInfo ----
     int GetPaneKind() override { return m_kind; }
@@ -171,6 +170,7 @@ private:
     void applyZoom(float percent, ThumbnailColumn column);
     double labelWidth(double dpi) const;
     HRESULT showToolTip();
+    void followCaret(HRESULT answer) const;
     HRESULT handleIme(ULONG code, ZVALUE w, ZVALUE l);
     void clearEmptyTextBoxes();
     /// Makes the column of thumbnails as wide as they are at that zoom; 0: at the present one.

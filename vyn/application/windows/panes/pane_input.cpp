@@ -1,5 +1,7 @@
 // What a pane tells others, and what others tell it.
 #include "core/layer/command.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/ime_composition.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -9,25 +11,6 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/print_preview_pane.h"
-
-#include <QGuiApplication>
-#include <QInputMethod>
-#include <QScopedValueRollback>
-
-void KVPane::keepComposition()
-{
-    static bool running = false;
-    if (running || !m_composition || !m_composition->isOpen())
-        return;
-    // The input method answers with events that lead here again.
-    const QScopedValueRollback<bool> guard(running, true);
-    QInputMethod *method = QGuiApplication::inputMethod();
-    method->commit();
-    if (!m_composition->isOpen())
-        return;
-    m_composition->keep(m_control); // some methods don't answer
-    method->reset();
-}
 
 HRESULT KVPane::SetClearEmptyTextBoxes(int on)
 {
@@ -110,8 +93,6 @@ HRESULT KVPane::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int
     m_mouse = QPoint(x, y);
     if (!m_control)
         return NotHandled;
-    if (ZAV_MouseEvent(action & 0xFFFF) == (MousePress & 0xFFFF))
-        keepComposition();
     const auto event = ZAV_MouseEvent(button) << 16 | ZAV_MouseEvent(action & 0xFFFF);
     return m_control->onMouse(event, shift, x, y);
 }
@@ -157,9 +138,21 @@ HRESULT KVPane::OnTouchGesture(tagZAV_TouchGesture *gesture)
     return m_control->onTouchGesture(&twips);
 }
 
+/// To where a key has led: another line, cell or shape. Keys that are for others move nothing.
+void KVPane::followCaret(HRESULT answer) const
+{
+    drawing::TextFrameControl *text = answer != NotHandled && m_control ? editedText(m_control) : nullptr;
+    if (text && text->getTextEditFilter() && text->getTextEditFilter()->existingHelper())
+        text->getTextEditFilter()->existingHelper()->followCaret();
+}
+
 HRESULT KVPane::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    return m_control ? m_control->onKeyboard(event, key, shift) : NotHandled;
+    const zbase::tv_stdptr<IKView> alive(this);
+    const HRESULT answer = m_control ? m_control->onKeyboard(event, key, shift) : NotHandled;
+    if (event == KeyDown)
+        followCaret(answer);
+    return answer;
 }
 
 HRESULT KVPane::OnWideChar(ULONG character)
@@ -168,7 +161,12 @@ HRESULT KVPane::OnWideChar(ULONG character)
         return NotHandled;
     // No text begins like this, but many shows end with a key too many: it would replace what stands in the selected shape.
     const bool isStray = character == ' ' && !editedText(m_control);
-    return isStray || m_control->isDocReadOnly() ? S_OK : m_control->onWideChar(character);
+    if (isStray || m_control->isDocReadOnly())
+        return S_OK;
+    const zbase::tv_stdptr<IKView> alive(this);
+    const HRESULT answer = m_control->onWideChar(character);
+    followCaret(answer);
+    return answer;
 }
 
 /// What the document control passes on before it looks at a message itself. 1: nothing is left to do.

@@ -69,6 +69,11 @@ HRESULT KVPane::TestPoint(int x, int y, VARIANT_BOOL *inAutoScrollZone)
     return S_OK;
 }
 
+HRESULT KVPane::ScrollToRect(const QRect &twips)
+{
+    return m_agent ? m_agent->ScrollToRect(twips) : E_FAIL;
+}
+
 // ---- Zoom ----
 
 HRESULT KVPane::GetFitFlag(int *out)

@@ -46,6 +46,7 @@ OpenedObjects::OpenedObjects()
     QObject::connect(&m_watcher, &QFileSystemWatcher::fileChanged, timer, start);
     QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, timer, start);
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
+    KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
 }
 
 static HRESULT openFile(KVPresentation *presentation, const QString &address)
@@ -166,7 +167,7 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
     if (opened && !isOpen)
-        new KAxVynServer(opened.get(), container, [this, path = site.path] { return containerOf(path); }, [this] { takeBack(); });
+        new KAxVynServer(opened.get(), container, [this] { takeBack(); });
     if (out)
         *out = opened.detach();
     return FAILED(hr) && withWindow ? IoAlreadyTold : hr;

@@ -16,7 +16,9 @@
 #include "core/layer/application.h"
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/typing.h"
 #include "core/store/transaction.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -33,6 +35,7 @@
 #include <QClipboard>
 #include <QDataStream>
 #include <QHeaderView>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMimeData>
@@ -46,6 +49,7 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
+#include <functional>
 #include <set>
 
 using namespace chart;
@@ -157,6 +161,8 @@ public:
         takeCells();
         read();
     }
+    /// Told of formulas that can't be worked out here: their cells stay as they are.
+    std::function<void(const QModelIndex &cell, const QString &formula)> refused = [](const QModelIndex &, const QString &) {};
     const Range &range() const { return m_range; }
     /// Another one than that where the chart begins: its series may stand on several.
     void showSheet(const QString &name)
@@ -257,8 +263,7 @@ public:
                 write({ { QLatin1Char('=') + formula } }, index.row(), index.column());
                 return true;
             }
-            // As a word it would take the value out of the chart without notice. The editor closes first.
-            QTimer::singleShot(0, qApp, [text] { KxApplication::messageBox(words("“%1” can't be worked out here. Type its result instead.").arg(text), BoxInformation); });
+            refused(index, text); // as a word it would take the value out of the chart without notice
             return false;
         }
         write({ { value.toString() } }, index.row(), index.column());
@@ -821,6 +826,8 @@ class SheetView final : public QTableView {
 public:
     using QTableView::QTableView;
     SheetModel *sheet() const { return static_cast<SheetModel *>(model()); }
+    /// By an input method over the current cell, as far as it has come.
+    QString composed() const { return m_composed + m_composing; }
     /// Null cells where nothing is selected.
     Range selected() const
     {
@@ -926,6 +933,20 @@ protected:
         else
             QTableView::keyPressEvent(event);
     }
+    /// An editor that opens takes the keys, at which input methods forget what they have begun: it comes when all is there.
+    void inputMethodEvent(QInputMethodEvent *event) override
+    {
+        m_composed += event->commitString();
+        m_composing = event->preeditString();
+        viewport()->update();
+        if (m_composed.isEmpty() || !m_composing.isEmpty())
+            return;
+        QInputMethodEvent typed;
+        typed.setCommitString(std::exchange(m_composed, {}));
+        edit(currentIndex());
+        if (QWidget *editor = indexWidget(currentIndex()))
+            QCoreApplication::sendEvent(editor, &typed);
+    }
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override
     {
         const QModelIndex at = currentIndex();
@@ -963,6 +984,7 @@ protected:
     }
     void mousePressEvent(QMouseEvent *event) override
     {
+        endComposing();
         m_firstColumn = -1;
         QTableView::mousePressEvent(event);
     }
@@ -990,14 +1012,42 @@ private:
         const int column = m_firstColumn < 0 ? at.column() : std::exchange(m_firstColumn, -1);
         setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), column));
     }
+    void endComposing()
+    {
+        if (composed().isEmpty())
+            return;
+        QGuiApplication::inputMethod()->commit();
+        if (composed().isEmpty())
+            return;
+        QInputMethodEvent rest; // some methods don't answer
+        rest.setCommitString(m_composing);
+        inputMethodEvent(&rest);
+        QGuiApplication::inputMethod()->reset();
+    }
+    void endTyping()
+    {
+        if (isPressedIn(this))
+            return;
+        endComposing();
+        if (QWidget *editor = indexWidget(currentIndex())) {
+            commitData(editor);
+            closeEditor(editor, QAbstractItemDelegate::NoHint);
+        }
+    }
     int m_firstColumn = -1; ///< where tabbing through a row began
+    QString m_composed, m_composing; ///< what stays, and what may still change
+    const TypingPlace m_typing { [this] { endTyping(); } };
     Range m_cut; ///< until it is pasted
 };
 
-/// The tints of cells, which the program's style leaves out.
+/// The tints of cells, which the program's style leaves out, and what is being composed over one.
 class CellPainter final : public QStyledItemDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    explicit CellPainter(SheetView *view)
+        : QStyledItemDelegate(view)
+        , m_view(view)
+    {
+    }
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
         painter->fillRect(option.rect, index.data(Qt::BackgroundRole).value<QColor>());
@@ -1010,6 +1060,17 @@ public:
             editor->setAutoFillBackground(true); // covers the old value
         return editor;
     }
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (index == m_view->currentIndex() && !m_view->composed().isEmpty())
+            option->text = m_view->composed();
+    }
+
+private:
+    const SheetView *const m_view;
 };
 
 class KxChartDataDlg final : public KxStyleDialog {
@@ -1025,9 +1086,16 @@ public:
         setWndClassName(this, "KxChartDataDlg");
         setAttribute(Qt::WA_DeleteOnClose);
         m_view->setModel(m_model);
-        m_view->setItemDelegate(new CellPainter(this));
+        m_view->setItemDelegate(new CellPainter(m_view));
         m_view->horizontalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(84)));
         m_view->verticalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(22)));
+        // Wherever people went meanwhile, the result that they are asked for belongs into that cell.
+        m_model->refused = [this](const QModelIndex &cell, const QString &formula) {
+            QTimer::singleShot(0, this, [this, cell = QPersistentModelIndex(cell), formula] {
+                KxApplication::messageBox(words("“%1” can't be worked out here. Type its result instead.").arg(formula), BoxInformation);
+                m_view->setCurrentIndex(cell);
+            });
+        };
         m_view->setEditTriggers(QAbstractItemView::AnyKeyPressed | QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
         auto *bar = new QToolBar(this);
         const auto add = [&](const char *text, auto &&run) {
@@ -1082,7 +1150,7 @@ public:
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, &KxChartDataDlg::follow);
         timer->start(Interval);
-        saveByKeys(this, [this] { return charts::documentOf(m_model->chart()); });
+        saveByKeys(this, [this] { return documentOf(m_model->chart()); });
     }
     void setChart(KCTChartLayer *chart) { m_model->setChart(chart); }
 

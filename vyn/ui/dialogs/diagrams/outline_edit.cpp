@@ -2,8 +2,6 @@
 
 #include "core/app/command/undo_command.h"
 #include "core/layer/command_ids.h"
-#include "vyn/application/windows/document/document_window.h"
-#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/import_html.h"
 
@@ -149,11 +147,6 @@ void OutlineEdit::setHidden(const QStringList &points)
 
 void OutlineEdit::keyPressEvent(QKeyEvent *event)
 {
-    const auto run = [this](ULONG command) {
-        endTyping();
-        if (KVDocumentWindow *window = getActiveDocumentWindow())
-            window->runCommand(command);
-    };
     if (event->matches(QKeySequence::Undo))
         run(UndoCommand);
     else if (isRedoKey(event))

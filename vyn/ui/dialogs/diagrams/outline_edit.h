@@ -1,5 +1,6 @@
 #pragma once
 // The points of a diagram as lines that people write; indented ones lie below those before them.
+#include "core/base/types.h"
 #include "core/smartart/data_model.h"
 
 #include <QTextBlock>
@@ -18,9 +19,8 @@ public:
     void setIds(const std::vector<drawing::smartart::OutlineLine> &lines);
     /// Their lines are crossed out at the front.
     void setHidden(const QStringList &points);
-
-    /// Makes a step of what was typed last, so that this is what Undo takes back.
-    std::function<void()> endTyping = [] {};
+    /// Undo and Redo are steps of the document that the lines belong to.
+    std::function<void(ULONG command)> run = [](ULONG) {};
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -6,6 +6,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/markup/shape_markup.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/typing.h"
 #include "core/smartart/diagram.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -51,23 +52,14 @@ public:
         m_pause.setInterval(Pause);
         connect(&m_pause, &QTimer::timeout, this, [this] { store(); });
         connect(m_edit, &QTextEdit::textChanged, this, [this] { m_pause.start(); });
-        m_edit->endTyping = [this] {
-            if (m_pause.isActive()) {
-                m_pause.stop();
-                store();
-            }
-        };
+        m_edit->run = [this](ULONG command) { runIn(documentOf(m_group.get()), command); };
         // Undoing, writing in the shapes and deleting the diagram tell nobody outside of the document.
         auto *watch = new QTimer(this);
         connect(watch, &QTimer::timeout, this, [this] { refresh(); });
         watch->start(Interval);
-        saveByKeys(this, [this] { return documentOf(m_group.get()); }, [this] { store(); });
+        saveByKeys(this, [this] { return documentOf(m_group.get()); });
     }
-    ~KxDiagramTextDlg() override
-    {
-        if (m_pause.isActive())
-            store();
-    }
+    ~KxDiagramTextDlg() override { storeNow(); }
     GroupShape *group() const { return m_group.get(); }
 
 private:
@@ -82,6 +74,14 @@ private:
             && std::none_of(shapes.begin(), shapes.end(), [this](AbstractShape *shape) { return diagramAround(shape) == m_group.get(); });
     }
 
+    /// What was typed since the last pause.
+    void storeNow()
+    {
+        if (!m_pause.isActive())
+            return;
+        m_pause.stop();
+        store();
+    }
     void store()
     {
         if (!isAlive())
@@ -134,6 +134,7 @@ private:
     QTimer m_pause;
     std::unique_ptr<Diagram> m_beforeCut; ///< what was cut is pasted later
     QString m_digest; ///< of the shapes as they were when the lines were read
+    const TypingPlace m_typing { [this] { storeNow(); } };
 };
 
 }

@@ -1,4 +1,4 @@
-#include "vyn/application/presentation/saving/own_file.h"
+#include "vyn/application/presentation/file_lock.h"
 
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
@@ -72,4 +72,15 @@ void KVynFileLock::release()
         _XFileUnlockWrite(m_lock);
     m_lock = NoFileLock;
     m_path.clear();
+}
+
+bool KVynFileLock::takeFrom(KVynFileLock *other, const QString &path)
+{
+    if (!other || other->m_file.path() != path)
+        return false;
+    release();
+    std::swap(m_path, other->m_path);
+    std::swap(m_lock, other->m_lock);
+    m_file = other->m_file;
+    return true;
 }

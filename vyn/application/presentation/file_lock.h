@@ -29,12 +29,14 @@ private:
     QByteArray m_version, m_seenVersion; ///< by what it holds; empty: there was no file
 };
 
-/// The file of an open presentation, and the lock on it.
+/// The file of an open presentation, and the lock on it. Any thread may take it: servers need a moment for each answer.
 class KVynFileLock {
 public:
     KVynFileLock() = default;
     KVynFileLock(const KVynFileLock &) = delete;
     ~KVynFileLock() { release(); }
+    /// Takes over what another one holds and knows of that file. False when it doesn't.
+    bool takeFrom(KVynFileLock *other, const QString &path);
 
     bool acquire(const QString &path);
     void release();

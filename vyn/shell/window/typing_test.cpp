@@ -1,0 +1,270 @@
+// What people type goes to what they began it for, and nothing moves below a hand that only clicks.
+#include "core/base/units.h"
+#include "core/chart/chart_cells.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/share_info.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
+#include "vyn/automation/text/text_editing.h"
+#include "vyn/commands/charts/charts.h"
+#include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/maths/equations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/shell/window/front_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+
+#include <QDebug>
+#include <QLineEdit>
+#include <QTableView>
+#include <QTextEdit>
+
+struct TypingTest : FrontTest {
+    VynShapeTree *shapes() const { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
+    /// Points of the slide.
+    drawing::AbstractShape *add(const QRectF &place, const QString &text = {}, drawing::PresetShapeType type = drawing::ShapeRect)
+    {
+        KTransToolGuard step(&second->undo(), u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes()->createDynamicShapeFactory());
+        drawing::AbstractShape *shape = text.isEmpty() ? factory->createNormalShape(type, true) : factory->createTextBox(type, true, false);
+        shape->setOffset(place.topLeft() * EmuPerPoint);
+        shape->setExtents(place.size() * EmuPerPoint);
+        if (!text.isEmpty())
+            setShapeText(shape, text);
+        step.done = true;
+        return shape;
+    }
+    IKView *pane() const { return front()->GetPaneByKind(SlideView); }
+    /// On the view's widget; within the shape's box, as parts of it.
+    QPoint placeOf(drawing::AbstractShape *shape, const QPointF &within = { 0.5, 0.5 }) const
+    {
+        const drawing::ShapeVisual *visual = static_cast<IKVynView *>(pane())->GetShownShapeTreeControl()->visualOf(shape);
+        const QRectF box = visual->calcTransFromCurrent2Device().mapRect(visual->rect());
+        return QPointF(box.x() + box.width() * within.x(), box.y() + box.height() * within.y()).toPoint();
+    }
+    void pressShape(drawing::AbstractShape *shape, const QPointF &within = { 0.5, 0.5 }, int milliseconds = 0)
+    {
+        press(window->currentView(), placeOf(shape, within), Qt::LeftButton, milliseconds);
+    }
+    void zoomTo(drawing::AbstractShape *shape, int percent)
+    {
+        pressShape(shape);
+        pane()->GetViewportService()->SetZoomValue(percent, 1);
+        settle();
+    }
+    QRect seenArea() const
+    {
+        QRect area;
+        pane()->GetViewportService()->GetViewRect(&area);
+        return area;
+    }
+    static drawing::TextSelection *caret()
+    {
+        const drawing::TextFrameControl *text = selection::editedText();
+        return text ? text->getTextSelection(false) : nullptr;
+    }
+};
+
+// The view went to where the text begins while the button was down, and all letters on the way were marked.
+TEST_F(TypingTest, aPressIntoATextOnlySetsTheCaret)
+{
+    const struct {
+        const char *name;
+        QRectF place;
+        QString text;
+        QPointF pressed;
+    } cases[] = {
+        { "begins at the left of the view", { 250, 240, 500, 30 }, "one two three four five six seven eight nine ten eleven", { 0.5, 0.5 } },
+        { "begins above it", { 300, 20, 200, 400 }, QString("line\r").repeated(16), { 0.2, 0.9 } },
+        { "goes on far below the slide", { 300, 400, 200, 1200 }, QString("line\r").repeated(55), { 0.2, 0.05 } },
+    };
+    for (const auto &c : cases) {
+        const QPointF pressed(c.place.x() + c.pressed.x() * c.place.width(), c.place.y() + c.pressed.y() * c.place.height());
+        drawing::AbstractShape *text = add(c.place, c.text), *beside = add({ pressed + QPointF(30, 20), QSizeF(20, 20) });
+        zoomTo(beside, 250);
+        const QPoint at = placeOf(text, c.pressed);
+        ASSERT_TRUE(window->currentView()->rect().adjusted(20, 20, -20, -20).contains(at)) << c.name;
+        const QRect before = seenArea();
+        press(window->currentView(), at, Qt::LeftButton, 400);
+        EXPECT_EQ(before, seenArea()) << c.name;
+        ASSERT_TRUE(caret()) << c.name;
+        EXPECT_EQ(0, caret()->range().length) << c.name;
+        pane()->GetViewportService()->SetZoomValue(60, 1);
+    }
+}
+
+TEST_F(TypingTest, theViewGoesToWhereKeysLead)
+{
+    drawing::AbstractShape *text = add({ 100, 50, 300, 400 }, QString("line\r").repeated(18)), *beside = add({ 400, 60, 40, 40 });
+    zoomTo(beside, 200);
+    pressShape(text, { 0.5, 0.1 });
+    ASSERT_TRUE(caret());
+    const auto isCaretInView = [&] {
+        const QRectF place = selection::editedText()->getTextEditFilter()->existingHelper()->caretRect();
+        QRect seen;
+        selection::editedText()->getViewPortService()->GetViewRect(&seen);
+        return seen.contains(place.center().toPoint());
+    };
+    for (const int key : { Qt::Key_End, Qt::Key_Home }) {
+        type(key, Qt::ControlModifier);
+        EXPECT_TRUE(isCaretInView()) << key;
+    }
+    type(Qt::Key_End, Qt::ControlModifier);
+    const QRect end = seenArea();
+    pane()->GetViewportService()->ScrollToRect({ 0, 0, 10, 10 });
+    wait(50);
+    EXPECT_FALSE(isCaretInView()) << "people look at something else";
+    type(Qt::Key_Control);
+    EXPECT_FALSE(isCaretInView());
+    letter();
+    EXPECT_EQ(end.center().y(), seenArea().center().y());
+}
+
+TEST_F(TypingTest, aTypedSizeIsForTheShapeThatWasChosen)
+{
+    drawing::AbstractShape *square = add({ 100, 100, 100, 100 }), *circle = add({ 400, 100, 100, 100 }, {}, drawing::ShapeEllipse);
+    const QVector<std::function<void()>> next = {
+        [&] { pressShape(circle); },
+        [&] { press(window->currentView(), { 5, 5 }); },
+        [&] { pressTab(0); },
+    };
+    for (int i = 0; i < next.size(); ++i) {
+        pressTab(1);
+        pressShape(square);
+        wait(20);
+        window->headerBar()->setCurrentTab(QStringLiteral("CT_ShapeTool"));
+        QWidget *width = widgetOf("ShapeWidth");
+        ASSERT_TRUE(width) << i;
+        press(width, { 8, width->height() / 2 });
+        type(Qt::Key_A, Qt::ControlModifier);
+        type(QString::number(i + 5));
+        next[i]();
+        EXPECT_NEAR(i + 5, square->extents().width() / EmuPerCentimeter, 0.01) << i;
+        EXPECT_EQ(100 * EmuPerPoint, circle->extents().width()) << i;
+    }
+}
+
+// They changed the diagram, but no step told so: the deck counted as saved.
+TEST_F(TypingTest, wordsOfADiagramAreAStepOfItsOwnDeck)
+{
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    ASSERT_EQ(S_OK, front()->runCommand(CmdSmartArtShowTextWin));
+    settle();
+    auto *words = qobject_cast<QTextEdit *>(QApplication::focusWidget());
+    ASSERT_TRUE(words);
+    const int steps = second->undo().GetUndoCount();
+    second->setSaved(true);
+    type("Plan");
+    KVPresentation *opened = program->addPresentation(); // as add-ins do
+    wait(500);
+    EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
+    EXPECT_FALSE(second->isSaved());
+    EXPECT_EQ(0, opened->undo().GetUndoCount());
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(steps, second->undo().GetUndoCount());
+}
+
+struct ChartDataTest : TypingTest {
+    ChartDataTest()
+    {
+        charts::insert({ chart::ColumnClustered, {} });
+        charts::editData();
+        settle();
+        cells = window->findChild<QTableView *>();
+        choose(1, 1);
+    }
+    void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
+    QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
+    QTableView *cells;
+};
+
+TEST_F(ChartDataTest, composedNumbersArriveWhole)
+{
+    ASSERT_EQ(cells, QApplication::focusWidget());
+    InputMethod method;
+    for (const char *digit : { "7", "7", "7" })
+        method.add(digit);
+    method.accept();
+    method.add("5"); // the editor goes on
+    method.accept();
+    type(Qt::Key_Return);
+    EXPECT_EQ("7775", at(1, 1));
+}
+
+// It went into the cell below, which people saw last.
+TEST_F(ChartDataTest, theResultOfAFormulaStaysInItsCell)
+{
+    const QString value = at(1, 1), below = at(2, 1), beside = at(1, 2);
+    for (const int way : { Qt::Key_Return, Qt::Key_Tab }) {
+        choose(1, 1);
+        type("=SUM(B3:B5");
+        type(way);
+        settle();
+        EXPECT_EQ(value, at(1, 1)) << way;
+        type("99");
+        type(Qt::Key_Return);
+        EXPECT_EQ("99", at(1, 1)) << way;
+        EXPECT_EQ(below, at(2, 1)) << way;
+        EXPECT_EQ(beside, at(1, 2)) << way;
+        second->undo().Undo(0, 1);
+        wait(250);
+    }
+}
+
+TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
+{
+    type("123");
+    pressTab(0);
+    pressTab(1);
+    wait(250);
+    EXPECT_EQ("123", at(1, 1));
+}
+
+TEST_F(TypingTest, equationsAreBuiltWhenPeopleLeaveThem)
+{
+    const QVector<std::function<void()>> ways = {
+        [&] { press(window->currentView(), { 5, 5 }); },
+        [&] { type(Qt::Key_Escape); },
+        [&] { type(Qt::Key_Tab), type(Qt::Key_Escape); },
+    };
+    for (int i = 0; i < ways.size(); ++i) {
+        press(window->currentView(), { 5, 5 });
+        ASSERT_EQ(S_OK, equations::insert({}));
+        drawing::AbstractShape *box = shapes()->childAt(shapes()->childCount() - 1);
+        type("E=mc^2");
+        const int steps = second->undo().GetUndoCount();
+        ASSERT_TRUE(shapeText(box).contains('^')) << i;
+        ways[i]();
+        EXPECT_FALSE(shapeText(box).contains('^')) << i;
+        EXPECT_EQ(steps + 1, second->undo().GetUndoCount()) << i;
+        second->undo().Undo(0, 1);
+        settle();
+        EXPECT_TRUE(shapeText(box).contains('^')) << i;
+    }
+}
+
+// It stayed in people's hand, without a button that says so, and each click left a dot.
+TEST_F(TypingTest, aPenStaysOnItsTab)
+{
+    const auto *pen = KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareDrawInk);
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Review"));
+    KxApplication::ForceIdle();
+    settle();
+    ASSERT_EQ(S_OK, front()->runCommand(CmdInkDrawRibbonEnter));
+    ASSERT_TRUE(pen->isActive());
+    const int count = shapes()->childCount();
+    press(window->currentView());
+    EXPECT_EQ(count, shapes()->childCount());
+    EXPECT_TRUE(pen->isActive());
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Home"));
+    settle();
+    EXPECT_FALSE(pen->isActive());
+}
