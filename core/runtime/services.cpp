@@ -214,13 +214,16 @@ HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
 
 BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity)
 {
-    // A folder that only we can read; the mail program may need the copy when we are gone.
-    static const auto *folder = [] {
-        auto *made = new QTemporaryDir(QDir::tempPath() + QLatin1String("/vyn-mail-XXXXXX"));
-        made->setAutoRemove(false);
-        return made;
-    }();
-    return folder->isValid() && copyText(buffer, size_t(capacity), folder->filePath(QFileInfo(toQString(name)).fileName()));
+    // A folder that only we can read; the mail program may need the copy when we are gone. A later run takes it away.
+    QTemporaryDir folder(QStringLiteral("%1/vyn-mail-%2-XXXXXX").arg(QDir::tempPath()).arg(QCoreApplication::applicationPid()));
+    const bool fits = folder.isValid() && copyText(buffer, size_t(capacity), folder.filePath(QFileInfo(toQString(name)).fileName()));
+    folder.setAutoRemove(!fits);
+    return fits;
+}
+
+void dropMailCopy(const QString &path)
+{
+    QDir(QFileInfo(path).path()).removeRecursively();
 }
 
 namespace zrt::zsafe {

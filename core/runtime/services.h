@@ -102,8 +102,10 @@ HRESULT reportAbsentService(const char *name);
 
 /// Opens the mail program with the file attached.
 HRESULT zav_SendMail(const WCHAR *path, void *window, const WCHAR *name);
-/// Where the copy of a document that is mailed goes; 0 when it doesn't fit.
+/// Where the copy of a document that is mailed goes, in a folder of its own; 0 when it doesn't fit.
 BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity);
+/// It wasn't sent.
+void dropMailCopy(const QString &path);
 
 namespace zrt {
 /// Starting other programs and addresses, after a look at what they are.
