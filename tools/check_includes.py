@@ -50,11 +50,10 @@ DOORS = {
         "core/runtime/services",  # the mail program, for people
         "vyn/application/presentation/output/copy_job",  # this program itself
         "vyn/application/presentation/serving/preview_server",
-        "vyn/automation/shapes/media/decoded_sound",  # the system's media tools
         "vyn/automation/shapes/media/sound_recorder",
-        "vyn/show/video/film_source",
         "vyn/show/video/media_tools",
         "vyn/show/video/video_file",
+        "vyn/io/filters/closed_room",  # where those work that read files
         "vyn/io/filters/outside_program",  # those that settings name
         "vyn/ui/show/display_settings",
     },

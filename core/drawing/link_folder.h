@@ -17,6 +17,11 @@ class LinkFolder {
 public:
     /// People agreed to it.
     void allow(const QString &file);
+    QStringList allowed() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_allowed;
+    }
     /// Also what lies beside the document.
     bool mayRead(const QString &file) const;
     void set(const QString &path)

@@ -1,4 +1,5 @@
 // Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
@@ -335,7 +336,9 @@ private:
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    if (text.isEmpty())
+    constexpr int Mark = 8; // each takes as long as a word when lines are made
+    const auto marks = std::count_if(text.begin(), text.end(), [](QChar c) { return c.unicode() > 0x2FF && c.isMark(); });
+    if (text.isEmpty() || !Budget::take(marks * Mark))
         return;
     if (!bag.has(Chp::Actions))
         m_link = {};
@@ -592,6 +595,7 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     ReadContext inner = c;
     inner.raw = nullptr;
     KTextAcceptor text(inner);
+    constexpr int Paragraph = 25;
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
@@ -601,7 +605,11 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
                 readListStyle(
                     inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
-        case "p"_x: text.readParagraph(); break;
+        case "p"_x:
+            Budget::rest();
+            if (Budget::take(Paragraph))
+                text.readParagraph();
+            break;
         }
     }
     TxData data = text.take();

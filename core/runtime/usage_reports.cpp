@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"

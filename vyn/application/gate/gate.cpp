@@ -53,7 +53,7 @@ Asker Asker::of(IKDocument *document)
         asker.m_mayHaveMacros = asker.m_mayHaveMacros && (from.isEmpty() || runsMacros(from));
         asker.m_path = presentation->fullPath();
         asker.m_life = presentation->coreDocument()->identity();
-        asker.m_isAsOpened = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
+        asker.m_hasFile = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
     }
     return asker;
 }
@@ -68,7 +68,7 @@ Asker Asker::ofAddIn(const QString &path)
     Asker asker;
     asker.m_kind = AddIn;
     asker.m_path = path;
-    asker.m_isAsOpened = true;
+    asker.m_hasFile = true;
     return asker;
 }
 
@@ -123,7 +123,7 @@ static QHash<QString, Gate::Answers> s_unkept;
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
-    if (!asker.hasFile())
+    if (!asker.m_hasFile)
         return s_unkept.value(asker.m_life);
     const QString group = groupOf(asker.m_path);
     const Answers answers = storedIn(group);
@@ -139,7 +139,7 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 
 void Gate::keep(const Asker &asker, const Answers &answers)
 {
-    if (!asker.hasFile()) {
+    if (!asker.m_hasFile) {
         s_unkept[asker.m_life] = answers;
         return;
     }

@@ -81,6 +81,8 @@ void window(const Moment &m, int orientation)
 
 void flip(const Moment &m, int direction)
 {
+    if (m.t >= 1)
+        return m.draw(m.frame.to);
     const double angle = eased(m.t) * M_PI, reach = 0.5 * qAbs(std::cos(angle)), back = 0.5 * std::sin(angle);
     const bool isTurned = m.t > 0.5;
     // The edge that leads comes nearer; none comes through the screen.

@@ -5,6 +5,8 @@
 #include "core/base/files.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
@@ -34,6 +36,30 @@
 #include <poll.h>
 #include <unistd.h>
 
+/// What the copy doesn't say of the presentation.
+struct CopiedPresentation {
+    QString path, password;
+    QStringList pictures; ///< of other files, which it may show
+
+    static CopiedPresentation of(KVPresentation *presentation)
+    {
+        zbase::tv_stdptr<IUnknown> crypt;
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        presentation->coreDocument()->getCryptDocument(crypt.put());
+        presentation->coreDocument()->getDrawingDataManager(data.put());
+        const auto passwords = crypt.query<IKDocumentPasswords>();
+        return { presentation->fullPath(), passwords ? passwords->openPassword() : QString(), drawing::linkFolderOf(data->pictureStore()).allowed() };
+    }
+    void applyTo(KVPresentation *copy) const
+    {
+        copy->setFullPath(path); // from there lead its links
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        copy->coreDocument()->getDrawingDataManager(data.put());
+        for (const QString &file : pictures)
+            drawing::linkFolderOf(data->pictureStore()).allow(file);
+    }
+};
+
 namespace {
 
 constexpr char Progress = '#', Phase = '=', Problem = '!', Done = '.';
@@ -44,19 +70,19 @@ QString copyIn(const QString &folder)
 }
 
 /// The same program reads it at once, so there is no version. It may hold passwords, which no file should.
-QByteArray told(const OutputRequest &request, const QString &document, const QString &password)
+QByteArray told(const OutputRequest &request, const CopiedPresentation &original)
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << document << password << request.path << request.maker << request.details << apiWatermark();
+    data << original.path << original.password << original.pictures << request.path << request.maker << request.details << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
-bool understand(const QByteArray &line, OutputRequest *request, QString *document, QString *password)
+bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentation *original)
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> *document >> *password >> request->path >> request->maker >> request->details >> watermark;
+    data >> original->path >> original->password >> original->pictures >> request->path >> request->maker >> request->details >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }
@@ -168,19 +194,16 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = noCopy;
         return nullptr;
     }
-    zbase::tv_stdptr<IUnknown> crypt;
-    presentation->coreDocument()->getCryptDocument(crypt.put());
-    const auto passwords = crypt.query<IKDocumentPasswords>();
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
     const auto prepare = [copy, made, path = request.path](KPptBreakIO *work) -> HRESULT {
         *made = path.isEmpty() ? std::make_shared<TemporaryFolder>() : folderBeside(path);
         return *made ? copy->write(work) : STG_E_ACCESSDENIED;
     };
     job->m_copying.start({}, prepare,
-        [job = job.get(), copy, made, noCopy, document = presentation->fullPath(), password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+        [job = job.get(), copy, made, noCopy, original = CopiedPresentation::of(presentation)](HRESULT written) {
             job->m_made = *made;
             if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
-                job->run(document, password);
+                job->run(original);
             else if (!*made)
                 job->end(exportFailureText(job->path(), STG_E_ACCESSDENIED));
             else
@@ -189,7 +212,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     return job.release();
 }
 
-void CopyJob::run(const QString &document, const QString &password)
+void CopyJob::run(const CopiedPresentation &original)
 {
     if (m_isCancelled)
         return end({});
@@ -209,7 +232,7 @@ void CopyJob::run(const QString &document, const QString &password)
     m_maker->setProcessChannelMode(QProcess::SeparateChannels);
     m_maker->setStandardErrorFile(QProcess::nullDevice());
     m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
-    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, document, password));
+    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, original));
 }
 
 void CopyJob::read()
@@ -314,7 +337,8 @@ int runCopyJob(const QString &folder)
     open.addToRecentFiles = false;
     open.readOnly = open.quiet = open.isPasswordOfDocument = true;
     zbase::tv_stdptr<KVPresentation> presentation;
-    QString problem, document;
+    QString problem;
+    CopiedPresentation original;
     int percent = -1;
     const auto goOn = [&percent](int done, int total) {
         const int now = total > 0 ? int(qint64(done) * 100 / total) : 0;
@@ -322,14 +346,15 @@ int runCopyJob(const QString &folder)
             tellOtherEnd(Progress, now);
         return isWanted();
     };
-    if (!understand(readLine(), &request, &document, &open.openPassword))
+    if (!understand(readLine(), &request, &original))
         return 1; // whoever started it has ended: nothing is wanted, and no folder is known to be ours
     const OutputMaker make = makers().value(request.maker);
     // What the window takes for missing is missing here, too. To write the result may take its time.
     neverWaitForServers(QFileInfo(request.path).path());
+    open.openPassword = original.password;
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
-        presentation->setFullPath(document); // from there lead its links
+        original.applyTo(presentation.get());
     const bool isDone = isOpen && make(presentation.get(), request, goOn, &problem);
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));

@@ -295,7 +295,6 @@ HRESULT KVynOleLinks::UpdateLink(const Asker &asker, AbstractShape *shape, Objec
         return STG_E_FILENOTFOUND;
     if (!Gate::ask(asker, Wish::ReadFile, path))
         return S_FALSE;
-    Gate::allow(Asker::of(m_presentation), Wish::ReadFile, path);
     if (kind == links::Kind::Object || kind == links::Kind::Chart)
         KVynOleItemManager::follow(m_presentation, path);
     if (kind == links::Kind::Object)

@@ -7,6 +7,8 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -14,6 +16,7 @@
 #include "vyn/io/filters/file_types.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
 #include <QDir>
 #include <QEventLoop>
 #include <QMimeData>
@@ -149,4 +152,19 @@ TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
     EXPECT_EQ(1u, hidden(strange)) << "anybody could have named that file";
     EXPECT_EQ(0u, hidden(strange, true));
     EXPECT_EQ(0u, hidden(strange)) << "once is enough";
+
+    if (!QFile::exists(QCoreApplication::applicationDirPath() + QLatin1String("/vyn")))
+        return;
+    PdfRequest pdf;
+    pdf.path = program.file("own.pdf");
+    QString problem;
+    QEventLoop loop;
+    CopyJob *job = startPdf(program.open(own), pdf, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    QObject::connect(job, &CopyJob::finished, &loop, &QEventLoop::quit);
+    QTimer::singleShot(60000, &loop, &QEventLoop::quit);
+    loop.exec();
+    QFile made(pdf.path);
+    ASSERT_TRUE(made.open(QFile::ReadOnly));
+    EXPECT_TRUE(made.readAll().contains("/Subtype /Image")) << "the process that makes it shows them, too";
 }
