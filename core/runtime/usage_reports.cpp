@@ -1,8 +1,8 @@
 #include "core/runtime/usage_reports.h"
 
 #include "core/base/strings.h"
-#include "core/runtime/downloads.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/permission.h"
 
+#include "core/api/enums.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/package_encryption.h"
