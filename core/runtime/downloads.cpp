@@ -63,6 +63,8 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "printCodes", QT_TRANSLATE_NOOP("Services", "Codes for &prints:"), QT_TRANSLATE_NOOP("Services", "Learns the name of each presentation that you print, and gives a code that stands on all pages.") },
         { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
         { "stability", QT_TRANSLATE_NOOP("Services", "Cra&shes:"), QT_TRANSLATE_NOOP("Services", "Gets the version and the number of earlier runs that ended badly, when the program starts. Nothing else.") },
+        { "usage", QT_TRANSLATE_NOOP("Services", "&Usage notes:"),
+            QT_TRANSLATE_NOOP("Services", "Learns which commands you use, such as the kinds of effects that you choose, while you keep notes of that (Feedback). Never texts or names.") },
     };
     return all;
 }

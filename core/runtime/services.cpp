@@ -7,6 +7,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/usage_reports.h"
 
 #include <QFileInfo>
 #include <QMimeDatabase>
@@ -166,12 +167,13 @@ ZDcInfoC *ZDcInfoC::instance()
     return collector;
 }
 
-void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields)
+void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields, UsageShare share)
 {
     QString text = QStringLiteral("event ") + name;
     for (auto field = fields.begin(); field != fields.end(); ++field)
         text += QStringLiteral(" %1=%2").arg(field.key(), field.value());
     KxLogger::writeOperation(nullptr, text);
+    reportUsage(name, fields, share);
 }
 
 QString ZDcInfoCDetail::getVersion()

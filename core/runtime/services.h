@@ -64,7 +64,9 @@ Z_NAMED_IID(IKUserInformation)
 HRESULT _zav_GetUserInformation(IKUserInformation **out);
 QString getCurrentUserName(); ///< as set in the options, else the account's full name
 
-// ---- Usage events: never sent. They stand in the operation log, for whoever keeps one ----
+// ---- Usage events. They stand in the operation log, for whoever keeps one, and go to a collector where somebody named one ----
+
+enum class UsageShare : int;
 
 class ZDcInfoC {
 public:
@@ -72,7 +74,7 @@ public:
 
     static ZDcInfoC *instance();
     /// Fields hold numbers and names of the program, never texts, paths or people.
-    void postGeneralEvent(const QString &name, const Fields &fields);
+    void postGeneralEvent(const QString &name, const Fields &fields, UsageShare share = UsageShare(0));
 };
 struct ZDcInfoCDetail {
     static QString getVersion();

@@ -343,8 +343,21 @@ static QString freeName(const QString &folder, const QString &name)
     }
 }
 
+/// Administrators may want to know who can read what leaves this desk.
+static bool hasWantedReaders(KVPresentation *presentation, IKShellService *shell)
+{
+    if (presentation->application()->settings()->number(Setting::SaveFilesAs) != TypeWithReaders || !readersOf(presentation->coreDocument()).isEmpty())
+        return true;
+    tv_stdptr<IShellDialog> dialog;
+    if (SUCCEEDED(shell->NewDialog(ReadersDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr, dialog.put())))
+        dialog->ShowModal();
+    return !readersOf(presentation->coreDocument()).isEmpty();
+}
+
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
+    if (!isExportFormat(preferred) && !hasWantedReaders(presentation, shell))
+        return {};
     std::vector<const FileType *> types = savedTypes();
     if (!readersOf(presentation->coreDocument()).isEmpty()) {
         const bool mayExport = mayDo(presentation, RightExport);

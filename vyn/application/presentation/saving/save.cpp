@@ -159,6 +159,8 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
     // Nothing else keeps others out of it.
     if (request.format == FormatVydj && (request.hasPassword ? request.password.isEmpty() : !hasOpenPassword(coreDocument())))
         return IoPasswordNeeded;
+    if (type == TypeWithReaders && readersOf(coreDocument()).isEmpty())
+        return IoPasswordNeeded;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();
     const bool isExport = isExportFormat(request.format);
