@@ -595,9 +595,13 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     ReadContext inner = c;
     inner.raw = nullptr;
     KTextAcceptor text(inner);
-    constexpr int Paragraph = 25;
+    // All of a text is laid out as soon as somebody sees it. That takes much longer than to read it.
+    constexpr int Paragraph = 40, ReadWhileLaidOut = 8;
+    constexpr int64_t Most = 1500000;
+    Budget budget(Most);
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
-    for (xml::Children child(c.xml); child.next();) {
+    const auto readPart = [&] {
+        const Budget::Use measured(&budget);
         switch (c.xml.name()) {
         case "bodyPr"_x: readBodyProperties(c, *frame); break;
         case "lstStyle"_x:
@@ -606,12 +610,15 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
                     inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
         case "p"_x:
-            Budget::rest();
             if (Budget::take(Paragraph))
                 text.readParagraph();
             break;
         }
-    }
+    };
+    for (xml::Children child(c.xml); child.next(); Budget::rest())
+        readPart();
+    if ((budget.isSpent() || !Budget::take(budget.taken() / ReadWhileLaidOut)) && c.cache)
+        c.cache->hasGaps = true;
     TxData data = text.take();
     data.textType = stream->GetTextHeader();
     data.boxStyles = stream->data().boxStyles;

@@ -425,8 +425,7 @@ QString Reader::text()
         const QString piece = textOf(m_text, m_textIsLiteral);
         text = text.isEmpty() ? piece : text + piece;
     }
-    constexpr int64_t Letter = 2;
-    return Budget::take(text.size() * Letter) ? text : QString();
+    return Budget::take(text.size()) ? text : QString();
 }
 
 void Reader::skip()

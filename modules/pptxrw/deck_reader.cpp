@@ -132,7 +132,7 @@ HRESULT DeckReader::readDocument(double seconds)
             m_slides.clear();
             break;
         }
-        Budget::take(readSlide(m_slides.front().first, m_slides.front().second));
+        readSlide(m_slides.front().first, m_slides.front().second);
         m_slides.pop_front();
         if (time.elapsed() >= seconds * 1000)
             break;
@@ -596,22 +596,19 @@ static void fitShrunkTexts(ISlide *slide)
         fitText(shape);
 }
 
-int64_t DeckReader::readSlide(const QString &part, unsigned id)
+void DeckReader::readSlide(const QString &part, unsigned id)
 {
-    constexpr int64_t MostOfPage = 3000000; // a hundred thousand shapes
     ISlideBase *layout = m_layouts.value(originalDesign(*m_package, related(part, "slideLayout")));
     if (!layout) // of a damaged file: better another look than none
         layout = m_presentation->slideLayouts()->item(m_presentation->designs()->masterItem(0), 0);
     tv_stdptr<ISlide> slide;
     if (FAILED(createSlide(-1, m_presentation, slide.put())))
-        return 0;
+        return;
     slide->setSlideNumber(m_numbers.ofPart(part));
     if (layout)
         slide->applyLayout(layout);
     m_cache.hasGaps = false;
-    Budget budget(MostOfPage);
-    const Budget::Use measured(&budget);
-    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || budget.isSpent()) {
+    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || m_budget.isSpent()) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")
@@ -629,7 +626,6 @@ int64_t DeckReader::readSlide(const QString &part, unsigned id)
     }
     readNotes(related(part, "notesSlide"), slide.get());
     readComments(part, slide.get());
-    return budget.taken();
 }
 
 static void clearShapes(ISlideBase *page)

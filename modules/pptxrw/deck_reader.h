@@ -79,7 +79,7 @@ private:
     void addDefaultDesign();
     void noteDefaultDesign();
     void readPageMaster(const QString &part, IMasterBase *master);
-    int64_t readSlide(const QString &part, unsigned id); ///< answers what it took of a Budget
+    void readSlide(const QString &part, unsigned id);
     void readNotes(const QString &part, ISlide *slide);
 
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
@@ -121,7 +121,7 @@ private:
     QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;
-    Budget m_budget { 5000000 };
+    Budget m_budget { 5000000 }; ///< a hundred and fifty thousand shapes
     QStringList m_damage;
 };
 

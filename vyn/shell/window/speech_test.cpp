@@ -93,7 +93,7 @@ TEST_F(SpeechTest, nobodyIsSilent)
         dialog->widget()->show();
         QCoreApplication::processEvents();
         findSilent(dialog->widget(), &silent);
-        dialog->widget()->hide();
+        dialog->widget()->close();
         dialog->Release();
     }
     EXPECT_EQ("", silent.join(QLatin1Char('\n')).toStdString());
