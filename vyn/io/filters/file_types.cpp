@@ -174,7 +174,7 @@ VySaveFormat formatOfScriptNumber(int number, const QString &path)
     if (number == ScriptTypeByName)
         return byName;
     if (number == TypeWithReaders)
-        return isXmlPackage(byName) ? byName : FormatPptx;
+        return isXmlPackage(byName) || byName == FormatVydj ? byName : FormatPptx;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
     const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
     // An ending that people know has to be true.

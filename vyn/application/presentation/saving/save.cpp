@@ -159,7 +159,7 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
     // Nothing else keeps others out of it.
     if (request.format == FormatVydj && (request.hasPassword ? request.password.isEmpty() : !hasOpenPassword(coreDocument())))
         return IoPasswordNeeded;
-    if (type == TypeWithReaders && readersOf(coreDocument()).isEmpty())
+    if (type == TypeWithReaders && request.format != FormatVydj && readersOf(coreDocument()).isEmpty())
         return IoPasswordNeeded;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();
