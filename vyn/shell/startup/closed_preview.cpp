@@ -24,7 +24,7 @@ static void shutIn(const QFileInfo &file, const QByteArray &folder)
         qputenv(place, folder);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     // Whoever looks at a folder waits for no file, and needs his memory.
-    constexpr rlimit Seconds { 30, 30 }, Bytes { 512 << 20, 512 << 20 }; // an office suite that converts needs some
+    constexpr rlimit Seconds { 5, 60 }, Bytes { 512 << 20, 512 << 20 }; // the second is for office suites that convert
     ::setrlimit(RLIMIT_CPU, &Seconds);
     ::setrlimit(RLIMIT_DATA, &Bytes);
     if (!room.enter())
