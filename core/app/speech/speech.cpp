@@ -18,6 +18,7 @@
 #include <qpa/qplatformintegration.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 namespace {
@@ -98,15 +99,23 @@ void pass(QAccessibleEvent *event)
         reader()->notifyAccessibilityUpdate(event);
 }
 
-/// Each selected shape changes a hundred buttons, and readers are busy with them for seconds. They hear of a change when the keys
-/// come to the button. Never looked into.
+/// Each selected shape changes a hundred buttons, each tab shows as many, and readers are busy with them for seconds. They hear of
+/// a change when the keys come to the button. Never looked into.
 QSet<const QObject *> s_untold;
 
 bool canWait(const QAccessibleEvent &event)
 {
-    const bool isOfLook = event.type() == QAccessible::NameChanged || event.type() == QAccessible::DescriptionChanged
-        || (event.type() == QAccessible::StateChanged && static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled);
-    return isOfLook && qobject_cast<QWidget *>(event.object()) && event.object() != QApplication::focusWidget();
+    const auto *widget = qobject_cast<const QWidget *>(event.object());
+    if (!widget || widget->isWindow() || widget == QApplication::focusWidget())
+        return false;
+    switch (event.type()) {
+    case QAccessible::NameChanged:
+    case QAccessible::DescriptionChanged:
+    case QAccessible::ObjectShow:
+    case QAccessible::ObjectHide: return true;
+    case QAccessible::StateChanged: return static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled;
+    default: return false;
+    }
 }
 
 void tellLook(QObject *widget)
@@ -114,8 +123,8 @@ void tellLook(QObject *widget)
     QAccessible::State state;
     state.disabled = true;
     QAccessibleStateChangeEvent usable(widget, state);
-    QAccessibleEvent name(widget, QAccessible::NameChanged), description(widget, QAccessible::DescriptionChanged);
-    for (QAccessibleEvent *event : std::initializer_list<QAccessibleEvent *> { &usable, &name, &description })
+    QAccessibleEvent shown(widget, QAccessible::ObjectShow), name(widget, QAccessible::NameChanged), description(widget, QAccessible::DescriptionChanged);
+    for (QAccessibleEvent *event : std::initializer_list<QAccessibleEvent *> { &shown, &usable, &name, &description })
         pass(event);
 }
 
@@ -266,11 +275,13 @@ void speech::nameByTitle(QWidget *field)
 
 void speech::say(const QString &message)
 {
-    static QAccessible::Id latest = 0;
+    // A reader that is busy asks for the words later.
+    static std::array<QAccessible::Id, 8> latest {};
+    static size_t next = 0;
     if (!QAccessible::isActive() || message.isEmpty())
         return;
     auto *notice = new Notice(message);
-    KnownObject::forget(std::exchange(latest, QAccessible::registerAccessibleInterface(notice)));
+    KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));
     QAccessibleEvent shown(notice, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);
 }

@@ -324,8 +324,13 @@ void KxMainWindow::moveFocus(int direction)
     const QVector<QWidget *> stops = focusStops();
     const QWidget *now = focusWidget();
     int at = 0; // the buttons of the ribbon belong to its tabs
-    for (int i = 0; i < stops.size(); ++i) {
-        if (now && (stops.at(i) == now || stops.at(i)->isAncestorOf(now)))
+    for (int i = 0; now && i < stops.size(); ++i) {
+        const QWidget *area = stops.at(i);
+        for (const QWidget *above = area; above && !above->isWindow(); above = above->parentWidget()) {
+            if (qobject_cast<const QDockWidget *>(above))
+                area = above; // its title has buttons, too
+        }
+        if (area == now || area->isAncestorOf(now))
             at = i;
     }
     const QVector<QWidget *> panes = m_taskPanes ? m_taskPanes->panes() : QVector<QWidget *>();
