@@ -10,6 +10,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream_face.h"
+#include "core/text/written_language.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -161,9 +162,9 @@ static QString wordsOfOthers(const QString &text, int language)
 {
     constexpr int Shortest = 3; // single signs stand in formulas
     static const QRegularExpression noWord(QStringLiteral("\\P{L}+"));
-    const QString locale = zrt::i18n::lcidToLocale(language > 0 ? language : _zav_GetCurrentLanguage());
+    const int own = language > 0 ? language : _zav_GetCurrentLanguage();
     QStringList words = text.split(noWord, Qt::SkipEmptyParts);
-    const auto isOwn = [&locale](const QString &word) { return word.size() < Shortest || SpellChecker::isWrittenAs(word, locale); };
+    const auto isOwn = [own](const QString &word) { return word.size() < Shortest || isWrittenWith(own, word); };
     words.erase(std::remove_if(words.begin(), words.end(), isOwn), words.end());
     return words.join(QLatin1Char(' '));
 }
