@@ -4,6 +4,7 @@
 #include <QtMath>
 
 #include <algorithm>
+#include <numeric>
 
 namespace drawing::smartart {
 
@@ -561,24 +562,22 @@ private:
             right = std::max(right, row.left + row.size.width());
             rows.push_back(std::move(row));
         }
+        // Seen from the end, the root is the last one.
+        const bool isBack = how.startsWith(QLatin1Char('b')) || how.startsWith(QLatin1Char('r'));
+        const double length = std::accumulate(rows.begin(), rows.end(), rootSize.height(), [&](double sum, const Row &row) { return sum + box.value("sp") + row.size.height(); });
         Area all;
         double at = rootSize.height();
-        const auto put = [&](const Area &area, double x, double y) { all.add(area, isAside ? QPointF(y, x) : QPointF(x, y)); };
-        put(own, -left, 0);
+        const auto put = [&](const Area &area, double x, double y, double height) {
+            const double from = isBack ? length - y - height : y;
+            all.add(area, isAside ? QPointF(from, x) : QPointF(x, from));
+        };
+        put(own, -left, 0, rootSize.height());
         for (const Row &row : rows) {
             at += box.value("sp");
-            put(row.area, row.left - left, at);
+            put(row.area, row.left - left, at, row.size.height());
             at += row.size.height();
         }
         all.middle = rootSize.width() / 2 - left;
-        if (how.startsWith(QLatin1Char('b')) || how.startsWith(QLatin1Char('r'))) {
-            for (auto &[inside, place] : all.boxes) {
-                if (isAside)
-                    place.moveLeft(all.size.width() - place.right());
-                else
-                    place.moveTop(all.size.height() - place.bottom());
-            }
-        }
         return all;
     }
 

@@ -248,12 +248,18 @@ private:
         shape.smallFontSize = std::max(5.0, std::floor(box.fontSize * 0.78));
         shape.margins = marginsOf(box, box.fontSize);
         const bool hasPoints = box.shown.size() > 1 || shape.firstBulletLevel == 0;
-        shape.smallAlignment = box.parameter("shpTxLTRAlignCh", "l");
-        shape.alignment = hasPoints ? shape.smallAlignment : box.parameter("parTxLTRAlign", "ctr");
+        shape.smallAlignment = sidesOf(box, "shpTxLTRAlignCh", "shpTxRTLAlignCh", "l");
+        shape.alignment = hasPoints ? shape.smallAlignment : sidesOf(box, "parTxLTRAlign", "parTxRTLAlign", "ctr");
         const QString anchor = box.parameter(hasPoints ? "txAnchorVertCh" : "txAnchorVert", hasPoints ? "t" : "mid");
         shape.anchor = anchor == QLatin1String("mid") ? QStringLiteral("ctr") : anchor;
         if (hasPoints && box.parameter("txAnchorHorzCh", "none") == QLatin1String("ctr"))
-            shape.alignment = QStringLiteral("ctr");
+            shape.alignment = { QStringLiteral("ctr"), QStringLiteral("ctr") };
+    }
+
+    static TextSides sidesOf(const Box &box, const char *toRight, const char *toLeft, const char *missing)
+    {
+        const QString side = box.parameter(toRight, missing);
+        return { side, box.parameter(toLeft, side == QLatin1String("ctr") ? "ctr" : "r") };
     }
 
     /// A text without a form belongs to the shape before it that stands for the same points.
