@@ -217,10 +217,13 @@ void placeLine(Box &box, const PointAxes &axes)
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),
             free);
         // It takes its own length later, around its middle.
-        child->madeRoom = isByHand ? Qt::Orientations() : isDown ? Qt::Vertical : Qt::Horizontal;
         const double own = isDown ? size.height() : size.width(), taken = own * stretch(*child), begin = at + (taken - own) / 2;
         child->place = QRectF(box.place.topLeft() + (isDown ? QPointF(aside, begin) : QPointF(begin, aside)), size);
         at += taken + gap * factor;
+    }
+    for (size_t i = 0; i < line.size() && line.size() > 1; ++i) {
+        const QSizeF next = line[i + 1 < line.size() ? i + 1 : i - 1]->place.size();
+        line[i]->beside = isDown ? QSizeF(0, next.height()) : QSizeF(next.width(), 0);
     }
 }
 

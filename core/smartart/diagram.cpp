@@ -562,8 +562,8 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
+    change("custLinFactX", properties.number("custLinFactX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
+    change("custLinFactY", properties.number("custLinFactY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.

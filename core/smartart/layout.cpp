@@ -348,9 +348,9 @@ static void followPeople(Box &box)
     const bool isOnSide = liesOnSide(box.rotation);
     const QRectF seen = isOnSide ? transposed(box.place) : box.place;
     const QSizeF size(seen.width() * part("custScaleX", 1), seen.height() * part("custScaleY", 1));
-    const QSizeF step(box.madeRoom & Qt::Horizontal ? size.width() : seen.width(), box.madeRoom & Qt::Vertical ? size.height() : seen.height());
-    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * step.width(),
-        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * step.height());
+    const QSizeF beside(box.beside.width() > 0 ? box.beside.width() : seen.width(), box.beside.height() > 0 ? box.beside.height() : seen.height());
+    const QPointF middle = seen.center() + QPointF(part("custLinFactX", 0) * seen.width() + part("custLinFactNeighborX", 0) * beside.width(),
+        part("custLinFactY", 0) * seen.height() + part("custLinFactNeighborY", 0) * beside.height());
     const QRectF changed(middle - QPointF(size.width(), size.height()) / 2, size);
     if (changed == seen)
         return;

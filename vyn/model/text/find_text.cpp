@@ -210,8 +210,10 @@ static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream 
 
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun)
 {
-    AbstractTextStream *found = firstText(page, begun);
+    if (AbstractTextStream *found = firstText(page, begun))
+        return found;
     const std::vector<ISlideBase *> pages = allPages(page->getPresentation());
+    AbstractTextStream *found = nullptr;
     for (auto before = std::find(pages.begin(), pages.end(), page); !found && before != pages.begin();)
         found = firstText(*--before, begun);
     return found;
