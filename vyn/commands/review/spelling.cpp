@@ -1,5 +1,6 @@
 #include "vyn/commands/review/spelling.h"
 
+#include "core/app/dialog/text_dialogs.h"
 #include "core/layer/command_ids.h"
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
@@ -17,7 +18,7 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -197,6 +198,19 @@ QStringList KSpellingCheckingIterator::uncheckedLanguages()
     }
     names.removeDuplicates();
     return names;
+}
+
+TextTarget textsToMark(IUnknown *text, bool forChange)
+{
+    const TextTarget selected = textsToFormat(text, forChange);
+    if (!selected.isEmpty())
+        return selected;
+    std::vector<TextPiece> pieces;
+    for (ISlide *slide : selection::slides()) {
+        for (drawing::AbstractTextFrame *frame : textsOf(slide))
+            pieces.push_back(wholeText(frame));
+    }
+    return TextTarget(std::move(pieces));
 }
 
 QString textLanguageName(int language)
