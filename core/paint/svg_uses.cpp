@@ -177,7 +177,7 @@ private:
     const SvgNode m_source; ///< as it was
     QHash<QString, const SvgNode *> m_byId;
     QSizeF m_whole { 100, 100 };
-    int m_room = 4 << 20, m_frames = 0; ///< room: letters
+    int m_room = 2 << 20, m_frames = 0; ///< room: letters
     bool m_isInDrawing = false;
 };
 

@@ -9,6 +9,7 @@
 #include <QHash>
 #include <QLabel>
 #include <QPointer>
+#include <QSet>
 #include <QTabBar>
 #include <QTreeView>
 
@@ -89,19 +90,51 @@ QString wordsOf(QAccessibleInterface *object)
     return name + QLatin1Char('\n') + object->text(QAccessible::Description) + QLatin1String(object->state().expanded ? "\n+" : "");
 }
 
+void pass(QAccessibleEvent *event)
+{
+    if (s_listener)
+        s_listener(event);
+    else
+        reader()->notifyAccessibilityUpdate(event);
+}
+
+/// Each selected shape changes a hundred buttons, and readers are busy with them for seconds. They hear of a change when the keys
+/// come to the button. Never looked into.
+QSet<const QObject *> s_untold;
+
+bool canWait(const QAccessibleEvent &event)
+{
+    const bool isOfLook = event.type() == QAccessible::NameChanged || event.type() == QAccessible::DescriptionChanged
+        || (event.type() == QAccessible::StateChanged && static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled);
+    return isOfLook && qobject_cast<QWidget *>(event.object()) && event.object() != QApplication::focusWidget();
+}
+
+void tellLook(QObject *widget)
+{
+    QAccessible::State state;
+    state.disabled = true;
+    QAccessibleStateChangeEvent usable(widget, state);
+    QAccessibleEvent name(widget, QAccessible::NameChanged), description(widget, QAccessible::DescriptionChanged);
+    for (QAccessibleEvent *event : std::initializer_list<QAccessibleEvent *> { &usable, &name, &description })
+        pass(event);
+}
+
 void onUpdate(QAccessibleEvent *event)
 {
+    if (canWait(*event)) {
+        s_untold.insert(event->object());
+        return;
+    }
     QAccessibleInterface *object = event->accessibleInterface();
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
         if (!s_isRefreshing && dynamic_cast<SpokenWidget *>(object))
             return;
         s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object) };
+        if (s_untold.remove(event->object()))
+            tellLook(event->object());
     }
-    if (s_listener)
-        s_listener(event);
-    else
-        reader()->notifyAccessibilityUpdate(event);
+    pass(event);
 }
 
 class Notice final : public QAccessibleInterface {

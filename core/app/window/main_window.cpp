@@ -21,8 +21,10 @@
 #include "core/layer/application.h"
 #include "core/runtime/settings.h"
 
+#include <QAbstractButton>
 #include <QCloseEvent>
 #include <QDockWidget>
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QPainter>
 #include <QPointer>
@@ -225,6 +227,13 @@ void KMainWindow::mainwindowFirstShownEvent(QEvent *) { }
 
 bool KMainWindow::event(QEvent *event)
 {
+    // Buttons themselves know only Space.
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    auto *button = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QAbstractButton *>(focusWidget()) : nullptr;
+    if (button) {
+        button->click();
+        return true;
+    }
     return QWidget::event(event);
 }
 
@@ -319,8 +328,12 @@ void KxMainWindow::moveFocus(int direction)
         if (now && (stops.at(i) == now || stops.at(i)->isAncestorOf(now)))
             at = i;
     }
+    const QVector<QWidget *> panes = m_taskPanes ? m_taskPanes->panes() : QVector<QWidget *>();
     for (int i = 1; i < stops.size(); ++i) {
-        if (giveKeys(stops.at((at + i * direction + i * stops.size()) % stops.size())))
+        QWidget *stop = stops.at((at + i * direction + i * stops.size()) % stops.size());
+        // Who comes back from the notes would find there what they have, instead of the selected shape.
+        const bool isOfNotes = direction < 0 && panes.contains(stop) && !panes.contains(stops.at(at));
+        if (!isOfNotes && giveKeys(stop))
             return;
     }
 }
