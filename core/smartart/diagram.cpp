@@ -562,8 +562,8 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
+    change("custLinFactX", properties.number("custLinFactX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
+    change("custLinFactY", properties.number("custLinFactY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.
@@ -918,6 +918,8 @@ bool Diagram::apply(const ThemeColorScheme *colorsBefore)
 {
     if (!isValid())
         return false;
+    if (isReversed())
+        setReversed(true); // also in another layout
     if (m_group->hasSmartArt() && redraw(colorsBefore))
         return true;
     if (m_group->extents().isEmpty())
@@ -1146,11 +1148,12 @@ bool Diagram::setOldLook(int index)
 
 // ---- Direction ----
 
-static const Element *firstShape(const std::vector<Element> &shapes, const QString &document)
+/// The one that stands for all of the diagram. Each layout has a name for it.
+static const Element *firstShape(const std::vector<Element> &shapes, const QString &document, const QString &name = {})
 {
     for (const Element &shape : shapes) {
         const Element *properties = shape.child("dgm:prSet");
-        if (properties && properties->attribute("presAssocID") == document)
+        if (properties && properties->attribute("presAssocID") == document && (name.isNull() || properties->attribute("presName") == name))
             return &shape;
     }
     return nullptr;
@@ -1186,8 +1189,26 @@ bool Diagram::isReversed() const
 
 void Diagram::setReversed(bool reversed)
 {
-    if (const Element *first = firstShape(model.shapes, model.root.id()))
-        setVariable(first, "dgm:dir", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+    const Element *node = layout.child("dgm:layoutNode"), *variables = node ? node->child("dgm:varLst") : nullptr;
+    if (!node)
+        return;
+    if (!firstShape(model.shapes, model.root.id(), node->attribute("name"))) {
+        Element properties("dgm:prSet", { { "presAssocID", model.root.id() }, { "presName", node->attribute("name") } });
+        properties.children.push_back(Element("dgm:presLayoutVars", {}, variables ? variables->children : std::vector<Element>()));
+        model.shapes.insert(model.shapes.begin(), Element("dgm:pt", { { "modelId", newId() }, { "type", "pres" } }, { std::move(properties), Element("dgm:spPr") }));
+    }
+    setVariable(firstShape(model.shapes, model.root.id(), node->attribute("name")), "dgm:dir", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+}
+
+static bool asksForDirection(const Element &definition)
+{
+    return (definition.name == "dgm:if" && definition.attribute("arg") == QLatin1String("dir"))
+        || std::any_of(definition.children.begin(), definition.children.end(), asksForDirection);
+}
+
+bool Diagram::runsBothWays() const
+{
+    return asksForDirection(layout);
 }
 
 // ---- Branches of organisation charts ----

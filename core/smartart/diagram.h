@@ -77,6 +77,8 @@ public:
     // Which way the diagram runs.
     bool isReversed() const;
     void setReversed(bool reversed);
+    /// Others stand as they do: a pyramid, a column.
+    bool runsBothWays() const;
 
     /// How those below a point stand in an organisation chart: std, hang, l or r, as files say it. Null in layouts
     /// without such branches.

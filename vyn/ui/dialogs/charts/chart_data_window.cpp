@@ -18,6 +18,7 @@
 #include "core/runtime/texts.h"
 #include "core/runtime/typing.h"
 #include "core/store/transaction.h"
+#include "core/text/text_services.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/commands/charts/charts.h"
@@ -1067,6 +1068,8 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         if (index == m_view->currentIndex() && !m_view->composed().isEmpty())
             option->text = m_view->composed();
+        if (txIsReadToLeft(option->text, [] { return TxReading::Unknown; }))
+            option->direction = Qt::RightToLeft;
     }
 
 private:
