@@ -236,6 +236,27 @@ static double sumOf(const Group &group, int category, bool below)
     return sum;
 }
 
+void SceneBuilder::betweenPiles(const Group &group, const GroupSpace &space, double bar)
+{
+    if (!group.seriesLines.present || !group.stacked || group.deep)
+        return;
+    std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
+    QPainterPath lines;
+    for (const Series &series : group.series) {
+        for (int i = 0; i < space.categories; ++i) {
+            const double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
+            double &sum = value < 0 ? down[size_t(i)] : up[size_t(i)];
+            sum += !group.percent ? value : space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : 0;
+            const auto edge = [&](double side) { return space.at(space.reversed(space.middle(i) + side * bar / 2), sum); };
+            if (i > 0)
+                lines.lineTo(edge(-1));
+            lines.moveTo(edge(1));
+        }
+    }
+    as({ Part::SeriesLines, -1, -1, 0, group.number });
+    add(lines, kNoFill + completeLine(group.seriesLines.look.line, "<a:schemeClr val=\"tx1\"/>", 9525) + group.seriesLines.look.effects);
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -250,6 +271,7 @@ void SceneBuilder::bars(const Group &group)
     const double gap = bar * group.gap / 100 * (space.horizontal ? space.plot.height() : space.plot.width());
     const double reach = (space.horizontal ? -row.y() : row.x()) / (1 + group.gapDepth / 100.0);
     const QPointF depth = reach > 0 ? row / (1 + group.gapDepth / 100.0) * std::min(1.0, 0.9 * gap / reach) : QPointF();
+    betweenPiles(group, space, bar);
     std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
     for (int step = 0; step < count; ++step) {
         const int s = oneBehindOther ? count - 1 - step : step;

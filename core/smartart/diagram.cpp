@@ -1231,9 +1231,31 @@ void Diagram::forgetTextSizes()
     clearBelow(model.root);
 }
 
+/// Its shapes, its points and what leads to them.
+void Diagram::visitPoints(const std::function<void(Element &)> &visit)
+{
+    const std::function<void(Item &)> visitBelow = [&](Item &item) {
+        for (Item &child : item.children) {
+            for (Element *point : { &child.point, &child.before, &child.after })
+                visit(*point);
+            visitBelow(child);
+        }
+    };
+    std::for_each(model.shapes.begin(), model.shapes.end(), visit);
+    visitBelow(model.root);
+}
+
+void Diagram::forgetStyles()
+{
+    visitPoints([](Element &point) {
+        if (Element *properties = point.child("dgm:prSet"))
+            properties->removeChildren("dgm:style");
+    });
+}
+
 void Diagram::reset()
 {
-    const auto clear = [](Element &point) {
+    visitPoints([](Element &point) {
         if (Element *look = point.child("dgm:spPr"))
             *look = Element("dgm:spPr");
         if (Element *properties = point.child("dgm:prSet")) {
@@ -1242,16 +1264,7 @@ void Diagram::reset()
                 properties->set(name, {});
             properties->removeChildren("dgm:style");
         }
-    };
-    const std::function<void(Item &)> clearBelow = [&](Item &item) {
-        for (Item &child : item.children) {
-            for (Element *point : { &child.point, &child.before, &child.after })
-                clear(*point);
-            clearBelow(child);
-        }
-    };
-    std::for_each(model.shapes.begin(), model.shapes.end(), clear);
-    clearBelow(model.root);
+    });
 }
 
 // ---- Keeping what people arranged themselves ----
@@ -1495,6 +1508,34 @@ DataModel pointsOf(const GroupShape *oldDiagram)
     };
     fill(model.root, nullptr);
     return model;
+}
+
+bool showsPoint(const AbstractShape *shape)
+{
+    const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+    const GroupShape *group = origin ? dynamic_cast<const GroupShape *>(shape->parentGroup()) : nullptr;
+    if (!group || !group->hasSmartArt())
+        return false;
+    // Asked whenever an empty box is painted, of the few diagrams on a slide.
+    struct Known {
+        zav::RawParts parts;
+        QSet<QString> shapes;
+    };
+    static std::vector<Known> all;
+    constexpr size_t Most = 8;
+    auto known = std::find_if(all.begin(), all.end(), [group](const Known &each) { return each.parts == group->rawParts(); });
+    if (known == all.end()) {
+        if (all.size() == Most)
+            all.erase(all.begin());
+        const Diagram diagram(const_cast<GroupShape *>(group));
+        QSet<QString> shapes;
+        for (const Element &each : diagram.model.shapes) {
+            if (const QString id = each.attribute("modelId"); !diagram.model.shownBy(id).isEmpty())
+                shapes.insert(id);
+        }
+        known = all.insert(all.end(), { group->rawParts(), shapes });
+    }
+    return known->shapes.contains(origin->name);
 }
 
 GroupShape *diagramAround(AbstractShape *shape)

@@ -87,6 +87,8 @@ public:
     void takeText(AbstractTextFrame *text);
     /// Texts get the sizes that the layout finds for them.
     void forgetTextSizes();
+    /// The styles that people gave to single shapes make way for what is chosen for all.
+    void forgetStyles();
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 
@@ -95,6 +97,7 @@ public:
 
 private:
     void load();
+    void visitPoints(const std::function<void(Element &)> &visit);
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
@@ -156,6 +159,9 @@ DataModel pointsOf(AbstractTextFrame *text);
 
 /// What the boxes of an old diagram say; connectors lead from each to those below it.
 DataModel pointsOf(const GroupShape *oldDiagram);
+
+/// Whether the shape shows a point of a diagram, be it without words.
+bool showsPoint(const AbstractShape *shape);
 
 /// The diagram that a shape stands for or belongs to; null for others.
 GroupShape *diagramAround(AbstractShape *shape);

@@ -182,6 +182,8 @@ protected:
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
         if (item)
             diagrams::change("Diagram Style", [item](Diagram &diagram) {
+                if (Which != LayoutKind)
+                    diagram.forgetStyles();
                 diagram.*kKinds[Which].member = item->entry.definition;
                 return QStringLiteral("");
             });
@@ -282,7 +284,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        diagrams::change("Diagram Style", [index](Diagram &diagram) { return diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
+        diagrams::change("Diagram Style", [index](Diagram &diagram) { return diagram.forgetStyles(), diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
     }
 
 private:
@@ -307,7 +309,10 @@ public:
     {
         drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
         if (shape && shape->textFrame()) {
-            const DataModel points = pointsOf(shape->textFrame());
+            DataModel points = pointsOf(shape->textFrame());
+            constexpr size_t Fewest = 3; // one point looks alike in most layouts
+            while (points.root.children.size() < Fewest)
+                points.root.children.push_back(Item::create());
             m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, &points);
         }
         painter->drawPixmap(rect.topLeft(), m_picture);
