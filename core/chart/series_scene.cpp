@@ -143,6 +143,29 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
+/// Of thousands of points above each other people see how far they reach, which pens draw in no time.
+static QPolygonF thinned(const QPolygonF &run)
+{
+    constexpr int Many = 2000;
+    constexpr double Hair = 0.35; // points
+    if (run.size() <= Many)
+        return run;
+    QPolygonF few;
+    few.append(run.first());
+    for (int begin = 0, end = 0; begin < run.size(); begin = end) {
+        int low = begin, high = begin;
+        for (end = begin; end < run.size() && std::abs(run[end].x() - run[begin].x()) < Hair; ++end) {
+            low = run[end].y() < run[low].y() ? end : low;
+            high = run[end].y() > run[high].y() ? end : high;
+        }
+        few.append(run[std::min(low, high)]);
+        if (low != high)
+            few.append(run[std::max(low, high)]);
+    }
+    few.append(run.last());
+    return few;
+}
+
 /// Whether the axes reach as far.
 static bool isWithin(const QRectF &plot, const QPointF &point)
 {
@@ -457,7 +480,7 @@ void SceneBuilder::lines(const Group &group)
         }
         QPainterPath path;
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
-            path.addPath(lineThrough(run, series.smooth));
+            path.addPath(lineThrough(thinned(run), series.smooth));
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
             add(isWhole ? path : cutTo(space.plot, path), kNoFill + lineOf(series));
@@ -778,7 +801,7 @@ void SceneBuilder::scatter(const Group &group)
         as({ Part::Series, series.index });
         QPainterPath path;
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
-            path.addPath(lineThrough(run, series.smooth));
+            path.addPath(lineThrough(thinned(run), series.smooth));
         if (path.elementCount() > 1)
             add(isWhole ? path : cutTo(plot, path), kNoFill + lineOf(series));
         markers(series, markedPoints(points, plot));

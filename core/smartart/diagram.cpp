@@ -851,7 +851,7 @@ static double nearnessIn(const QSizeF &space)
 }
 
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
-bool Diagram::isDrawnByUs() const
+bool Diagram::isDrawnByUs(double near) const
 {
     const Element *tree = m_drawing.child("dsp:spTree");
     const QSizeF frame = laidOutSize();
@@ -862,7 +862,6 @@ bool Diagram::isDrawnByUs() const
         if (shape.isSeen)
             places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
     }
-    const double near = nearnessIn(frame);
     return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
         const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
         const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
@@ -883,8 +882,11 @@ Looks Diagram::looks(const ThemeColorScheme *scheme) const
 bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
 {
     const Diagram before(m_group);
-    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
-        || before.isDrawnByUs())
+    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model))
+        return false;
+    // New colours move nothing by a hair; what we place nearly alike may go where we put it when points come or grow.
+    constexpr double Rounding = EmuPerPoint / 2;
+    if (before.isDrawnByUs(before.model.outline() == model.outline() ? Rounding : nearnessIn(before.laidOutSize())))
         return false;
     Element drawing = drawingOfShapes();
     if (drawing.isNull())
@@ -922,11 +924,12 @@ bool Diagram::apply(const ThemeColorScheme *colorsBefore)
         return true;
     if (m_group->extents().isEmpty())
         return false;
-    // Without any shape nobody could find it again.
-    if (model.root.children.empty())
+    // Without any shape nobody could find it again. Some came without one.
+    const bool hasShapes = m_group->childCount() > 0 || !m_group->hasSmartArt();
+    if (model.root.children.empty() && hasShapes)
         model.root.children.push_back(Item::create());
     const Layout placed = arranged();
-    if (placed.shapes.empty())
+    if (placed.shapes.empty() && hasShapes)
         return false;
     giveLooksToPoints(placed);
     std::vector<Element> shapes;

@@ -113,7 +113,8 @@ private:
     QByteArray packageWith(const Element &drawing);
     Element drawingOfShapes();
     QSizeF laidOutSize() const;
-    bool isDrawnByUs() const;
+    /// near: how far a shape may stand from there, EMU.
+    bool isDrawnByUs(double near) const;
     Looks looks(const ThemeColorScheme *scheme = nullptr) const;
     bool redraw(const ThemeColorScheme *colorsBefore);
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);

@@ -38,7 +38,7 @@ public:
                 if (!all.empty())
                     addTrendline(root, selected.part == Part::Series ? selected.series : int(all.front()->number("c:idx")), trend());
             } else if (!lines().isEmpty()) {
-                showLines(root, lines(), !showsLines(root, lines()));
+                showLines(root, lines().constData(), !showsLines(root, lines().constData()));
             } else {
                 applyElement(root, toggled() ? number() + (things(root) ^ toggled()) : number(), selected);
             }
@@ -55,7 +55,7 @@ private:
     bool isOn(const Node &root) const
     {
         if (!lines().isEmpty())
-            return showsLines(root, lines());
+            return showsLines(root, lines().constData());
         if (trend().isEmpty())
             return toggled() ? things(root) & toggled() : elementNow(root, number()) == number();
         for (const Node *series : seriesOf(root)) {
@@ -68,7 +68,7 @@ private:
     {
         const bool isTrend = number() / 100 == 6 || !trend().isEmpty(), isErrorBar = number() / 100 == 7;
         if (!lines().isEmpty())
-            return canShowLines(root, lines());
+            return canShowLines(root, lines().constData());
         if (isTrend || isErrorBar) {
             const std::vector<Node *> all = seriesOf(root);
             return std::any_of(all.begin(), all.end(), [&](const Node *series) {

@@ -71,7 +71,7 @@ public:
             const std::unique_ptr<Node> copy = root->clone();
             m_kind.apply(*copy, m_number);
             m_isInUse = copy->toFragment() == root->toFragment(); // files don't say which look was chosen
-            const KCTChartLayerControl *active = charts::active();
+            KCTChartLayerControl *active = charts::active();
             m_picture = chartSample(*copy, rect.size(), m_kind.sample, active ? active->chart()->theme() : nullptr);
         }
         painter->setOpacity(model()->isEnable() ? 1 : 0.4);
