@@ -80,11 +80,11 @@ static QMap<QString, QString> readStyle(const QString &style)
 void SvgStyles::learn(const SvgNode &node)
 {
     if (node.kind() == QLatin1String("style")) {
-        static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), remark(QStringLiteral("/\\*.*?\\*/"), QRegularExpression::DotMatchesEverythingOption);
+        static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), nothing(QStringLiteral("/\\*.*?\\*/|@[^;{}]*;"), QRegularExpression::DotMatchesEverythingOption);
         QString text;
         for (const SvgNode &words : node.children)
             text += words.text;
-        text.remove(remark);
+        text.remove(nothing); // remarks, and other sheets
         for (auto rules = rule.globalMatch(text); rules.hasNext();) {
             const QRegularExpressionMatch found = rules.next();
             const QMap<QString, QString> says = readStyle(found.captured(2));

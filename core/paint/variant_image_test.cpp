@@ -402,7 +402,7 @@ TEST(VariantImage, stylesRuleOverTheAttributesBesideThem)
         "<style>.a{fill:#0f0}</style>" + square + "class='a' style='fill-opacity:1'/>",
         "<style>.a{stroke:#0f0;stroke-width:60}</style><path d='M0 20h40' stroke-linejoin='round' class='a'/>",
         // Maps say the usual look first, and then that of each country.
-        "<style>/* Land */ .land{fill:red;fill-rule:evenodd} /* France */ .fr{fill:#0f0 !important}</style>" + square + "class='fr land'/>",
+        "<style>@charset 'utf-8'; /* Land */ .land{fill:red;fill-rule:evenodd} /* France */ .fr{fill:#0f0 !important}</style>" + square + "class='fr land'/>",
         "<style>#fr{fill:#0f0} .land{fill:red} path,rect{fill:blue}</style>" + square + "id='fr' class='land'/>",
         "<style>rect.a{fill:#0f0} .a{fill:red} .b .a{fill:blue} rect:hover{fill:red}</style>" + square + "class='a'/>",
     };

@@ -1142,8 +1142,8 @@ bool Diagram::setOldLook(int index)
     const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
     if (!diagramStyleAt(kind, index))
         return false;
-    colors = diagramLook(kind, index).colors;
-    style = diagramLook(kind, index).style;
+    choose(&Diagram::colors, diagramLook(kind, index).colors);
+    choose(&Diagram::style, diagramLook(kind, index).style);
     return true;
 }
 
@@ -1248,8 +1248,11 @@ void Diagram::visitPoints(const std::function<void(Element &)> &visit)
     visitBelow(model.root);
 }
 
-void Diagram::forgetStyles()
+void Diagram::choose(Element Diagram::*member, const Element &definition)
 {
+    this->*member = definition;
+    if (member == &Diagram::layout)
+        return;
     visitPoints([](Element &point) {
         if (Element *properties = point.child("dgm:prSet"))
             properties->removeChildren("dgm:style");

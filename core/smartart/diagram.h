@@ -87,8 +87,8 @@ public:
     void takeText(AbstractTextFrame *text);
     /// Texts get the sizes that the layout finds for them.
     void forgetTextSizes();
-    /// The styles that people gave to single shapes make way for what is chosen for all.
-    void forgetStyles();
+    /// One of the definitions above. Colours and styles for all take the place of those that people gave to single shapes.
+    void choose(Element Diagram::*member, const Element &definition);
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 

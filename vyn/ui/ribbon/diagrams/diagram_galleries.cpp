@@ -182,9 +182,7 @@ protected:
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
         if (item)
             diagrams::change("Diagram Style", [item](Diagram &diagram) {
-                if (Which != LayoutKind)
-                    diagram.forgetStyles();
-                diagram.*kKinds[Which].member = item->entry.definition;
+                diagram.choose(kKinds[Which].member, item->entry.definition);
                 return QStringLiteral("");
             });
     }
@@ -284,7 +282,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        diagrams::change("Diagram Style", [index](Diagram &diagram) { return diagram.forgetStyles(), diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
+        diagrams::change("Diagram Style", [index](Diagram &diagram) { return diagram.setOldLook(index) ? QStringLiteral("") : QString(); });
     }
 
 private:
