@@ -188,7 +188,7 @@ void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects
 
 void KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
 {
-    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, body); }), chart::setBody);
+    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, carried(body, pageTheme(), theme())); }), chart::setBody);
 }
 
 void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
@@ -209,6 +209,13 @@ static ColorChange inPlaceOf(const Color &own)
     };
 }
 
+/// That of headings or texts in the theme, for all scripts.
+static void setFontIn(Node &format, FontCollectionIndex font)
+{
+    for (const auto &[name, script] : { std::pair { "a:latin", "lt" }, { "a:ea", "ea" }, { "a:cs", "cs" } })
+        format.make(name)->setAttribute("typeface", QLatin1String(font == FontMajor ? "+mj-" : "+mn-") + QLatin1String(script));
+}
+
 void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
 {
     IThemeAgent *theme = pageTheme();
@@ -223,8 +230,21 @@ void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, co
     }
     if (style.effectsIndex() || ownEffects)
         setEffects(element, inColors(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), inPlaceOf(style.effectsRefColor())));
+    if (style.effectsIndex()) {
+        setBody(element, inColors(theme->shape3dAt(int(*style.effectsIndex())), inPlaceOf(style.effectsRefColor())));
+        setSpace(element, theme->scene3dAt(int(*style.effectsIndex())));
+    }
     if (const Color words = style.fontReference().color(); !words.isEmpty())
         setInk(element, words);
+    const FontCollectionIndex font = style.fontReference().index();
+    if (font == FontNone || wordsOf(element).empty())
+        return;
+    edit([&](Node &root) {
+        Node *node = elementOf(root, element, true);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>())
+            setFontIn(*format, font);
+        return node ? S_OK : E_FAIL;
+    });
 }
 
 // ----------------------------------------------------------------------------------------------------------------- words

@@ -30,13 +30,26 @@ Outline inColors(Outline line, const ColorChange &change)
 
 EffectList inColors(EffectList effects, const ColorChange &change)
 {
+    if (effects.hasFillOverlay())
+        effects.mutableFillOverlay().fill = inColors(effects.getFillOverlay()->fill, change);
     if (effects.hasOuterShadow())
         effects.mutableOuterShadow().color = change(effects.getOuterShadow()->color);
     if (effects.hasInnerShadow())
         effects.mutableInnerShadow().color = change(effects.getInnerShadow()->color);
+    if (effects.hasPresetShadow())
+        effects.mutablePresetShadow().color = change(effects.getPresetShadow()->color);
     if (effects.hasGlow())
         effects.mutableGlow().color = change(effects.getGlow()->color);
     return effects;
+}
+
+Shape3D inColors(Shape3D body, const ColorChange &change)
+{
+    if (body.hasExtrusionColor())
+        body.setExtrusionColor(change(body.extrusionColor()));
+    if (body.hasContourColor())
+        body.setContourColor(change(body.contourColor()));
+    return body;
 }
 
 ColorChange carried(const SchemeColorInterpreter &from, const SchemeColorInterpreter &to)

@@ -4,6 +4,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/theme_agent.h"
 
 #include <functional>
@@ -17,6 +18,7 @@ using ColorChange = std::function<drawing::Color(const drawing::Color &)>;
 drawing::Fill inColors(drawing::Fill fill, const ColorChange &change);
 drawing::Outline inColors(drawing::Outline line, const ColorChange &change);
 drawing::EffectList inColors(drawing::EffectList effects, const ColorChange &change);
+drawing::Shape3D inColors(drawing::Shape3D body, const ColorChange &change);
 
 /// Colours of a theme that another one has otherwise become what they look like, with what was done to them.
 ColorChange carried(const drawing::SchemeColorInterpreter &from, const drawing::SchemeColorInterpreter &to);

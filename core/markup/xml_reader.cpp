@@ -1,5 +1,7 @@
 #include "core/markup/xml_reader.h"
 
+#include "core/base/budget.h"
+
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -423,7 +425,7 @@ QString Reader::text()
         const QString piece = textOf(m_text, m_textIsLiteral);
         text = text.isEmpty() ? piece : text + piece;
     }
-    return text;
+    return Budget::take(text.size()) ? text : QString();
 }
 
 void Reader::skip()
@@ -591,7 +593,7 @@ bool Children::next()
             }
             continue;
         }
-        if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth)
+        if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth || !Budget::take(1))
             continue;
         if (m_reader.ns() != Ns::Compatibility || m_reader.name() != "AlternateContent"_x)
             return true;

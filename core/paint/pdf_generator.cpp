@@ -390,6 +390,8 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         writeAnnotations(pdf);
         writeBookmarks(pdf);
         d->structure->write(pdf);
+        if (!m_language.isEmpty())
+            pdf.getRoot().replaceKey("/Lang", QPDFObjectHandle::newString(utf8(m_language)));
         QPDFEmbeddedFileDocumentHelper files(pdf);
         for (const QString &attached : qAsConst(d->attachments)) {
             const std::string name = utf8(QFileInfo(attached).fileName());

@@ -1,5 +1,7 @@
 #include "core/paint/svg_tree.h"
 
+#include "core/base/budget.h"
+
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
@@ -10,12 +12,12 @@ namespace zpt {
 
 void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
 {
-    constexpr int Deepest = 200;
+    constexpr int Deepest = 200, Element = 3;
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
         if (token == QXmlStreamReader::EndElement)
             return;
-        if (token == QXmlStreamReader::StartElement && level == Deepest) {
+        if (token == QXmlStreamReader::StartElement && (level == Deepest || !Budget::take(Element))) {
             in.skipCurrentElement();
             continue;
         }
@@ -88,8 +90,12 @@ void SvgStyles::learn(const SvgNode &node)
         for (auto rules = rule.globalMatch(text); rules.hasNext();) {
             const QRegularExpressionMatch found = rules.next();
             const QMap<QString, QString> says = readStyle(found.captured(2));
-            for (const QString &selector : found.captured(1).split(QLatin1Char(',')))
+            constexpr int Selector = 10;
+            for (const QString &selector : found.captured(1).split(QLatin1Char(','))) {
+                if (!Budget::take(Selector))
+                    return;
                 add(selector, says);
+            }
         }
     }
     for (const SvgNode &child : node.children)
@@ -145,6 +151,8 @@ std::vector<const SvgStyles::Rule *> SvgStyles::rulesFor(const std::vector<const
     QVector<int> places = m_places.value(QLatin1Char('#') + node.attribute(QStringLiteral("id"))) + m_places.value(node.kind()) + m_places.value(QString());
     for (const QString &name : classesOf(node))
         places += m_places.value(QLatin1Char('.') + name);
+    if (!Budget::take(places.size()))
+        return {};
     std::sort(places.begin(), places.end());
     std::vector<const Rule *> rules;
     for (const int place : places) {
@@ -210,7 +218,11 @@ double SvgNumbers::number()
 {
     static const QRegularExpression form(QStringLiteral("[-+]?(\\d+\\.?\\d*|\\.\\d+)([eE][-+]?\\d+)?"));
     skip();
-    const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, QRegularExpression::AnchoredMatchOption);
+    if (!Budget::take(1))
+        m_at = m_text.size();
+    // Looking for broken letters in all of a long text each time would take minutes.
+    constexpr auto Here = QRegularExpression::AnchoredMatchOption, Unchecked = QRegularExpression::DontCheckSubjectStringMatchOption;
+    const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, Here | Unchecked);
     m_at = found.hasMatch() ? found.capturedEnd() : m_text.size();
     return found.captured().toDouble();
 }

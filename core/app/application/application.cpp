@@ -344,6 +344,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     case QEvent::ToolTipChange:
         speech::nameByTip(receiver);
         break;
+    case QEvent::Show:
+        if (receiver->isWidgetType())
+            speech::nameByTitle(static_cast<QWidget *>(receiver));
+        break;
     case QEvent::ToolTip:
         if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))
             return true;

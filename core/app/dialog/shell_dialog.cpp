@@ -363,6 +363,11 @@ uint32_t KxShellDialog::Release()
     return m_count;
 }
 
+QList<int> KxShellDialogFactory::dialogs()
+{
+    return dialogCreators().keys();
+}
+
 void KxShellDialogFactory::registerDialog(int id, Creator creator)
 {
     dialogCreators().insert(id, creator);

@@ -175,6 +175,7 @@ private:
 struct KxShellDialogFactory {
     using Creator = IShellDialogInit *(*)(QWidget *parent);
     static void registerDialog(int id, Creator creator);
+    static QList<int> dialogs();
     /// The dialog comes with a reference, filled and hidden. E_FAIL when nobody knows the id.
     static HRESULT newDialog(int id, QWidget *parent, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out);
 };

@@ -85,6 +85,7 @@ KSymbolGrid::KSymbolGrid(QWidget *parent)
 {
     setColumnCount(16);
     setCellSize(QSize(28, 28));
+    setAccessibleName(KxSymbolDlg::tr("Symbols"));
 }
 
 QString KSymbolGrid::blockName(int block)

@@ -27,6 +27,8 @@ public:
     {
         SpokenPart part;
         part.name = m_box->spokenValue();
+        if (part.name.isEmpty())
+            part.name = m_box->accessibleName(); // some show a picture only
         part.role = QAccessible::ComboBox;
         part.place = m_box->rect();
         return part;

@@ -8,6 +8,7 @@
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/speech/speech.h"
+#include "core/runtime/text_table.h"
 #include "core/app/style/draw_help.h"
 
 #include <QGuiApplication>
@@ -550,6 +551,7 @@ KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
+    setAccessibleName(withoutAccessKey(command->text()));
     if (items) {
         layout->addWidget(items, 1);
         setFocusProxy(items);
@@ -586,6 +588,7 @@ KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *
     , m_more(new EdgeButton(2, this))
 {
     setFocusProxy(m_view);
+    setAccessibleName(withoutAccessKey(command->text()));
     m_view->setUnExtendItemMargins(QMargins(px(3), px(3), px(3), px(3)));
     connect(m_up, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() - m_page); });
     connect(m_down, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() + m_page); });

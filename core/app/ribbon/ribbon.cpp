@@ -426,8 +426,8 @@ void KRbTabWidget::showPage(int index)
             group->command()->beforePopup();
     }
     m_pages->setCurrentWidget(tab.page);
-    // Tab comes to its buttons before it leaves the ribbon, however late they were made.
-    QWidget *before = m_pages;
+    // Tab leads from the tabs to its buttons, however late they were made.
+    QWidget *before = m_tabs;
     for (QWidget *button : tab.page->findChildren<QWidget *>()) {
         if (button->window() == window() && (button->focusPolicy() & Qt::TabFocus))
             setTabOrder(std::exchange(before, button), button);

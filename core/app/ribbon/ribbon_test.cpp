@@ -190,14 +190,13 @@ TEST_F(RibbonTest, keysGoFromATabToItsButtons)
         tabs->setCurrentIndex(tab);
         QCoreApplication::processEvents();
         KxApplication::ForceIdle();
-        tabs->setFocus();
-        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-        QCoreApplication::sendEvent(tabs, &down);
         const QWidget *page = window.headerBar()->currentPage();
-        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
-        QKeyEvent on(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
-        QCoreApplication::sendEvent(window.focusWidget(), &on);
-        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
+        for (const int key : { Qt::Key_Down, Qt::Key_Tab }) {
+            tabs->setFocus();
+            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+            QCoreApplication::sendEvent(tabs, &press);
+            EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab << ' ' << key;
+        }
     }
 }
 

@@ -1,11 +1,16 @@
 #include "core/app/speech/speech.h"
 
 #include "core/app/speech/spoken_widget.h"
+#include "core/runtime/text_table.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QHash>
+#include <QLabel>
 #include <QPointer>
+#include <QTabBar>
+#include <QTreeView>
 
 #include <private/qguiapplication_p.h>
 #include <qpa/qplatformaccessibility.h>
@@ -56,7 +61,7 @@ QAccessibleInterface *make(const QString &className, QObject *object)
     if (const speech::Maker maker = makers().value(className))
         return ifAlive(std::make_unique<SpokenWidget>(widget, maker(widget)));
     // Docks and documents have names that are worth to be heard.
-    static const std::map<QString, QAccessible::Role> frames { { "QDockWidget", QAccessible::Pane }, { "QMdiSubWindow", QAccessible::Pane },
+    static const std::map<QString, QAccessible::Role> frames { { "QKeySequenceEdit", QAccessible::HotkeyField }, { "QDockWidget", QAccessible::Pane }, { "QMdiSubWindow", QAccessible::Pane },
         { "QMainWindow", QAccessible::Client }, { "QMdiArea", QAccessible::Client }, { "QFrame", QAccessible::Client }, { "QStackedWidget", QAccessible::Client }, { "QWidget", QAccessible::Client } };
     const auto frame = frames.find(className);
     return frame == frames.end() ? nullptr : ifAlive(std::make_unique<Frame>(widget, frame->second));
@@ -136,6 +141,24 @@ void speech::start()
     QAccessible::installUpdateHandler(onUpdate);
 }
 
+/// The toolkit tells of it when it changes, but not when the keys come to the list.
+static QAccessibleInterface *entryWithKeys(const QWidget *widget, QAccessibleInterface *object)
+{
+    if (const auto *tabs = qobject_cast<const QTabBar *>(widget))
+        return object->child(tabs->currentIndex());
+    const auto *list = qobject_cast<const QAbstractItemView *>(widget);
+    const QModelIndex current = list ? list->currentIndex() : QModelIndex();
+    if (!current.isValid() || !object->tableInterface())
+        return nullptr;
+    int row = current.row();
+    if (const auto *tree = qobject_cast<const QTreeView *>(list)) {
+        row = 0;
+        for (QModelIndex above = tree->indexAbove(current); above.isValid(); above = tree->indexAbove(above))
+            ++row;
+    }
+    return object->tableInterface()->cellAt(row, current.column());
+}
+
 void speech::refresh()
 {
     const QWidget *popup = QApplication::activePopupWidget();
@@ -145,10 +168,16 @@ void speech::refresh()
         return;
     QAccessibleInterface *object = QAccessible::queryAccessibleInterface(widget);
     auto *speaking = dynamic_cast<SpokenWidget *>(object);
-    if (speaking)
+    if (speaking) {
         object = speaking->withKeys();
-    else if (!object || (s_heard.of == widget && s_heard.id != QAccessible::uniqueId(object)))
-        return; // an entry in it was told by the toolkit
+    } else if (!object) {
+        return;
+    } else if (s_heard.of == widget) {
+        if (s_heard.id != QAccessible::uniqueId(object))
+            return; // an entry in it was told
+        if (QAccessibleInterface *entry = entryWithKeys(widget, object))
+            object = entry;
+    }
     if (s_heard.id == QAccessible::uniqueId(object) && object->object() && s_heard.words != wordsOf(object)) {
         KnownObject::forget(s_heard.id);
         object = QAccessible::queryAccessibleInterface(widget);
@@ -162,6 +191,7 @@ void speech::refresh()
     QAccessibleEvent focus(object, QAccessible::Focus);
     QAccessible::updateAccessibility(&focus);
     s_isRefreshing = false;
+    s_heard.of = widget;
 }
 
 void speech::nameByTip(QObject *object)
@@ -170,6 +200,35 @@ void speech::nameByTip(QObject *object)
     const QString text = button ? button->text() : QString();
     if (button && std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); }))
         button->setAccessibleName(button->toolTip());
+}
+
+static QString titleOf(const QWidget *field)
+{
+    QString title = field->accessibleName();
+    for (const QLabel *label : title.isEmpty() ? field->window()->findChildren<QLabel *>() : QList<QLabel *>()) {
+        if (label->buddy() == field)
+            title = withoutAccessKey(label->text());
+    }
+    return title;
+}
+
+void speech::nameByTitle(QWidget *field)
+{
+    const auto wholeOf = [](const QWidget *part) {
+        const QWidget *whole = part->parentWidget();
+        const auto *area = whole ? qobject_cast<const QAbstractScrollArea *>(whole->parentWidget()) : nullptr;
+        if (area && area->viewport() == whole)
+            whole = area;
+        return whole && whole->focusProxy() ? whole : nullptr;
+    };
+    const QWidget *whole = wholeOf(field);
+    if (field->focusPolicy() == Qt::NoFocus || !field->accessibleName().isEmpty() || !(whole || qobject_cast<QAbstractItemView *>(field)))
+        return;
+    QString title = titleOf(field);
+    for (; title.isEmpty() && whole; whole = wholeOf(whole))
+        title = titleOf(whole);
+    if (!title.isEmpty())
+        field->setAccessibleName(title);
 }
 
 void speech::say(const QString &message)

@@ -22,6 +22,8 @@ void start();
 void refresh();
 /// A button that shows nothing but a sign is called like its tip. Whenever that changes.
 void nameByTip(QObject *object);
+/// Lists don't know the label beside them, nor the fields that make up one the name of the whole. Before it shows.
+void nameByTitle(QWidget *field);
 /// Something happened elsewhere than where the keys are.
 void say(const QString &message);
 

@@ -238,7 +238,7 @@ QAccessibleInterface *SpokenWidget::part(int index) const
 QAccessibleInterface *SpokenWidget::withKeys()
 {
     const int current = m_speaking->currentPart();
-    QAccessibleInterface *place = current >= 0 ? part(current) : this;
+    QAccessibleInterface *place = current >= 0 && current < m_speaking->partCount() ? part(current) : this;
     WrittenText now = m_speaking->editedText();
     if (!now.of) {
         m_text = KnownObject();

@@ -4,6 +4,7 @@
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/markup/languages.h"
 #include "core/markup/ofd_generator.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
@@ -126,6 +127,7 @@ HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &p
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
     generator.setInfo(m_settings.info);
+    generator.setLanguage(dml::languageTag(m_presentation->getDefaultLanguage()));
     generator.setFontEmbedding(m_settings.embedsFonts);
     hr = generator.beginDocument(path, 72, 1);
     if (FAILED(hr))

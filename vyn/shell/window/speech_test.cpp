@@ -1,8 +1,13 @@
 // What blind people hear of the whole window.
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/ribbon/ribbon.h"
 #include "core/app/speech/speech_for_tests.h"
+#include "core/app/speech/spoken_widget.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QKeyEvent>
+#include <QTabBar>
 
 namespace {
 
@@ -15,7 +20,6 @@ struct SpeechTest : WindowTest {
             QKeyEvent event(type, key, modifiers, text);
             QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
         }
-        QCoreApplication::processEvents();
     }
     void write(const QString &text)
     {
@@ -37,6 +41,62 @@ struct SpeechTest : WindowTest {
     }
 };
 
+/// What takes keys and has no word for itself.
+void findSilent(const QWidget *area, QStringList *silent)
+{
+    for (QWidget *widget : area->findChildren<QWidget *>()) {
+        if (!widget->isVisible() || !widget->isEnabled() || !(widget->focusPolicy() & Qt::TabFocus) || widget->focusProxy()
+            || qobject_cast<QTabBar *>(widget))
+            continue;
+        QAccessibleInterface *object = QAccessible::queryAccessibleInterface(widget);
+        if (auto *speaking = dynamic_cast<SpokenWidget *>(object))
+            object = speaking->withKeys();
+        QString words = object->text(QAccessible::Name) + object->text(QAccessible::Description);
+        for (const auto &label : object->relations(QAccessible::Label))
+            words += label.first->text(QAccessible::Name);
+        if (!words.isEmpty() && object->role() != QAccessible::Client)
+            continue;
+        QString place = words + QLatin1String(": ") + QString::fromLatin1(widget->metaObject()->className());
+        for (const QObject *above = widget; above; above = above->parent()) {
+            if (!above->objectName().isEmpty())
+                place += QLatin1String(" in ") + above->objectName();
+            else
+                place += QLatin1String(" in ") + above->metaObject()->className();
+        }
+        if (!silent->contains(place))
+            silent->append(place);
+    }
+}
+
+}
+
+// Widgets that paint their contents need a Speaking (core/app/speech), others a name.
+TEST_F(SpeechTest, nobodyIsSilent)
+{
+    QStringList silent;
+    KRbSubTabBar *tabs = window->headerBar()->subTabBar();
+    for (int i = 0; i < tabs->count(); ++i) {
+        tabs->setCurrentIndex(i);
+        heard.take();
+        findSilent(window, &silent);
+    }
+    const KListCommand *panes = window->commands()->section(QStringLiteral("taskPanes"));
+    for (int i = 0; i < panes->count(); ++i) {
+        panes->subCommand(i)->trigger();
+        heard.take();
+        findSilent(window, &silent);
+    }
+    for (const int id : KxShellDialogFactory::dialogs()) {
+        IShellDialog *dialog = nullptr;
+        if (FAILED(KxShellDialogFactory::newDialog(id, window, static_cast<IKPresentation *>(second), nullptr, nullptr, nullptr, &dialog)))
+            continue;
+        dialog->widget()->show();
+        QCoreApplication::processEvents();
+        findSilent(dialog->widget(), &silent);
+        dialog->widget()->close();
+        dialog->Release();
+    }
+    EXPECT_EQ("", silent.join(QLatin1Char('\n')).toStdString());
 }
 
 TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)

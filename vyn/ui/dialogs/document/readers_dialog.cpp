@@ -41,6 +41,7 @@ KReadersDialog::KReadersDialog(QWidget *parent)
     m_table->setHorizontalHeaderLabels({ tr("Name or mail address"), tr("Permission"), tr("Until"), tr("Password") });
     m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     m_table->verticalHeader()->hide();
+    m_table->setAccessibleName(windowTitle());
     auto *note = new QLabel(tr("Each reader opens the presentation with a password of his own, and nobody else can open it, in other programs neither. "
                                "What readers may do with it binds only programs that keep to it: whoever can read it could also copy it with another one."));
     note->setWordWrap(true);

@@ -107,6 +107,7 @@ QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
 {
     auto *area = new QScrollArea(parent);
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidgetResizable(true);
     area->setWidget(new KxVynCustomAnimationTp(mainWindow(), area));
