@@ -34,6 +34,8 @@ protected:
 
 private:
     KCTChartLayer *chart() const;
+    /// Stands for what the chart will say some day, such as labels that nobody has asked for yet.
+    bool isForNewWords() const { return m_of.part == Part::None; }
     /// The words as the chart shows them; of no part when it doesn't.
     SceneText shown() const;
     /// What the chart says now.

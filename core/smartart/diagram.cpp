@@ -851,7 +851,7 @@ static double nearnessIn(const QSizeF &space)
 }
 
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
-bool Diagram::isDrawnByUs() const
+bool Diagram::isDrawnByUs(double near) const
 {
     const Element *tree = m_drawing.child("dsp:spTree");
     const QSizeF frame = laidOutSize();
@@ -862,7 +862,6 @@ bool Diagram::isDrawnByUs() const
         if (shape.isSeen)
             places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
     }
-    const double near = nearnessIn(frame);
     return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
         const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
         const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
@@ -883,8 +882,11 @@ Looks Diagram::looks(const ThemeColorScheme *scheme) const
 bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
 {
     const Diagram before(m_group);
-    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
-        || before.isDrawnByUs())
+    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model))
+        return false;
+    // New colours move nothing by a hair; what we place nearly alike may go where we put it when points come or grow.
+    constexpr double Rounding = EmuPerPoint / 2;
+    if (before.isDrawnByUs(before.model.outline() == model.outline() ? Rounding : nearnessIn(before.laidOutSize())))
         return false;
     Element drawing = drawingOfShapes();
     if (drawing.isNull())
@@ -924,11 +926,12 @@ bool Diagram::apply(const ThemeColorScheme *colorsBefore)
         return true;
     if (m_group->extents().isEmpty())
         return false;
-    // Without any shape nobody could find it again.
-    if (model.root.children.empty())
+    // Without any shape nobody could find it again. Some came without one.
+    const bool hasShapes = m_group->childCount() > 0 || !m_group->hasSmartArt();
+    if (model.root.children.empty() && hasShapes)
         model.root.children.push_back(Item::create());
     const Layout placed = arranged();
-    if (placed.shapes.empty())
+    if (placed.shapes.empty() && hasShapes)
         return false;
     giveLooksToPoints(placed);
     std::vector<Element> shapes;
@@ -1141,8 +1144,8 @@ bool Diagram::setOldLook(int index)
     const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
     if (!diagramStyleAt(kind, index))
         return false;
-    colors = diagramLook(kind, index).colors;
-    style = diagramLook(kind, index).style;
+    choose(&Diagram::colors, diagramLook(kind, index).colors);
+    choose(&Diagram::style, diagramLook(kind, index).style);
     return true;
 }
 
@@ -1252,9 +1255,34 @@ void Diagram::forgetTextSizes()
     clearBelow(model.root);
 }
 
+/// Its shapes, its points and what leads to them.
+void Diagram::visitPoints(const std::function<void(Element &)> &visit)
+{
+    const std::function<void(Item &)> visitBelow = [&](Item &item) {
+        for (Item &child : item.children) {
+            for (Element *point : { &child.point, &child.before, &child.after })
+                visit(*point);
+            visitBelow(child);
+        }
+    };
+    std::for_each(model.shapes.begin(), model.shapes.end(), visit);
+    visitBelow(model.root);
+}
+
+void Diagram::choose(Element Diagram::*member, const Element &definition)
+{
+    this->*member = definition;
+    if (member == &Diagram::layout)
+        return;
+    visitPoints([](Element &point) {
+        if (Element *properties = point.child("dgm:prSet"))
+            properties->removeChildren("dgm:style");
+    });
+}
+
 void Diagram::reset()
 {
-    const auto clear = [](Element &point) {
+    visitPoints([](Element &point) {
         if (Element *look = point.child("dgm:spPr"))
             *look = Element("dgm:spPr");
         if (Element *properties = point.child("dgm:prSet")) {
@@ -1263,16 +1291,7 @@ void Diagram::reset()
                 properties->set(name, {});
             properties->removeChildren("dgm:style");
         }
-    };
-    const std::function<void(Item &)> clearBelow = [&](Item &item) {
-        for (Item &child : item.children) {
-            for (Element *point : { &child.point, &child.before, &child.after })
-                clear(*point);
-            clearBelow(child);
-        }
-    };
-    std::for_each(model.shapes.begin(), model.shapes.end(), clear);
-    clearBelow(model.root);
+    });
 }
 
 // ---- Keeping what people arranged themselves ----
@@ -1516,6 +1535,34 @@ DataModel pointsOf(const GroupShape *oldDiagram)
     };
     fill(model.root, nullptr);
     return model;
+}
+
+bool showsPoint(const AbstractShape *shape)
+{
+    const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+    const GroupShape *group = origin ? dynamic_cast<const GroupShape *>(shape->parentGroup()) : nullptr;
+    if (!group || !group->hasSmartArt())
+        return false;
+    // Asked whenever an empty box is painted, of the few diagrams on a slide.
+    struct Known {
+        zav::RawParts parts;
+        QSet<QString> shapes;
+    };
+    static std::vector<Known> all;
+    constexpr size_t Most = 8;
+    auto known = std::find_if(all.begin(), all.end(), [group](const Known &each) { return each.parts == group->rawParts(); });
+    if (known == all.end()) {
+        if (all.size() == Most)
+            all.erase(all.begin());
+        const Diagram diagram(const_cast<GroupShape *>(group));
+        QSet<QString> shapes;
+        for (const Element &each : diagram.model.shapes) {
+            if (const QString id = each.attribute("modelId"); !diagram.model.shownBy(id).isEmpty())
+                shapes.insert(id);
+        }
+        known = all.insert(all.end(), { group->rawParts(), shapes });
+    }
+    return known->shapes.contains(origin->name);
 }
 
 GroupShape *diagramAround(AbstractShape *shape)

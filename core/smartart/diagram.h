@@ -89,6 +89,8 @@ public:
     void takeText(AbstractTextFrame *text);
     /// Texts get the sizes that the layout finds for them.
     void forgetTextSizes();
+    /// One of the definitions above. Colours and styles for all take the place of those that people gave to single shapes.
+    void choose(Element Diagram::*member, const Element &definition);
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 
@@ -97,6 +99,7 @@ public:
 
 private:
     void load();
+    void visitPoints(const std::function<void(Element &)> &visit);
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
@@ -112,7 +115,8 @@ private:
     QByteArray packageWith(const Element &drawing);
     Element drawingOfShapes();
     QSizeF laidOutSize() const;
-    bool isDrawnByUs() const;
+    /// near: how far a shape may stand from there, EMU.
+    bool isDrawnByUs(double near) const;
     Looks looks(const ThemeColorScheme *scheme = nullptr) const;
     bool redraw(const ThemeColorScheme *colorsBefore);
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
@@ -158,6 +162,9 @@ DataModel pointsOf(AbstractTextFrame *text);
 
 /// What the boxes of an old diagram say; connectors lead from each to those below it.
 DataModel pointsOf(const GroupShape *oldDiagram);
+
+/// Whether the shape shows a point of a diagram, be it without words.
+bool showsPoint(const AbstractShape *shape);
 
 /// The diagram that a shape stands for or belongs to; null for others.
 GroupShape *diagramAround(AbstractShape *shape);
