@@ -173,6 +173,12 @@ QByteArray KCTTextFrame::markup() const
     return markup + "</c:rich>";
 }
 
+QByteArray KCTTextFrame::formatsOfNewWords() const
+{
+    const Node *element = isForNewWords() ? elementOf(chart()->shown(), m_of) : nullptr, *formats = element ? element->find("c:txPr") : nullptr;
+    return formats ? formats->toFragment() : QByteArray();
+}
+
 /// Whoever types on a dark bar sees the letters as the chart shows them.
 static QByteArray lookOf(const SceneText &words, IThemeAgent *theme)
 {
@@ -206,7 +212,7 @@ void KCTTextFrame::follow()
         m_knownLook = look;
         m_look.reset();
     }
-    const QByteArray now = carried(markup(), theme, page);
+    const QByteArray text = carried(markup(), theme, page), now = text + formatsOfNewWords();
     if (now == m_known)
         return;
     m_known = now;
@@ -220,7 +226,7 @@ void KCTTextFrame::follow()
     else
         resetTextFrameRotation();
     const ChartPictures pictures = chart()->pictures();
-    readFrom(now, [this, &pictures](xml::Reader &xml) {
+    readFrom(text, [this, &pictures](xml::Reader &xml) {
         KeepingReader links;
         dml::ReadContext c { xml, pictures.source.package, pictures.source.part, pictures.source.pictures };
         c.fonts = getFontTable();
@@ -355,7 +361,7 @@ void KCTTextFrame::write()
         return S_OK;
     });
     if (SUCCEEDED(hr)) {
-        m_known = carried(markup(), theme, page);
+        m_known = carried(markup(), theme, page) + formatsOfNewWords();
         m_written = std::move(body);
     }
     m_isBusy = false;

@@ -40,6 +40,8 @@ private:
     SceneText shown() const;
     /// What the chart says now.
     QByteArray markup() const;
+    /// No word shows when they change.
+    QByteArray formatsOfNewWords() const;
     /// The text as the writer spells it.
     std::unique_ptr<Node> written();
     void write();

@@ -1061,7 +1061,9 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &ty
     const Range place { sheet, row, column, row, column };
     // In the words that were typed.
     const bool isName = !row || (!column && first == FirstColumn::Names);
-    if (isName && text != withUsualWidths(typed)) { // a year in the digits that people read
+    const QString narrow = withUsualWidths(typed);
+    const bool hasOtherDigits = std::any_of(narrow.begin(), narrow.end(), [](QChar c) { return c.isDigit() && c > QLatin1Char('9'); });
+    if (isName && hasOtherDigits) { // a year in the digits that people read
         set(sheet, row, column, typed);
         return;
     }

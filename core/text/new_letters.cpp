@@ -114,9 +114,11 @@ static void followDirection(AbstractTextStream *text, int paragraph, const TxBea
     zbase::tv_stdptr<KTextParaBase> current;
     if (FAILED(text->GetCurTextPara(paragraph, current.put(), nullptr)))
         return;
+    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
+    // Cells are for themselves: among names in Arabic there are figures.
     const auto above = [=] {
         const TxReading lines = readingOfLines(text, paragraph);
-        return lines == TxReading::Unknown ? txReading(textBefore(text)) : lines;
+        return lines == TxReading::Unknown && !column ? txReading(textBefore(text)) : lines;
     };
     const bool wasToLeft = int(current->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1, toLeft = txIsReadToLeft(now, above);
     if (toLeft == wasToLeft)
@@ -125,7 +127,6 @@ static void followDirection(AbstractTextStream *text, int paragraph, const TxBea
     const bool followed = txIsReadToLeft(before, above) == wasToLeft || (toLeft && !hasLetters(before));
     if (!followed)
         return;
-    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
     txEditParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {
         int isInherited = 0, align = TxAlignLeft;
         const bool isToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
