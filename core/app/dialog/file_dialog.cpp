@@ -91,9 +91,9 @@ public:
     using QStyledItemDelegate::QStyledItemDelegate;
     QString displayText(const QVariant &name, const QLocale &) const override
     {
-        static const QRegularExpression fact(QStringLiteral(":?[a-z]+=([^,]*),?"));
+        static const QRegularExpression share(QStringLiteral("^[a-z0-9-]+:[a-z]+=")), fact(QStringLiteral("[:,][a-z]+=([^,]*)"));
         const QString text = name.toString();
-        if (!QRegularExpression(QStringLiteral("^[a-z0-9-]+:[a-z]+=")).match(text).hasMatch())
+        if (!text.contains(share))
             return text;
         QStringList facts;
         for (auto found = fact.globalMatch(text); found.hasNext();)

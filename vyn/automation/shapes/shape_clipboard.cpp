@@ -709,7 +709,7 @@ private:
             visitAllShapes(m_presentation->coreDocument(), count);
         }
         if (size >= Large)
-            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
+            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size, 0, QLocale::DataSizeTraditionalFormat), std::move(large));
     }
 
     KVPresentation *const m_presentation;
