@@ -102,7 +102,6 @@ public:
     }
 };
 
-/// The same on every desktop: theirs show no slides, tell "JPG" from "jpg", and have no room for what we ask besides.
 /// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
 /// answer. So it stays behind until it has read what comes last.
 class FileDialog : public QFileDialog {
@@ -111,7 +110,6 @@ public:
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
-        setOption(DontUseNativeDialog);
         setProxyModel(new DocumentsOnly(this));
         for (QAbstractItemView *view : fileViews())
             view->installEventFilter(this);
