@@ -134,6 +134,8 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
+    // Those of some desktops show no slides, tell "JPG" from "jpg", and have no room for what we ask besides.
+    setAttribute(Qt::AA_DontUseNativeDialogs);
     TextTable *texts = makeTexts(this);
     if (!texts->isEmpty())
         installTranslator(texts);

@@ -15,6 +15,7 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -568,7 +569,7 @@ private:
             : family == QLatin1String("audio")                   ? &noSound
             : family == QLatin1String("image")                   ? &noPicture
                                                                  : nullptr;
-        const QString message = text ? text->text() + QLatin1Char('\n') + file
+        const QString message = text ? text->text() + QLatin1Char('\n') + file + zpt::missingReader(file)
                                      : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
         tellLater(message);
     }
@@ -712,7 +713,7 @@ private:
             visitAllShapes(m_presentation->coreDocument(), count);
         }
         if (size >= Large)
-            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
+            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size, 0, QLocale::DataSizeTraditionalFormat), std::move(large));
     }
 
     KVPresentation *const m_presentation;
