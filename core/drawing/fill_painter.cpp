@@ -526,6 +526,8 @@ void fillPath(
     if (!fill.isVisible() || path.isEmpty())
         return;
     const zpt::EdgesInTime edges(painter, path);
+    if (edges.isTooMuch())
+        return;
     if (fill.type() == FillPicture && (fill.getFill().isStretched() || area.frame)) {
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
         fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);

@@ -5,6 +5,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_files.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
@@ -482,8 +483,12 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
         files = filesNamed(toQString(given.bstrVal));
     if (files.isEmpty())
         files = askForPictures(drawing->getApplication(), true);
-    if (files.isEmpty())
+    tv_stdptr<IKDrawingDataMgr> data;
+    drawing->getShapeTree()->GetDrawingDataMgr(data.put());
+    std::vector<PictureFile> pictures;
+    if (files.isEmpty() || readPictureFiles(files, data ? data->pictureStore() : nullptr, &pictures) != S_OK)
         return S_FALSE;
+    const ReadPictures known(files, std::move(pictures));
 
     tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
     QList<AbstractShape *> made;

@@ -322,7 +322,6 @@ void KxListCommand::update()
 KxComboBoxCommand::KxComboBoxCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KComboBoxCommand(host, parent)
 {
-    setFlag(RunAtOnce); // see KxSpinboxCommand
 }
 
 HRESULT KxComboBoxCommand::Get(const GUID *, ULONG code, void *, void *out)

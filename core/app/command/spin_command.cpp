@@ -83,8 +83,6 @@ bool KFormatSpinboxPanelBase::event(QEvent *event)
 KxSpinboxCommand::KxSpinboxCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KCommand(host, parent)
 {
-    // A click elsewhere ends the typing, and selects something else right afterwards.
-    setFlag(RunAtOnce);
 }
 
 KFormatSpinboxPanel *KxSpinboxCommand::createSpinboxPanel(QWidget *parent)

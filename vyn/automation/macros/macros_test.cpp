@@ -108,6 +108,8 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
     EXPECT_EQ(S_OK, run("Add")) << "the same text again";
     giveMacros(text + QStringLiteral("\n// changed"));
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
+    EXPECT_EQ(S_OK, KMacroStore::instance().write(KMacroStore::instance().sources().first(), text + QStringLiteral("\n// by people")));
+    EXPECT_EQ(E_ACCESSDENIED, run("Add")) << "they trust only what they wrote themselves";
     setMacroSecurityLevel(RunNoMacros);
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
@@ -123,7 +125,7 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
         KVPresentation *copy = program.open(path);
         ASSERT_TRUE(copy) << c.file;
-        EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
+        EXPECT_EQ(c.has ? text + QStringLiteral("\n// by people") : QString(), macrosOf(copy->coreDocument())) << c.file;
     }
 }
 

@@ -7,7 +7,6 @@
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
-#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"

@@ -88,6 +88,13 @@ private:
             return shape && (shape->media() || !drawing::movingPicture(shape).isNull() || hasMedia(shape->children()));
         });
     }
+    static bool hasFilm(const AbstractShape *group)
+    {
+        return std::any_of(group->children().begin(), group->children().end(), [](const AbstractModel *model) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(model);
+            return shape && ((shape->media() && shape->media()->mediaKind() == MediaVideo) || hasFilm(shape));
+        });
+    }
     static void findMovingPictures(AbstractShape *shape, std::vector<AbstractShape *> *found)
     {
         if (!drawing::movingPicture(shape).isNull())
@@ -190,11 +197,20 @@ private:
         return m_kinds.size() - 1;
     }
 
+    void assignMembers(const AbstractShape *group)
+    {
+        for (AbstractModel *child : group->children()) {
+            if (auto *inner = dynamic_cast<AbstractShape *>(child))
+                assign(inner);
+        }
+    }
     void assign(AbstractShape *shape)
     {
         AbstractShape *const medium = shape->media() ? shape : nullptr;
         std::vector<AbstractShape *> movingPictures;
         findMovingPictures(shape, &movingPictures);
+        if (!moves(shape) && hasFilm(shape))
+            return assignMembers(shape);
         if (!moves(shape)) {
             const bool isAlone = medium || !movingPictures.empty();
             if (isAlone) {
@@ -219,11 +235,7 @@ private:
         if (isGroup && object < 0) {
             if (shape->hasSmartArt()) // what lies behind its shapes
                 put(shape, stillKind());
-            for (AbstractModel *child : shape->children()) {
-                if (auto *inner = dynamic_cast<AbstractShape *>(child))
-                    assign(inner);
-            }
-            return;
+            return assignMembers(shape);
         }
         const auto movesChart = [&](const AnimatedObject &one) { return isOf(one, shape) && one.chart.isAny(); };
         const bool isChart = std::any_of(m_objects.begin(), m_objects.end(), movesChart);

@@ -304,6 +304,10 @@ TEST_F(SlideSceneTest, whatIsCroppedFromFilmsIsNeverSeen)
              tv_stdptr<vynoldapi::LineFormat> line;
              film->get_Line(line.put());
              line->put_Weight(5);
+         } }, { "in a group", [this](auto *) {
+             box(400, 100, 50, 50);
+             const int last = slide()->getShapeTree()->childCount();
+             EXPECT_EQ(S_OK, range({ last - 1, last })->Group(tv_stdptr<vynoldapi::Shape>().put()));
          } } };
     tv_stdptr<vynoldapi::Shape> film;
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, film.put()));

@@ -68,8 +68,10 @@ void ShowFingers::beginGesture(const QGestureEvent *event)
 bool ShowFingers::follow(const KxGesture &gesture)
 {
     if (gesture.type == KxGesture::TapAndHold) {
+        if (gesture.state != KxGesture::Finished)
+            return true;
         m_isTouched = false;
-        if (gesture.state == KxGesture::Finished && m_view->viewEvent())
+        if (m_view->viewEvent())
             m_view->viewEvent()->OnMouse(MouseClick, 1, 0, int(gesture.centre.x()), int(gesture.centre.y()));
         return true;
     }

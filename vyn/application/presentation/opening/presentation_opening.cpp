@@ -1,12 +1,14 @@
 #include "vyn/application/presentation/opening/presentation_opening.h"
 
 #include "core/app/view/view.h"
+#include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 
 #include <QCoreApplication>
@@ -34,6 +36,11 @@ KPresentationOpening::~KPresentationOpening()
         m_document->Destroy();
 }
 
+static QString titleOf(const QString &path)
+{
+    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path));
+}
+
 /// Large presentations would hold the window for a third of a second.
 HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
 {
@@ -44,7 +51,14 @@ HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
         m_args.document = m_document.get();
         hr = m_document->initMembers(m_application);
     }
-    return SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
+    bool isStopped = false;
+    LongTurn turn(titleOf(m_path), [&] { isStopped = true; });
+    const Budget::Rests air([&] {
+        turn.breathe();
+        return !isStopped;
+    });
+    hr = SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
+    return isStopped ? HRESULT(IoStoppedByUser) : hr;
 }
 
 bool KPresentationOpening::isSlow() const
@@ -73,19 +87,18 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
             return S_OK; // nothing to read
         if (!args.untitled) {
             args.lock = std::make_shared<KVynFileLock>();
-            args.lock->remember(path);
+            args.lock->file().remember(path);
         }
         questions->setBreakIO(work);
         args.prepared = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
         HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
             hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
-        if (SUCCEEDED(hr) && args.lock && !args.readOnly)
+        if (SUCCEEDED(hr) && args.lock && !args.readOnly && !args.isOnlyForReading)
             args.lock->acquire(path);
         return hr;
     };
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
-    m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
+    m_work.start(titleOf(m_path), work, [this, read, done = std::move(done)](HRESULT result) {
         if (result == IoStoppedByUser) { // it may still go on
             m_args.checked = S_OK;
             m_args.prepared = PreparedFile { result, 0, {} };
