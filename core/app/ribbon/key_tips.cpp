@@ -208,9 +208,12 @@ void KKeyTips::showSigns()
         sign->raise();
         m_signs.append(sign);
     }
-    // Menus tell of their entries themselves.
+    // Menus tell of their entries themselves, and Alt with a letter passes the tabs.
     if (m_area == m_window->headerBar() || m_area == m_window->headerBar()->currentPage())
-        speech::say(spoken.join(QLatin1String(", ")));
+        QTimer::singleShot(0, this, [this, area = m_area, words = spoken.join(QLatin1String(", "))] {
+            if (area == m_area)
+                speech::say(words);
+        });
 }
 
 QVector<KKeyTip> KKeyTips::tipsOfTabs()
