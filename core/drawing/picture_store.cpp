@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
 #include "core/paint/picture_colors.h"
@@ -336,9 +337,8 @@ void LinkFolder::allow(const QString &file)
 
 bool LinkFolder::mayRead(const QString &file) const
 {
-    const QString real = QFileInfo(file).canonicalFilePath(), home = QFileInfo(path()).canonicalFilePath();
-    const std::lock_guard lock(m_mutex);
-    return !real.isEmpty() && ((!home.isEmpty() && real.startsWith(home + QLatin1Char('/'))) || m_allowed.contains(real));
+    const QString real = QFileInfo(file).canonicalFilePath();
+    return !real.isEmpty() && (liesBeside(file, path()) || allowed().contains(real));
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)
