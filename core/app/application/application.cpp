@@ -2,6 +2,7 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/application/number_clicks.h"
+#include "core/app/application/finger.h"
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
@@ -295,6 +296,9 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    static Finger finger;
+    if (widget && finger.takes(widget, event))
+        return true;
     if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::Hide))
         noteLostRelease(widget, *event);
     static SecondClick secondClick;
