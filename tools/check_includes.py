@@ -38,7 +38,10 @@ LEVELS = {
 EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 
 # The ways to other programs and to the network, and who may use them. What presentations want goes through vyn/application/gate.
+# And files of people's get their place through core/base/new_file.h alone: other ways lose work on full disks and lost shares.
 DOORS = {
+    "QSaveFile": set(),
+    "QFile::copy": set(),
     "QDesktopServices": {"vyn/application/gate/gate"},
     "StartDetach": {"vyn/application/gate/gate", "core/runtime/services"},
     "QNetworkAccessManager": {"core/runtime/downloads"},

@@ -14,6 +14,11 @@ bool Budget::take(int64_t steps)
     return left >= 0;
 }
 
+bool Budget::isSet()
+{
+    return s_current;
+}
+
 Budget::Use::Use(Budget *budget)
     : m_outer(std::exchange(s_current, budget))
 {

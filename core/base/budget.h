@@ -18,6 +18,7 @@ public:
     /// From that of the thing that the calling thread works on; always granted where there is none. Once it was refused,
     /// nothing more is granted.
     static bool take(int64_t steps);
+    static bool isSet(); ///< the calling thread works on something
     bool isSpent() const { return m_left < 0; }
     int64_t taken() const { return m_all - m_left; }
 

@@ -92,11 +92,6 @@ uint64_t keyOf(const zbase::ByteSource &bytes)
     return uint64_t(bytes.size()) << 32 ^ bytes.checksum();
 }
 
-bool isSameContent(const zbase::ByteSource &a, const zbase::ByteSource &b)
-{
-    return &a == &b || a.read() == b.read();
-}
-
 }
 
 BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes)
@@ -113,7 +108,7 @@ zbase::ByteSourcePtr StoredBytes::sameAs(const zbase::ByteSourcePtr &bytes) cons
     if (!bytes)
         return bytes;
     const auto [first, end] = m_pictures.equal_range(keyOf(*bytes));
-    const auto same = std::find_if(first, end, [&](const auto &stored) { return isSameContent(*stored.second->source(), *bytes); });
+    const auto same = std::find_if(first, end, [&](const auto &stored) { return zbase::isSameContent(*stored.second->source(), *bytes); });
     if (same == end)
         return bytes;
     same->second->image();
@@ -140,7 +135,7 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
     const uint64_t key = keyOf(*bytes);
     for (auto [it, end] = m_pictures.equal_range(key); it != end; ++it) {
         const auto stored = it->second->source();
-        if (stored && (type == BlipUnknown || it->second->type() == type) && isSameContent(*stored, *bytes)) {
+        if (stored && (type == BlipUnknown || it->second->type() == type) && zbase::isSameContent(*stored, *bytes)) {
             *out = BlipAtomPtr(it->second).detach();
             return S_OK;
         }

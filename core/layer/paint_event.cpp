@@ -9,6 +9,8 @@
 
 #include <optional>
 
+#include <optional>
+
 VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
     : VisualEvent(Paint, painter)
     , m_area(area)
@@ -26,7 +28,9 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
     const auto paint = [&] {
         constexpr int64_t Most = 1500000;
         Budget budget(Most);
-        const Budget::Use measured(&budget);
+        std::optional<Budget::Use> measured;
+        if (!Budget::isSet()) // else it is part of the look of another one
+            measured.emplace(&budget);
         const bool goesOn = !accepts(visual) || arriveVisual(visual) != NotHandled;
         if (budget.isSpent())
             frame(visual);

@@ -333,7 +333,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
     const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c, parent) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
-    constexpr int Shape = 20, Deepest = 60;
+    constexpr int Shape = 30, Deepest = 60;
     Budget::rest();
     AbstractShape *shape = m_depth < Deepest && Budget::take(Shape) ? addShape(parent, isGroup) : nullptr;
     if (!shape) {

@@ -593,8 +593,12 @@ bool Children::next()
             }
             continue;
         }
-        if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth || !Budget::take(1))
+        if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth)
             continue;
+        if (!Budget::take(1)) {
+            Budget::rest(); // there may be millions of them
+            continue;
+        }
         if (m_reader.ns() != Ns::Compatibility || m_reader.name() != "AlternateContent"_x)
             return true;
         m_alternates.push_back({ m_reader.m_elementBegin, depth });

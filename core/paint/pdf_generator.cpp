@@ -1,7 +1,7 @@
 #include "core/paint/pdf_generator.h"
 
 #include "core/base/disk_space.h"
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
@@ -130,8 +130,8 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
-        return E_ACCESSDENIED;
+    if (const HRESULT hr = m_path.isEmpty() ? S_OK : NewFile(m_path).begin(); FAILED(hr))
+        return hr;
     d->pages = namelessFile(0);
     if (!d->pages)
         return E_FAIL;
@@ -367,6 +367,13 @@ void ZavPDFGenerator::protect(QPDFWriter &writer) const
         printing, true);
 }
 
+/// Libraries forget it.
+static HRESULT whyNot(const QString &path)
+{
+    const HRESULT why = tryToWrite(path);
+    return FAILED(why) ? why : E_FAIL;
+}
+
 HRESULT ZavPDFGenerator::writeFinished(const QString &path)
 {
     d->close();
@@ -403,7 +410,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         const QByteArray name = QFile::encodeName(path); // the writer keeps the pointer
         const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(name.constData(), "wb"), fclose);
         if (!file)
-            return errno == ENOSPC ? E_DISKFULL : E_ACCESSDENIED;
+            return fileErrorToResult(errno);
         QPDFWriter writer(pdf);
         writer.setOutputFile(name.constData(), file.get(), false);
         writer.setObjectStreamMode(qpdf_o_generate);
@@ -412,28 +419,19 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         // The writer itself doesn't look whether all of it reached the disk.
         if (!ferror(file.get()) && !fflush(file.get()) && !flushFile(fileno(file.get())))
             return S_OK;
-        return errno == ENOSPC || isDiskFull(path) ? E_DISKFULL : E_FAIL;
+        return whyNot(path);
     } catch (const QPDFSystemError &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
+        return problem.getErrno() ? fileErrorToResult(problem.getErrno()) : E_FAIL;
     } catch (const std::exception &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return isDiskFull(temporaryFolder() + QLatin1Char('/')) ? E_DISKFULL : E_FAIL;
+        return whyNot(temporaryFolder() + QLatin1String("/pages"));
     }
 }
 
 HRESULT ZavPDFGenerator::saveToFile(const QString &path)
 {
-    // Written beside the target, so that nobody ever sees half a document.
-    const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"), QFileInfo(path).absolutePath());
-    if (finished.isEmpty())
-        return isDiskFull(path) ? E_DISKFULL : E_ACCESSDENIED;
-    HRESULT hr = writeFinished(finished);
-    if (SUCCEEDED(hr))
-        hr = zReplaceFile(path, finished);
-    if (FAILED(hr))
-        QFile::remove(finished);
-    return hr;
+    return writeNewFile(path, [this](const QString &name) { return writeFinished(name); });
 }
 
 HRESULT ZavPDFGenerator::saveTo(QIODevice *target)

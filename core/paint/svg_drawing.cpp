@@ -103,13 +103,13 @@ static QSizeF sizeOf(const QByteArray &svg, const QSizeF &otherwise)
 /// The renderer asks each rule for each element.
 static int64_t workToLoad(const QByteArray &svg)
 {
-    constexpr int Element = 10, RulesOfStep = 10;
-    return svg.count('<') * int64_t(Element + svg.count('{') / RulesOfStep);
+    constexpr int Tag = 5, RulesOfStep = 10;
+    return svg.count('<') * int64_t(Tag + svg.count('{') / RulesOfStep);
 }
 
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
-    constexpr int64_t Most = 2000000;
+    constexpr int64_t Most = 3000000;
     Budget budget(Most);
     const Budget::Use measured(&budget);
     const QByteArray svg = completedSvg(file);

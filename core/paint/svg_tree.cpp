@@ -121,7 +121,8 @@ QString SvgStyles::own(const std::vector<const SvgNode *> &path, size_t level, c
     selectors.append(node.kind());
     for (const QString &selector : selectors) {
         const QVector<Rule> rules = m_rules.value(selector);
-        if (!Budget::take(rules.size()))
+        constexpr int Ask = 2, PerRule = 3;
+        if (!Budget::take(Ask + rules.size() * PerRule))
             return {};
         for (const Rule &rule : rules) {
             if (value.isEmpty() && isWithin(rule.around, path, level))

@@ -51,13 +51,14 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
     player.setMuted(true);
     if (face) // a sound has none: its length is enough
         player.setVideoOutput(&frames);
-    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&patience](QMediaPlayer::MediaStatus status) {
+    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::LoadedMedia)
+            player.play(); // whoever plays earlier sometimes doesn't hear that a film is broken
         if (status == QMediaPlayer::BufferedMedia)
             patience.setRemainingTime(LongestNight);
     });
     if (!player.open(*path))
         return E_FAIL;
-    player.play();
     const auto isAtEnd = [&] {
         const QMediaPlayer::MediaStatus status = player.mediaStatus();
         return player.error() != QMediaPlayer::NoError || status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia;

@@ -124,9 +124,12 @@ uint32_t Deck::readDirectory(uint32_t offset)
             break;
         unread -= directory.left();
         const uint32_t document = c.u32();
-        c.skip(8);
+        c.skip(4);
+        const int view = c.u16();
+        c.skip(2);
         if (isFirst) {
             m_documentNumber = document;
+            m_lastView = view;
             lock = c.u32();
         }
         while (directory.left() >= 4) {

@@ -191,6 +191,9 @@ enum RecordType : uint16_t {
     RtOptions3 = 0xF122,
 };
 
+/// How people saw the document when they saved it.
+enum OldView { OldSlide = 1, OldNotesPage = 3, OldSlideSorter = 8 };
+
 struct Record {
     int type = 0, instance = 0;
     const char *data = nullptr;

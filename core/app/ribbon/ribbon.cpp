@@ -517,11 +517,8 @@ bool KRbTabWidget::eventFilter(QObject *watched, QEvent *event)
 
 void KRbTabWidget::keyPressEvent(QKeyEvent *event)
 {
-    auto *button = qobject_cast<QAbstractButton *>(focusWidget());
     if (event->key() == Qt::Key_Escape)
         returnKeys(this);
-    else if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) // buttons themselves know only Space
-        button->click();
     else
         QWidget::keyPressEvent(event);
 }

@@ -9,6 +9,7 @@
 #include <QHash>
 #include <QLabel>
 #include <QPointer>
+#include <QSet>
 #include <QTabBar>
 #include <QTreeView>
 
@@ -17,6 +18,7 @@
 #include <qpa/qplatformintegration.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 namespace {
@@ -89,19 +91,59 @@ QString wordsOf(QAccessibleInterface *object)
     return name + QLatin1Char('\n') + object->text(QAccessible::Description) + QLatin1String(object->state().expanded ? "\n+" : "");
 }
 
+void pass(QAccessibleEvent *event)
+{
+    if (s_listener)
+        s_listener(event);
+    else
+        reader()->notifyAccessibilityUpdate(event);
+}
+
+/// Each selected shape changes a hundred buttons, each tab shows as many, and readers are busy with them for seconds. They hear of
+/// a change when the keys come to the button. Never looked into.
+QSet<const QObject *> s_untold;
+
+bool canWait(const QAccessibleEvent &event)
+{
+    const auto *widget = qobject_cast<const QWidget *>(event.object());
+    if (!widget || widget->isWindow() || widget == QApplication::focusWidget())
+        return false;
+    switch (event.type()) {
+    case QAccessible::NameChanged:
+    case QAccessible::DescriptionChanged:
+    case QAccessible::ObjectShow:
+    case QAccessible::ObjectHide: return true;
+    case QAccessible::StateChanged: return static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled;
+    default: return false;
+    }
+}
+
+void tellLook(QObject *widget)
+{
+    QAccessible::State state;
+    state.disabled = true;
+    QAccessibleStateChangeEvent usable(widget, state);
+    QAccessibleEvent shown(widget, QAccessible::ObjectShow), name(widget, QAccessible::NameChanged), description(widget, QAccessible::DescriptionChanged);
+    for (QAccessibleEvent *event : std::initializer_list<QAccessibleEvent *> { &shown, &usable, &name, &description })
+        pass(event);
+}
+
 void onUpdate(QAccessibleEvent *event)
 {
+    if (canWait(*event)) {
+        s_untold.insert(event->object());
+        return;
+    }
     QAccessibleInterface *object = event->accessibleInterface();
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
         if (!s_isRefreshing && dynamic_cast<SpokenWidget *>(object))
             return;
         s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object) };
+        if (s_untold.remove(event->object()))
+            tellLook(event->object());
     }
-    if (s_listener)
-        s_listener(event);
-    else
-        reader()->notifyAccessibilityUpdate(event);
+    pass(event);
 }
 
 class Notice final : public QAccessibleInterface {
@@ -233,11 +275,13 @@ void speech::nameByTitle(QWidget *field)
 
 void speech::say(const QString &message)
 {
-    static QAccessible::Id latest = 0;
+    // A reader that is busy asks for the words later.
+    static std::array<QAccessible::Id, 8> latest {};
+    static size_t next = 0;
     if (!QAccessible::isActive() || message.isEmpty())
         return;
     auto *notice = new Notice(message);
-    KnownObject::forget(std::exchange(latest, QAccessible::registerAccessibleInterface(notice)));
+    KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));
     QAccessibleEvent shown(notice, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);
 }

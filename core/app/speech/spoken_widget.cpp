@@ -228,10 +228,13 @@ QAccessibleInterface *SpokenWidget::part(int index) const
     const SpokenPart now = m_speaking->part(index);
     KnownObject &known = m_parts[index];
     auto *part = static_cast<PartObject *>(known.get());
-    if (part && part->part().soundsLike(now))
+    if (part && part->part().soundsLike(now)) {
         part->update(now);
-    else
-        known = KnownObject(new PartObject(const_cast<SpokenWidget *>(this), index, now));
+        return part;
+    }
+    KnownObject before = std::exchange(known, KnownObject(new PartObject(const_cast<SpokenWidget *>(this), index, now)));
+    if (before && (before.id() == m_withKeys || before.id() == m_hadKeys))
+        m_before = std::move(before);
     return known.get();
 }
 
@@ -241,14 +244,19 @@ QAccessibleInterface *SpokenWidget::withKeys()
     QAccessibleInterface *place = current >= 0 && current < m_speaking->partCount() ? part(current) : this;
     WrittenText now = m_speaking->editedText();
     if (!now.of) {
-        m_text = KnownObject();
+        if (m_text)
+            m_before = std::exchange(m_text, KnownObject());
         m_writing = {};
+        if (const QAccessible::Id id = QAccessible::uniqueId(place); id != m_withKeys)
+            m_hadKeys = std::exchange(m_withKeys, id);
         return place;
     }
     if (!m_text || m_textPlace != QAccessible::uniqueId(place) || m_writing.of != now.of || m_writing.name != now.name) {
         m_writing = std::move(now);
         m_textPlace = QAccessible::uniqueId(place);
-        m_text = KnownObject(new TextObject(this));
+        KnownObject before = std::exchange(m_text, KnownObject(new TextObject(this)));
+        if (before)
+            m_before = std::move(before);
     }
     return m_text.get();
 }

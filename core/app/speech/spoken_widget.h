@@ -65,6 +65,8 @@ private:
     std::unique_ptr<Speaking> m_speaking;
     mutable std::map<int, KnownObject> m_parts; ///< those that somebody asked for
     KnownObject m_text;
+    QAccessible::Id m_withKeys = 0, m_hadKeys = 0; ///< parts
+    mutable KnownObject m_before; ///< what had the keys until now: readers go on asking for it, and say nothing without an answer
     QAccessible::Id m_textPlace = 0;
     WrittenText m_writing;
 };

@@ -3,10 +3,55 @@
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
 
-#include <QDir>
-#include <QFileInfo>
+void KnownFile::remember(const QString &path)
+{
+    m_path = path;
+    m_facts = FileFacts::of(path);
+    m_version = m_facts.exists() ? backup::versionOf(path) : QByteArray();
+}
 
-#include <utility>
+void KnownFile::recall(const QString &path, const QByteArray &note)
+{
+    const QByteArrayList lines = note.split('\n');
+    m_path = path;
+    m_facts = {};
+    m_facts.disk = lines.value(1);
+    m_facts.place = lines.value(2);
+    m_version = lines.first().isEmpty() ? QByteArray("unknown") : lines.first();
+}
+
+QByteArray KnownFile::note() const
+{
+    return m_version + '\n' + m_facts.disk + '\n' + m_facts.place;
+}
+
+KnownFile::State KnownFile::look()
+{
+    m_seen = FileFacts::of(m_path);
+    m_seenVersion.clear();
+    if (!m_seen.exists()) {
+        const bool isOtherDisk = !m_facts.disk.isEmpty() && m_seen.disk != m_facts.disk;
+        return m_seen.disk.isEmpty() || isOtherDisk ? DiskGone : m_version.isEmpty() ? Same : Missing;
+    }
+    if (m_seen.isSameFile(m_facts))
+        return Same;
+    m_seenVersion = backup::versionOf(m_path);
+    if (m_seenVersion != m_version)
+        return Changed;
+    m_facts = m_seen;
+    return Same;
+}
+
+void KnownFile::accept()
+{
+    m_facts = m_seen;
+    m_version = m_seenVersion;
+}
+
+bool KnownFile::isDiskGone(const QString &path) const
+{
+    return m_facts.isDiskGone(path) && !FileFacts::of(m_path).exists();
+}
 
 bool KVynFileLock::acquire(const QString &path)
 {
@@ -31,48 +76,11 @@ void KVynFileLock::release()
 
 bool KVynFileLock::takeFrom(KVynFileLock *other, const QString &path)
 {
-    if (!other || !other->remembers(path))
+    if (!other || other->m_file.path() != path)
         return false;
     release();
     std::swap(m_path, other->m_path);
     std::swap(m_lock, other->m_lock);
-    m_remembered = other->m_remembered;
-    m_stamp = other->m_stamp;
-    m_version = other->m_version;
+    m_file = other->m_file;
     return true;
-}
-
-KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
-{
-    const QFileInfo file(path);
-    return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
-}
-
-void KVynFileLock::remember(const QString &path)
-{
-    m_remembered = path;
-    m_stamp = stampOf(path);
-    m_version = backup::versionOf(path);
-}
-
-void KVynFileLock::mistrust(const QString &path)
-{
-    m_remembered = path;
-    m_stamp = {};
-}
-
-bool KVynFileLock::isChangedByOthers(const QString &path)
-{
-    const Stamp now = stampOf(path);
-    if (path != m_remembered || now.size < 0 || now == m_stamp)
-        return false;
-    if (now.size != m_stamp.size || backup::versionOf(path) != m_version)
-        return true;
-    m_stamp = now;
-    return false;
-}
-
-bool KVynFileLock::isTakenAway(const QString &path) const
-{
-    return path == m_remembered && m_stamp.size >= 0 && !QFileInfo::exists(path) && QFileInfo(path).dir().exists();
 }

@@ -1,15 +1,41 @@
 #pragma once
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 
-#include <QDateTime>
+/// A file as somebody saw it, to be known again before another one takes its place.
+class KnownFile {
+public:
+    enum State { Same, Changed, Missing, DiskGone };
 
-/// The lock that an open presentation holds on its file. Any thread may take it: servers need a moment for each answer.
+    /// As it is now.
+    void remember(const QString &path);
+    /// As it was when the work in a backup began, whose note() said so. Its disk may be away.
+    void recall(const QString &path, const QByteArray &note);
+    QByteArray note() const;
+    /// It was renamed.
+    void moveTo(const QString &path) { m_path = path; }
+
+    QString path() const { return m_path; }
+    /// What lies there now. Another time alone is no change: programs that keep folders alike give it.
+    State look();
+    /// People agreed to replace what look() saw.
+    void accept();
+    const FileFacts &facts() const { return m_facts; }
+    /// The path leads to where this file's disk was.
+    bool isDiskGone(const QString &path) const;
+
+private:
+    QString m_path;
+    FileFacts m_facts, m_seen; ///< m_facts.size: -1 also while only the version is known
+    QByteArray m_version, m_seenVersion; ///< by what it holds; empty: there was no file
+};
+
+/// The file of an open presentation, and the lock on it. Any thread may take it: servers need a moment for each answer.
 class KVynFileLock {
 public:
     KVynFileLock() = default;
     KVynFileLock(const KVynFileLock &) = delete;
     ~KVynFileLock() { release(); }
-    /// Takes over what another one holds and remembers of that file. False when it doesn't.
+    /// Takes over what another one holds and knows of that file. False when it doesn't.
     bool takeFrom(KVynFileLock *other, const QString &path);
 
     bool acquire(const QString &path);
@@ -17,26 +43,13 @@ public:
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
     bool isHeld() const { return m_lock != NoFileLock; }
 
-    /// The file is what this document was read from, or written to.
-    void remember(const QString &path);
-    bool remembers(const QString &path) const { return m_remembered == path; }
-    /// It is newer than this document.
-    void mistrust(const QString &path);
+    /// What this document was read from, or written to.
+    KnownFile &file() { return m_file; }
     /// Locks keep out who asks for them: others may have put another file there meanwhile.
-    bool isChangedByOthers(const QString &path);
-    /// Its folder is still there, but others have renamed, moved or deleted it.
-    bool isTakenAway(const QString &path) const;
+    bool isChangedByOthers(const QString &path) { return path == m_file.path() && m_file.look() == KnownFile::Changed; }
 
 private:
-    struct Stamp {
-        qint64 size = -1;
-        QDateTime modified;
-        bool operator==(const Stamp &other) const { return size == other.size && modified == other.modified; }
-    };
-    static Stamp stampOf(const QString &path);
-
-    QString m_path, m_remembered;
-    Stamp m_stamp;
-    QByteArray m_version; ///< for files that only got another time
+    KnownFile m_file;
+    QString m_path;
     FileLock m_lock = NoFileLock;
 };

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/permission.h"
 
+#include "core/api/enums.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/package_encryption.h"
@@ -46,7 +47,13 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         { "Dan", P::View | P::Edit, yesterday } };
     EXPECT_EQ(setReaders(document, readers, { "a", "b", "b", "d" }), E_INVALIDARG) << "who is it?";
     EXPECT_EQ(setReaders(document, readers.mid(1), { "b", "c", "d" }), E_ACCESSDENIED) << "nobody could change it again";
+    const auto saveWithReaders = [&] {
+        return deck->SaveCopyAs(zbase::tv_bstr(program.file("locked")).get(), KVariant(TypeWithReaders), oldapi::zavFalse);
+    };
+    EXPECT_EQ(saveWithReaders(), IoPasswordNeeded) << "everybody could open it";
     ASSERT_EQ(setReaders(document, readers, { "a", "b", "c", "d" }), S_OK);
+    EXPECT_EQ(saveWithReaders(), S_OK);
+    EXPECT_FALSE(openAs(program, program.file("locked.pptx"), "wrong"));
     ASSERT_EQ(saveAs(deck, path), S_OK);
     EXPECT_EQ(saveAs(deck, program.file("salaries.ppt")), E_ACCESSDENIED) << "nobody could open it";
     deck->Close(VARIANT_TRUE);

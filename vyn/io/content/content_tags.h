@@ -126,6 +126,8 @@ enum Attribute : uint32_t {
     GuidePosition = 0x07010025, ///< twips
     GridDistance = 0x0701001F, ///< EMU
     SnapsToGrid = 0x0701001C,
+    ShownType = 0x07010026, ///< a ViewType
+    ShownZoom = 0x07010027, ///< per cent; 0: as large as the window lets it be
     ShowsComments = 0x0701001D,
 
     // Show settings

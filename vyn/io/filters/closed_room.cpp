@@ -14,6 +14,7 @@
 #include <linux/landlock.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -143,6 +144,10 @@ ClosedProcess::ClosedProcess()
 void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;
+    rlimit seconds {};
+    ::getrlimit(RLIMIT_CPU, &seconds);
+    seconds.rlim_cur = seconds.rlim_max; // previews keep less for themselves
+    ::setrlimit(RLIMIT_CPU, &seconds);
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

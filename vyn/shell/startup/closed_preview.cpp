@@ -5,6 +5,7 @@
 
 #include <QFileInfo>
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 /// folder: for all that it writes.
@@ -22,6 +23,10 @@ static void shutIn(const QFileInfo &file, const QByteArray &folder)
     for (const char *place : { "TMPDIR", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME" })
         qputenv(place, folder);
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Whoever looks at a folder waits for no file, and needs his memory.
+    constexpr rlimit Seconds { 5, 60 }, Bytes { 512 << 20, 512 << 20 }; // the second is for office suites that convert
+    ::setrlimit(RLIMIT_CPU, &Seconds);
+    ::setrlimit(RLIMIT_DATA, &Bytes);
     if (!room.enter())
         ::_exit(1);
 }

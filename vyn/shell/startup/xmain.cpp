@@ -118,10 +118,17 @@ private:
 
 std::future<void> s_watch; ///< looks for runs that ended badly
 
+/// Whoever sees a show sees nothing else.
+bool isShowing()
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    return !window || !window->isVisible() || KVApplication::getInstance()->slideShowWindows()->GetCount();
+}
+
 /// On any thread, and under any lock: people read it once they aren't in the middle of something.
 void tellProblem(const QString &message)
 {
-    const auto tell = [message] { KIOScheduler::whenCalm(qApp, {}, [message] { KxApplication::messageBox(message, BoxWarning); }); };
+    const auto tell = [message] { KIOScheduler::whenCalm(qApp, isShowing, [message] { KxApplication::messageBox(message, BoxWarning); }); };
     QMetaObject::invokeMethod(qApp, tell, Qt::QueuedConnection);
 }
 

@@ -6,6 +6,7 @@
 #include "core/app/speech/spoken_widget.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QDialog>
 #include <QKeyEvent>
 #include <QTabBar>
 
@@ -85,6 +86,7 @@ TEST_F(SpeechTest, nobodyIsSilent)
         panes->subCommand(i)->trigger();
         heard.take();
         findSilent(window, &silent);
+        panes->subCommand(i)->trigger();
     }
     for (const int id : KxShellDialogFactory::dialogs()) {
         IShellDialog *dialog = nullptr;
@@ -93,7 +95,7 @@ TEST_F(SpeechTest, nobodyIsSilent)
         dialog->widget()->show();
         QCoreApplication::processEvents();
         findSilent(dialog->widget(), &silent);
-        dialog->widget()->close();
+        static_cast<QDialog *>(dialog->widget())->reject();
         dialog->Release();
     }
     EXPECT_EQ("", silent.join(QLatin1Char('\n')).toStdString());

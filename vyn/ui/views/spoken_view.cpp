@@ -145,6 +145,23 @@ private:
     const QString m_name;
 };
 
+/// The number tells people that a new slide was made, or another one chosen.
+class SpokenNotes final : public SpokenTextPane {
+public:
+    explicit SpokenNotes(const KxView *view)
+        : SpokenTextPane(view, {})
+    {
+    }
+    QString name() const override
+    {
+        zbase::tv_stdptr<IUnknown> shown;
+        const auto view = zbase::queryInterface<IKVynView>(m_view->coreView());
+        const auto slide = view && SUCCEEDED(view->GetShownSlide(shown.put())) ? shown.query<ISlideBase>() : nullptr;
+        int index = 0;
+        return slide && SUCCEEDED(slide->getIndex(&index)) ? tr("Notes of slide %1").arg(index + 1) : tr("Notes");
+    }
+};
+
 /// A slide, master or notes page: first itself, then its shapes. What is selected and none of these comes last: several
 /// shapes, one in a group, cells, a part of a chart.
 class SpokenPage final : public SpokenTextPane {
@@ -161,6 +178,7 @@ public:
         part.role = QAccessible::Pane;
         if (index == 0) {
             part.name = pageInWords();
+            part.detail = all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
             part.place = m_view->rect();
         } else if (index <= int(all.size())) {
             part = shape(all[size_t(index) - 1]);
@@ -273,6 +291,8 @@ public:
         part.place = m_view->rect();
         part.isSelected = true;
         part.name = m_what == Notes ? notes() : slide();
+        if (m_what == Notes)
+            part.detail = slide(); // it changes while people read here
         return part;
     }
     int currentPart() const override { return 0; }
@@ -316,7 +336,7 @@ std::unique_ptr<Speaking> speakingOf(QWidget *widget)
     case MasterThumbnailsView:
     case PresenterThumbnailsView:
     case PresenterOutlineView: return std::make_unique<SpokenSlides>(view);
-    case NotesView: return std::make_unique<SpokenTextPane>(view, tr("Notes"));
+    case NotesView: return std::make_unique<SpokenNotes>(view);
     case OutlineView: return std::make_unique<SpokenTextPane>(view, tr("Outline"));
     case PresenterShowView:
     case ReadingView: return std::make_unique<SpokenShow>(view, SpokenShow::Slide);

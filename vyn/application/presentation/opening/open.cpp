@@ -84,12 +84,12 @@ bool isHalfWritten(const QString &path)
     return archive ? archive->isCutOff() : file && !file->size();
 }
 
-/// Others have saved the document since the work in its backup began.
-bool isBehind(const QString &copy, const QString &document)
+/// What a document was when the work in its backup began. Some disks keep no notes: there the time has to tell.
+void recall(KnownFile &file, const QString &document, const QString &copy)
 {
-    const QByteArray base = backup::baseOf(copy);
-    const bool isChanged = base.isEmpty() ? QFileInfo(document).lastModified() > QFileInfo(copy).lastModified() : base != backup::versionOf(document);
-    return isChanged && !isHalfWritten(document);
+    const QByteArray note = backup::baseOf(copy);
+    const bool isOlder = note.isEmpty() && QFileInfo(document).lastModified() <= QFileInfo(copy).lastModified();
+    isOlder || isHalfWritten(document) ? file.remember(document) : file.recall(document, note);
 }
 
 }
@@ -156,10 +156,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     m_openedFromFile = !args.untitled;
     if (isFile && !args.untitled) {
-        if (!m_lock.remembers(fullPath()))
-            m_lock.remember(fullPath());
-        if (m_autoSave.isRecovering() && isBehind(path, fullPath()))
-            m_lock.mistrust(fullPath());
+        if (m_autoSave.isRecovering() && hasFile())
+            recall(m_lock.file(), fullPath(), path);
+        else if (m_lock.file().path() != fullPath())
+            m_lock.file().remember(fullPath());
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
         for (const QString &file : Gate::filesToRead(Asker::of(this)))
@@ -175,7 +175,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             beginProperties(this);
         }
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
-        addToRecentFiles();
+        application()->recentFiles()->add(fullPath(), args.readOnly);
     }
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
@@ -277,7 +277,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
         }
         return IoUnknownFormat;
     }
-    if (!args.untitled && !args.readOnly) {
+    if (!args.untitled && !args.readOnly && !args.isOnlyForReading) {
         const bool isAsked = !args.quiet && !args.runsAtOnce;
         const QString machine = !isAsked ? QString() : fileLockMachine(path);
         if (!machine.isEmpty() && fileLockOwner(path) == getCurrentUserName()) {
@@ -288,7 +288,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
                 takeOverFileLock(path);
         }
         if (_XIsReadOnly(wstr(path))) {
-            args.readOnly = true;
+            args.isOnlyForReading = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
             const QString owner = fileLockOwner(path);
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
@@ -297,7 +297,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
                 KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);
                 return E_ABORT;
             }
-            args.readOnly = true;
+            args.isOnlyForReading = true;
         }
     }
     if (!work) { // else others read it, too
@@ -315,11 +315,11 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
         return hr;
     const QString path = bstrToQString(args.source->name);
     setFullPath(path);
-    SetReadOnly(args.readOnly);
+    SetReadOnly(args.readOnly || args.isOnlyForReading);
     // An empty "notes.txt" becomes a presentation all the same: saving keeps all of it.
     const int byName = formatOfPath(path);
     setFormat(canSaveFormat(byName) && !isExportFormat(byName) ? byName : int(FormatPptx));
-    if (!args.untitled && !args.readOnly)
+    if (!args.untitled && !m_readOnly)
         m_lock.acquire(path);
     return S_OK;
 }
@@ -361,7 +361,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     notifier->setQuiet(args.quiet);
     QString damage;
     notifier->keepDamage(&damage);
-    m_readOnly = args.readOnly;
+    m_readOnly = args.readOnly || args.isOnlyForReading;
 
     PreparedFile file = args.prepared
         ? *std::exchange(args.prepared, {})
@@ -452,7 +452,7 @@ HRESULT KVPresentation::createFilterEventNotify(const WCHAR *path, IKFilterEvent
 
 void KVPresentation::addToRecentFiles()
 {
-    application()->recentFiles()->add(fullPath(), m_readOnly);
+    application()->recentFiles()->add(fullPath(), false);
 }
 
 bool KVPresentation::isReplaceableBlank()

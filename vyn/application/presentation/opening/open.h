@@ -18,7 +18,8 @@ struct VynOpenArgs : zavOpenNotify {
     bool isPasswordOfDocument = false; ///< nobody typed it: the document is open here
     QString displayName; ///< of a document that comes from a stream
     bool addToRecentFiles = true;
-    bool readOnly = false; ///< also an answer
+    bool readOnly = false; ///< people chose it
+    bool isOnlyForReading = false; ///< an answer: others have the file, or it can't be written
     bool untitled = false; ///< a new document with that content
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages

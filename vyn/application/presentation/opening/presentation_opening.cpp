@@ -87,14 +87,14 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
             return S_OK; // nothing to read
         if (!args.untitled) {
             args.lock = std::make_shared<KVynFileLock>();
-            args.lock->remember(path);
+            args.lock->file().remember(path);
         }
         questions->setBreakIO(work);
         args.prepared = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
         HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
             hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
-        if (SUCCEEDED(hr) && args.lock && !args.readOnly)
+        if (SUCCEEDED(hr) && args.lock && !args.readOnly && !args.isOnlyForReading)
             args.lock->acquire(path);
         return hr;
     };

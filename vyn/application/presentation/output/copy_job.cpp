@@ -1,7 +1,7 @@
 #include "vyn/application/presentation/output/copy_job.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/base/disk_space.h"
+#include "core/base/new_file.h"
 #include "core/base/files.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
@@ -17,6 +17,7 @@
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
@@ -87,30 +88,35 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
     return data.status() == QDataStream::Ok;
 }
 
-/// Null where nothing can be made.
-std::shared_ptr<QTemporaryDir> folderBeside(const QString &path)
+/// A place for what is made. A full disk should show before minutes go into it.
+HRESULT makeFolderBeside(const QString &path, std::shared_ptr<QTemporaryDir> *folder)
 {
-    QString place = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
+    const QString wanted = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
+    QString place = wanted;
     while (!QFileInfo::exists(place))
         place = QFileInfo(place).absolutePath();
-    const auto folder = std::make_shared<QTemporaryDir>(patternBeside(place));
-    return folder->isValid() ? folder : nullptr;
+    HRESULT hr = tryToWrite(place + QLatin1String("/made"));
+    if (hr == STG_E_ACCESSDENIED && place != wanted)
+        hr = STG_E_PATHNOTFOUND; // nobody was sent to the folder above
+    *folder = SUCCEEDED(hr) ? std::make_shared<QTemporaryDir>(patternBeside(place)) : nullptr;
+    return SUCCEEDED(hr) && !(*folder)->isValid() ? STG_E_WRITEFAULT : hr;
 }
 
 /// A web page has pictures beside it, and slides as pictures are many.
 HRESULT placeAll(const QString &from, const QString &to)
 {
+    HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
         const QString made = each.next(), target = to + made.mid(from.size());
         const QString folder = QFileInfo(target).path();
         // A new folder is made for many files, not for one whose place was mistyped.
         if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
-            return E_ACCESSDENIED;
-        const HRESULT hr = zReplaceFile(target, made);
+            return STG_E_PATHNOTFOUND;
+        hr = zReplaceFile(target, made);
         if (FAILED(hr))
             return hr;
     }
-    return S_OK;
+    return hr;
 }
 
 QHash<QString, OutputMaker> &makers()
@@ -182,8 +188,8 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
         return nullptr;
     }
-    if (!isPaper && isDiskFull(request.path)) {
-        *problem = exportFailureText(request.path, E_DISKFULL);
+    if (!isPaper && presentation->fileLock().file().isDiskGone(request.path)) {
+        *problem = exportFailureText(request.path, STG_E_PATHNOTFOUND);
         return nullptr;
     }
     zrt::settings::flush(); // the other process goes by them, too
@@ -196,16 +202,18 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
     }
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
     const auto prepare = [copy, made, path = request.path](KPptBreakIO *work) -> HRESULT {
-        *made = path.isEmpty() ? std::make_shared<TemporaryFolder>() : folderBeside(path);
-        return *made ? copy->write(work) : STG_E_ACCESSDENIED;
+        if (path.isEmpty())
+            *made = std::make_shared<TemporaryFolder>();
+        const HRESULT hr = path.isEmpty() ? S_OK : makeFolderBeside(path, made.get());
+        return SUCCEEDED(hr) ? copy->write(work) : hr;
     };
     job->m_copying.start({}, prepare,
         [job = job.get(), copy, made, noCopy, original = CopiedPresentation::of(presentation)](HRESULT written) {
             job->m_made = *made;
-            if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
+            if (SUCCEEDED(written) && SUCCEEDED(copy->place({})))
                 job->run(original);
             else if (!*made)
-                job->end(exportFailureText(job->path(), STG_E_ACCESSDENIED));
+                job->end(exportFailureText(job->path(), written));
             else
                 job->end(noCopy);
         });

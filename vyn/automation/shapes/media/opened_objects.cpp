@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 
+#include "core/base/files.h"
 #include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -23,7 +24,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
 
@@ -89,8 +89,7 @@ KAxVynOleObjectSite::~KAxVynOleObjectSite()
 /// Whole or not at all: what lies there comes back into the presentation.
 bool KAxVynOleObjectSite::write(const QByteArray &present)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+    if (FAILED(writeWholeFile(path, present)))
         return false;
     bytes = present;
     saved = QFileInfo(path).lastModified();

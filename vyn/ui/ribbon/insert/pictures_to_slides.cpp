@@ -5,6 +5,7 @@
 #include "core/api/enums.h"
 #include "core/drawing/picture_files.h"
 #include "core/runtime/services.h"
+#include "core/runtime/usage_reports.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -55,7 +56,7 @@ public:
             return S_OK;
         });
         if (hr == S_OK)
-            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } }, UsageShare::OfInstallations);
     }
 };
 
