@@ -302,8 +302,12 @@ void KVSelection::showSlides(int index)
 HRESULT KVSelection::Unselect()
 {
     AbstractLayer *layer = innermostLayer();
-    AbstractSelection *selection = layer ? layer->getSelectionNoCreate(m_window->GetSelectionKey()) : nullptr;
-    if (selection)
+    // Who writes in a shape, or is within a table or chart, leaves it.
+    for (AbstractModel *model = layer ? layer->getModel() : nullptr; model; model = model->getParent()) {
+        if (auto *page = dynamic_cast<drawing::ShapeTree *>(model))
+            layer = page;
+    }
+    if (AbstractSelection *selection = layer ? layer->getSelectionNoCreate(m_window->GetSelectionKey()) : nullptr)
         selection->clearSelection();
     return S_OK;
 }
