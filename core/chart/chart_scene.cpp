@@ -713,8 +713,12 @@ Scene SceneBuilder::build()
 {
     const Look &look = m_source.look;
     as({ Part::ChartArea });
-    if (!look.isEmpty())
-        add(m_layout.chart(), frameLook(look));
+    if (!look.isEmpty()) {
+        const double radius = m_source.hasRoundCorners ? 8 : 0;
+        QPainterPath frame;
+        frame.addRoundedRect(m_layout.chart(), radius, radius);
+        add(frame, frameLook(look));
+    }
     for (const Group &group : m_source.groups)
         m_seriesCount += int(group.series.size());
     axes();
