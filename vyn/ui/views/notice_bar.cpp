@@ -205,7 +205,7 @@ constexpr Row kRows[] = {
     { KPresentationNotices::FlashObjects,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” has Flash objects, which don't play. Films and moving pictures do."), nullptr, nullptr },
     { KPresentationNotices::LargePictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures take %1, more than slides can show."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures are larger than needed (%1). Making them smaller changes nothing that you see."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Compress Pictures"), makePicturesSmaller },
 };
 
