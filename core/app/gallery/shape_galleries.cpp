@@ -239,7 +239,10 @@ public:
     bool prepareItems() override
     {
         clear();
-        const auto add = [this](const QString &title, const QVector<int> &shapes) {
+        const auto isOnlyDrawn = [](int shape) { return shape >= DrawArrow || isConnectorType(shape); };
+        const auto add = [&](const QString &title, QVector<int> shapes) {
+            if (m_command->changesForms())
+                shapes.erase(std::remove_if(shapes.begin(), shapes.end(), isOnlyDrawn), shapes.end());
             if (shapes.isEmpty())
                 return;
             addElement(new KGalleryModelTitleItem(title, this));
@@ -282,6 +285,7 @@ void KxGalleryShapesCommand::copyProperties(KCommand *target)
 {
     KxGalleryCommand::copyProperties(target);
     target->setProperty("section", m_section);
+    target->setProperty("changesForms", m_changesForms);
 }
 
 void KxGalleryShapesCommand::beforePopup()
@@ -528,10 +532,11 @@ void KxEffectGalleryCommand::setEffect(const QString &effect)
     static const QHash<QString, KEffectKind> kinds { { QStringLiteral("shadow"), ShadowEffects }, { QStringLiteral("reflection"), ReflectionEffects },
         { QStringLiteral("glow"), GlowEffects }, { QStringLiteral("softEdges"), SoftEdgeEffects } };
     m_effect = effect;
-    setTextual(effect.startsWith(QLatin1String("text ")));
+    const bool ofText = effect.startsWith(QLatin1String("text "));
+    setTextual(ofText);
     m_presets = effectPresets(kinds.value(effect.section(QLatin1Char(' '), -1)));
     auto *model = new KGalleryAbstractModel(nullptr, this);
-    addEffectItems(model, m_presets);
+    addEffectItems(model, m_presets, ofText);
     setModel(model);
 }
 
@@ -686,6 +691,8 @@ private:
         const TextWarp warp(Geometry2D(PresetShapeType(m_warp)), area);
         QFont font = QFont(QStringLiteral("Liberation Sans"));
         font.setPixelSize(40);
+        if (warp.followsPath())
+            font.setLetterSpacing(QFont::PercentageSpacing, 135); // or they meet on the inner side
         QPainterPath path;
         for (int band = 0; band < warp.bandCount(); ++band) {
             QPainterPath text;
