@@ -391,6 +391,13 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
     setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
 }
 
+QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setColumns(0);
+    static_cast<KxVynDesignModel *>(dataSource())->showLargePreviews(true);
+    return KGalleryCommand::createExtendedWidget(parent);
+}
+
 void KxNewFromTemplateCommand::beforePopup()
 {
     dataSource()->setDirty();

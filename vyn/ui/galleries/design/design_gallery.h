@@ -60,6 +60,8 @@ class KxNewFromTemplateCommand : public KGalleryCommand {
 public:
     KxNewFromTemplateCommand(QObject *host, QObject *parent);
     void update() override { }
+    /// Large, as wide as there is room.
+    QWidget *createExtendedWidget(QWidget *parent) override;
     void beforePopup() override;
 
 protected:
