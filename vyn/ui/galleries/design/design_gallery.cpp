@@ -393,8 +393,10 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
 
 QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
 {
-    dataSource()->setColumns(0);
-    static_cast<KxVynDesignModel *>(dataSource())->showLargePreviews(true);
+    if (dataSource()->columns()) { // a narrow pane has said already that they go by its width
+        dataSource()->setColumns(0);
+        static_cast<KxVynDesignModel *>(dataSource())->showLargePreviews(true);
+    }
     return KGalleryCommand::createExtendedWidget(parent);
 }
 

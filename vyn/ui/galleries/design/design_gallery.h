@@ -60,7 +60,7 @@ class KxNewFromTemplateCommand : public KGalleryCommand {
 public:
     KxNewFromTemplateCommand(QObject *host, QObject *parent);
     void update() override { }
-    /// Large, as wide as there is room.
+    /// On a page of its own: large, as many as there is room for.
     QWidget *createExtendedWidget(QWidget *parent) override;
     void beforePopup() override;
 
