@@ -94,6 +94,12 @@ const std::vector<ShapeSection> &sections()
     return all;
 }
 
+/// Others are drawn, and can't be what a shape becomes.
+bool isForm(int shape)
+{
+    return shape < DrawArrow && !isConnectorType(PresetShapeType(shape));
+}
+
 const QString kRecentShapes = QStringLiteral("RecentShapes");
 
 /// Always a whole row, which begins with the usual ones: or all rows below would move once somebody draws.
@@ -239,10 +245,9 @@ public:
     bool prepareItems() override
     {
         clear();
-        const auto isOnlyDrawn = [](int shape) { return shape >= DrawArrow || isConnectorType(shape); };
-        const auto add = [&](const QString &title, QVector<int> shapes) {
-            if (m_command->changesForms())
-                shapes.erase(std::remove_if(shapes.begin(), shapes.end(), isOnlyDrawn), shapes.end());
+        const auto add = [this](const QString &title, QVector<int> shapes) {
+            if (m_command->hasOnlyForms())
+                shapes.erase(std::remove_if(shapes.begin(), shapes.end(), [](int shape) { return !isForm(shape); }), shapes.end());
             if (shapes.isEmpty())
                 return;
             addElement(new KGalleryModelTitleItem(title, this));
@@ -285,7 +290,7 @@ void KxGalleryShapesCommand::copyProperties(KCommand *target)
 {
     KxGalleryCommand::copyProperties(target);
     target->setProperty("section", m_section);
-    target->setProperty("changesForms", m_changesForms);
+    target->setProperty("forms", m_hasOnlyForms);
 }
 
 void KxGalleryShapesCommand::beforePopup()

@@ -53,6 +53,7 @@
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
@@ -138,7 +139,10 @@ public:
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
-        const std::vector<TextPiece> texts = vynMimeData::comesFrom(data, presentation) ? std::vector<TextPiece>() : textsIn({ added.begin(), added.end() }).pieces();
+        const bool isFromElsewhere = !vynMimeData::comesFrom(data, presentation);
+        for (AbstractShape *shape : isFromElsewhere && m_wish.mode != PasteMode::KeepsFormat ? added : ShapePointers())
+            takePageTheme(shape);
+        const std::vector<TextPiece> texts = isFromElsewhere ? textsIn({ added.begin(), added.end() }).pieces() : std::vector<TextPiece>();
         for (const TextPiece &text : texts)
             keepMarkedSeen(dynamic_cast<KTextStreamBase *>(text.stream()), text.visible());
         if (SUCCEEDED(hr))
