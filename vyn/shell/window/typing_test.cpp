@@ -189,7 +189,6 @@ struct ChartDataTest : TypingTest {
 TEST_F(ChartDataTest, composedNumbersArriveWhole)
 {
     ASSERT_EQ(cells, QApplication::focusWidget());
-    InputMethod method;
     for (const char *digit : { "7", "7", "7" })
         method.add(digit);
     method.accept();
@@ -267,4 +266,26 @@ TEST_F(TypingTest, aPenStaysOnItsTab)
     window->headerBar()->setCurrentTab(QStringLiteral("CT_Home"));
     settle();
     EXPECT_FALSE(pen->isActive());
+}
+
+// Nobody looked there: people write beside a diagram, and commands went to the other window.
+TEST_F(TypingTest, whatClosesElsewhereBringsNothing)
+{
+    makeWidgetsForMainWindows();
+    program->addPresentation();
+    program->application->moveToNewWindow(front());
+    settle();
+    KVPresentation *behind = program->addPresentation();
+    settle();
+    ASSERT_EQ(2, mainWindows().size());
+    mainWindows().first()->activateWindow();
+    settle();
+    KVDocumentWindow *const here = front();
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    ASSERT_EQ(S_OK, here->runCommand(CmdSmartArtShowTextWin));
+    settle();
+    behind->setSaved(true);
+    behind->Close(VARIANT_FALSE);
+    settle();
+    EXPECT_EQ(here, front());
 }

@@ -5,6 +5,7 @@
 
 #include <QPointer>
 
+class KCommentHandler;
 class KxCommentWidget;
 class KxSubWindow;
 
@@ -20,6 +21,9 @@ public:
     void setSubWindow(KxSubWindow *window) { m_subWindow = window; }
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
+
+    /// Of its pane; null without one, or where comments aren't shown.
+    KCommentHandler *comments() const;
 
     /// As if a finger pushed what it shows.
     void scrollBy(const QPointF &delta);
