@@ -38,7 +38,10 @@ LEVELS = {
 EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 
 # The ways to other programs and to the network, and who may use them. What presentations want goes through vyn/application/gate.
+# And files of people's get their place through core/base/new_file.h alone: other ways lose work on full disks and lost shares.
 DOORS = {
+    "QSaveFile": set(),
+    "QFile::copy": set(),
     "QDesktopServices": {"vyn/application/gate/gate"},
     "StartDetach": {"vyn/application/gate/gate", "core/runtime/services"},
     "QNetworkAccessManager": {"core/runtime/downloads"},
@@ -50,11 +53,10 @@ DOORS = {
         "core/runtime/services",  # the mail program, for people
         "vyn/application/presentation/output/copy_job",  # this program itself
         "vyn/application/presentation/serving/preview_server",
-        "vyn/automation/shapes/media/decoded_sound",  # the system's media tools
         "vyn/automation/shapes/media/sound_recorder",
-        "vyn/show/video/film_source",
         "vyn/show/video/media_tools",
         "vyn/show/video/video_file",
+        "vyn/io/filters/closed_room",  # where those work that read files
         "vyn/io/filters/outside_program",  # those that settings name
         "vyn/ui/show/display_settings",
     },

@@ -1,4 +1,4 @@
-// Draws moments of all transitions between two sample slides: transitionsheet OUT.png
+// Draws moments of transitions between two sample slides, by default of all that people are offered: transitionsheet OUT.png [NUMBER...]
 #include "vyn/animation/timing/transition_choices.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/show/player/transition_painter.h"
@@ -7,6 +7,7 @@
 #include <QPainter>
 
 #include <cstdio>
+#include <cstdlib>
 #include <iterator>
 
 static QImage sample(const QColor &color, const QString &letter)
@@ -23,14 +24,16 @@ static QImage sample(const QColor &color, const QString &letter)
 int main(int argc, char **argv)
 {
     if (argc < 2) {
-        std::fprintf(stderr, "transitionsheet OUT.png\n");
+        std::fprintf(stderr, "transitionsheet OUT.png [NUMBER...]\n");
         return 1;
     }
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     registerParts();
     std::vector<int> effects;
-    for (const TransitionChoice *kind : transitionKinds()) {
+    for (int i = 2; i < argc; ++i)
+        effects.push_back(std::atoi(argv[i]));
+    for (const TransitionChoice *kind : effects.empty() ? transitionKinds() : std::vector<const TransitionChoice *>()) {
         for (const TransitionChoice *choice : transitionsLike(kind->effect))
             effects.push_back(choice->effect);
     }

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/temporary_files.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 
 #include <climits>
@@ -10,6 +11,35 @@
 #include <zlib.h>
 
 namespace zbase {
+
+constexpr int64_t Piece = 1 << 20;
+
+bool ByteSource::copyTo(const std::function<bool(const QByteArray &)> &take) const
+{
+    const QByteArray bytes = read();
+    return bytes.size() == size() && take(bytes);
+}
+
+/// Empty when they can't be had.
+static QByteArray digestOf(const ByteSource &bytes)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    return bytes.copyTo([&hash](const QByteArray &piece) { return hash.addData(piece), true; }) ? hash.result() : QByteArray();
+}
+
+bool isSameContent(const ByteSource &a, const ByteSource &b)
+{
+    if (&a == &b || a.size() != b.size() || a.checksum() != b.checksum())
+        return &a == &b;
+    return a.size() > Piece ? digestOf(a) == digestOf(b) : a.read() == b.read();
+}
+
+std::unique_ptr<QFile> namelessCopy(const ByteSource &bytes)
+{
+    auto file = namelessFile(bytes.size());
+    const bool isCopied = file && bytes.copyTo([&](const QByteArray &piece) { return file->write(piece) == piece.size(); });
+    return isCopied && file->flush() ? std::move(file) : nullptr;
+}
 
 namespace {
 
@@ -43,7 +73,6 @@ public:
     /// False when it can't be copied whole.
     bool copy(QFile &source)
     {
-        constexpr int Piece = 1 << 20;
         m_name = QFileInfo(source.fileName()).fileName();
         m_file = namelessFile(source.size());
         if (!m_file)
@@ -60,6 +89,16 @@ public:
     int64_t size() const override { return m_size; }
     uint32_t checksum() const override { return m_checksum; }
     QByteArray read() const override { return m_size > INT_MAX - 32 ? QByteArray() : readAt(*m_file, 0, m_size); }
+    bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
+    {
+        for (int64_t place = 0; place < m_size; place += Piece) {
+            const int64_t wanted = std::min(Piece, m_size - place);
+            const QByteArray piece = readAt(*m_file, place, wanted);
+            if (piece.size() != wanted || !take(piece))
+                return false;
+        }
+        return true;
+    }
     QString name() const override { return m_name; }
 
 private:

@@ -1,9 +1,12 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include <QByteArray>
 #include <QString>
+
+class QFile;
 
 namespace zbase {
 
@@ -16,14 +19,19 @@ public:
     virtual int64_t size() const = 0;
     /// CRC-32, known without reading: equal contents have equal values. Compare the bytes before trusting it.
     virtual uint32_t checksum() const = 0;
-    /// Null when the bytes can no longer be had.
+    /// Null when the bytes can no longer be had, or are too many to be held at once.
     virtual QByteArray read() const = 0;
+    /// Hands them over piece by piece, for films that are longer than the memory. False when they can't be had whole, or weren't taken.
+    virtual bool copyTo(const std::function<bool(const QByteArray &)> &take) const;
     /// What the bytes were called where they come from; empty when that is unknown.
     virtual QString name() const { return {}; }
 };
 
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
+bool isSameContent(const ByteSource &a, const ByteSource &b);
+/// As a file that no folder lists; null when there is no room for it.
+std::unique_ptr<QFile> namelessCopy(const ByteSource &bytes);
 /// A source over bytes that are in memory already.
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
 /// The file as it is now, whatever happens to it later. Large ones are copied beside other temporary files and take no

@@ -4,6 +4,7 @@
 #include <QtEndian>
 
 #include <climits>
+#include <map>
 #include <numeric>
 
 namespace {
@@ -179,27 +180,51 @@ private:
         return link < m_table.size() || link == EndOfChain ? link : sector + 1;
     }
 
-    QByteArray chain(uint32_t first, int64_t size)
+    /// Sectors that follow each other are taken together. `take` says whether they are there.
+    void eachPiece(uint32_t first, int64_t size, const std::function<bool(uint32_t start, int64_t count)> &take) const
     {
-        QByteArray data;
-        size = std::min(size, m_budget);
-        if (size < INT_MAX) // known
-            data.reserve(int(std::min(size, m_size)));
         size_t steps = 0;
+        int64_t done = 0;
         bool isThere = true;
-        for (uint32_t next = first; isThere && next < MapSector && data.size() < size && steps <= m_table.size();) {
+        for (uint32_t next = first; isThere && next < MapSector && done < size && steps <= m_table.size();) {
             const uint32_t start = next;
             int64_t together = 0;
             do {
                 together += m_sectorSize;
                 ++steps;
                 next = behind(start + uint32_t(together / m_sectorSize) - 1);
-            } while (next == start + together / m_sectorSize && data.size() + together < size && steps <= m_table.size());
-            isThere = append(data, start, std::min(together, size - data.size()));
-            m_isCutOff = m_isCutOff || !isThere;
+            } while (next == start + together / m_sectorSize && done + together < size && steps <= m_table.size());
+            together = std::min(together, size - done);
+            isThere = take(start, together);
+            done += together;
         }
+    }
+
+    QByteArray chain(uint32_t first, int64_t size)
+    {
+        QByteArray data;
+        size = std::min({ size, m_budget, int64_t(INT_MAX) });
+        if (size < INT_MAX) // known
+            data.reserve(int(std::min(size, m_size)));
+        eachPiece(first, size, [&](uint32_t start, int64_t count) {
+            const bool isThere = append(data, start, count);
+            m_isCutOff = m_isCutOff || !isThere;
+            return isThere;
+        });
         m_budget -= data.size();
         return data;
+    }
+
+    std::vector<std::pair<int64_t, int64_t>> placesOf(uint32_t first, int64_t size) const
+    {
+        std::vector<std::pair<int64_t, int64_t>> places;
+        eachPiece(first, size, [&](uint32_t start, int64_t count) {
+            const int64_t at = (int64_t(start) + 1) * m_sectorSize, there = std::min(count, m_size - at);
+            if (there > 0)
+                places.emplace_back(at, there);
+            return there == count;
+        });
+        return places;
     }
 
     QByteArray smallChain(uint32_t first, int64_t size)
@@ -222,7 +247,7 @@ private:
     int64_t sizeOf(const char *entry) const
     {
         // Old writers leave rubbish in the upper half.
-        return m_wideSizes ? int64_t(std::min<uint64_t>(get<uint64_t>(entry + 120), INT_MAX)) : get<uint32_t>(entry + 120);
+        return m_wideSizes ? int64_t(std::min(get<uint64_t>(entry + 120), uint64_t(m_size))) : get<uint32_t>(entry + 120);
     }
 
     std::shared_ptr<StorageEntry> readEntry(uint32_t index, int depth)
@@ -240,8 +265,9 @@ private:
         made->isStorage = kind == KindStorage || kind == KindRoot;
         if (made->isStorage) {
             readChildren(get<uint32_t>(entry + 76), *made, depth + 1);
-        } else if (made->name != m_unread) {
-            const int64_t size = sizeOf(entry);
+        } else if (const int64_t size = sizeOf(entry); made->name == m_unread && size >= SmallStreamLimit) {
+            made->places = placesOf(get<uint32_t>(entry + 116), size);
+        } else {
             const uint32_t first = get<uint32_t>(entry + 116);
             made->data = shareBlock(gblFromBytes(size < SmallStreamLimit ? smallChain(first, size) : chain(first, size)));
         }
@@ -295,6 +321,7 @@ QByteArray joined(const std::vector<QByteArray> &pieces)
 
 class Writer {
 public:
+    /// The header first. Empty pieces stand for sources.
     std::vector<QByteArray> write(const StorageEntry &root)
     {
         m_file.emplace_back(HeaderSize, 0);
@@ -315,6 +342,8 @@ public:
         writeHeader(directoryStart, smallTableStart, smallTableSectors);
         return m_file;
     }
+
+    std::map<size_t, zbase::ByteSourcePtr> sources; ///< by the number of their piece
 
 private:
     static constexpr int SectorSize = 512, NumbersInSector = SectorSize / 4;
@@ -404,7 +433,15 @@ private:
             indexes.push_back(addEntry(*child, child->isStorage ? KindStorage : KindStream));
             if (child->isStorage)
                 continue;
-            const std::vector<QByteArray> pieces = child->pieces.empty() ? std::vector<QByteArray> { gblToBytes(child->data.get()) } : child->pieces;
+            if (child->source && child->source->size() >= SmallStreamLimit) {
+                sources[m_file.size()] = child->source;
+                const int64_t size = child->source->size();
+                setData(indexes.back(), addChain(std::vector<QByteArray>(1), size), uint32_t(size));
+                continue;
+            }
+            const std::vector<QByteArray> pieces = child->source ? std::vector<QByteArray> { child->source->read() }
+                : child->pieces.empty()                          ? std::vector<QByteArray> { gblToBytes(child->data.get()) }
+                                                                 : child->pieces;
             const int64_t size = sizeOf(pieces);
             setData(indexes.back(), size < int(SmallStreamLimit) ? addSmallChain(joined(pieces)) : addChain(pieces, size), uint32_t(size));
         }
@@ -485,7 +522,7 @@ private:
             put(at + 76 + i * 4, i < m_tableCount ? m_tableStart + i : FreeSector);
     }
 
-    std::vector<QByteArray> m_file; ///< the header first
+    std::vector<QByteArray> m_file;
     QByteArray m_directory, m_smallStream;
     std::vector<uint32_t> m_table, m_smallTable;
     uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
@@ -544,4 +581,17 @@ QByteArray writeCompoundFile(const StorageEntry &root)
 std::vector<QByteArray> compoundFilePieces(const StorageEntry &root)
 {
     return Writer().write(root);
+}
+
+bool writeCompoundFile(const StorageEntry &root, QIODevice *to)
+{
+    Writer writer;
+    const std::vector<QByteArray> pieces = writer.write(root);
+    const auto write = [to](const QByteArray &piece) { return to->write(piece) == piece.size(); };
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const auto source = writer.sources.find(i);
+        if (!(source == writer.sources.end() ? write(pieces[i]) : source->second->copyTo(write)))
+            return false;
+    }
+    return true;
 }

@@ -1,8 +1,5 @@
 #pragma once
-class QString;
 
-/// Tells why a write failed: toolkits and other programs forget it. The file itself may be gone already.
-bool isDiskFull(const QString &path);
 /// Disks of phones, servers and clouds know no rights, or can't be asked to write at once. They keep files all the same.
 bool isBeyondDisk(int error);
 /// Puts an open file on the disk. 0 or the error.

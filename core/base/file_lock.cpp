@@ -27,8 +27,7 @@ struct HeldLock {
     QString path;
     QString ownerFile;
     int file = -1; ///< as `parked` gives it
-    ino_t owner = 0; ///< number of the owner file that we made; 0 when the folder took none
-    dev_t disk = 0; ///< of its folder
+    QByteArray record; ///< what our owner file says; empty when the folder took none
 };
 
 namespace {
@@ -91,7 +90,7 @@ int parked(int file)
     return isSent ? way[1] : file;
 }
 
-// ---- The owner file: a name in 8-bit and in 16-bit characters, then our machine, which other programs skip ----
+// ---- The owner file: a name in 8-bit and in 16-bit characters, then our machine and the time, which other programs skip ----
 
 constexpr int LongestName = 54, NameBytes = 1 + LongestName + 2 + 2 * LongestName;
 
@@ -121,7 +120,14 @@ QByteArray ownerRecord()
     append(ushort(wide.size()));
     for (int i = 0; i < LongestName; ++i)
         append(i < wide.size() ? wide[i].unicode() : ushort(' '));
-    return record + QSysInfo::machineHostName().toUtf8();
+    return record + QSysInfo::machineHostName().toUtf8() + '\n' + QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs).toLatin1();
+}
+
+QByteArray machineIn(const QByteArray &record) { return record.mid(NameBytes).split('\n').first(); }
+
+QString userIn(const QByteArray &record)
+{
+    return QString::fromLocal8Bit(record.mid(1, std::min<int>(uchar(record[0]), LongestName)).constData());
 }
 
 // What stands under the name of an owner file may come from anybody: a link leads to strange files, a pipe waits for ever.
@@ -146,8 +152,8 @@ QByteArray readSmallFile(const QString &path, int least, int most)
 /// Empty unless it has the form of an owner file, ours or another program's.
 QByteArray readOwnerFile(const QString &path)
 {
-    constexpr int LongestHost = 255;
-    const QByteArray record = readSmallFile(path, NameBytes, NameBytes + LongestHost);
+    constexpr int LongestRest = 300;
+    const QByteArray record = readSmallFile(path, NameBytes, NameBytes + LongestRest);
     return record.isEmpty() || uchar(record[0]) > LongestName ? QByteArray() : record;
 }
 
@@ -175,30 +181,26 @@ OtherLock otherLockOf(const QString &path)
     return { fields[0].isEmpty() ? fields[1] : fields[0], fields[2] };
 }
 
-/// Takes the place of one that a crash left, and of nothing else. 0 when the folder takes none, else the file's number.
-ino_t writeOwnerFile(const QString &path)
+/// Takes the place of one that a crash left, and of nothing else. What it says; empty when the folder takes none.
+QByteArray writeOwnerFile(const QString &path)
 {
     const QByteArray name = QFile::encodeName(path), record = ownerRecord();
     if (!readOwnerFile(path).isEmpty())
         ::unlink(name.constData());
     const int file = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
     if (file < 0)
-        return 0;
-    struct stat facts {};
-    ::fstat(file, &facts);
+        return {};
     const bool written = ::write(file, record.constData(), size_t(record.size())) == record.size();
     ::close(file);
     if (!written)
         ::unlink(name.constData());
-    return written ? facts.st_ino : 0;
+    return written ? record : QByteArray();
 }
 
-void removeOwnerFile(const HeldLock &lock)
+/// By what it says: its number is another one when a share was away.
+bool isOurs(const HeldLock &lock)
 {
-    const QByteArray name = QFile::encodeName(lock.ownerFile);
-    struct stat facts {};
-    if (lock.owner && ::lstat(name.constData(), &facts) == 0 && facts.st_ino == lock.owner)
-        ::unlink(name.constData());
+    return !lock.record.isEmpty() && readOwnerFile(lock.ownerFile) == lock.record;
 }
 
 /// Some programs write into an old presentation who works on it, and make no owner file.
@@ -221,7 +223,7 @@ bool isHeldElsewhere(const QString &path)
         return true;
     constexpr int MostSilence = 30 * 60; ///< seconds; owners renew theirs every few minutes
     const QString owner = ownerFileOf(path);
-    const QByteArray record = readOwnerFile(owner), machine = record.mid(NameBytes);
+    const QByteArray record = readOwnerFile(owner), machine = machineIn(record);
     if (record.isEmpty() || machine == QSysInfo::machineHostName().toUtf8() || !isNetworkPath(path))
         return false;
     // Other programs name no machine and renew nothing.
@@ -241,10 +243,7 @@ QString fileLockOwner(const QString &path)
     if (const OtherLock other = otherLockOf(realPath(path)); other.isThere())
         return other.user;
     const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
-    if (record.isEmpty())
-        return userInside(realPath(path));
-    const QByteArray name = record.mid(1, std::min<int>(uchar(record[0]), LongestName));
-    return QString::fromLocal8Bit(name.constData());
+    return record.isEmpty() ? userInside(realPath(path)) : userIn(record);
 }
 
 QString fileLockMachine(const QString &path)
@@ -252,7 +251,13 @@ QString fileLockMachine(const QString &path)
     const QString real = realPath(path);
     if (const OtherLock other = otherLockOf(real); other.isThere())
         return other.machine;
-    return isHeldElsewhere(real) ? QString::fromUtf8(readOwnerFile(ownerFileOf(real)).mid(NameBytes)) : QString();
+    return isHeldElsewhere(real) ? QString::fromUtf8(machineIn(readOwnerFile(ownerFileOf(real)))) : QString();
+}
+
+QDateTime fileLockTime(const QString &path)
+{
+    const QByteArrayList lines = readOwnerFile(ownerFileOf(realPath(path))).mid(NameBytes).split('\n');
+    return QDateTime::fromString(QString::fromLatin1(lines.value(1)), Qt::ISODateWithMs).toLocalTime();
 }
 
 void takeOverFileLock(const QString &path)
@@ -266,25 +271,19 @@ void takeOverFileLock(const QString &path)
 
 void renewFileLocks()
 {
-    std::vector<QByteArray> owners;
+    std::vector<HeldLock> held;
     {
         QMutexLocker guard(&locks().mutex);
-        for (const HeldLock *lock : locks().held) {
-            if (lock->owner)
-                owners.push_back(QFile::encodeName(lock->ownerFile));
-        }
+        for (const HeldLock *lock : locks().held)
+            held.push_back(*lock);
     }
-    for (const QByteArray &owner : owners)
-        ::utimensat(AT_FDCWD, owner.constData(), nullptr, AT_SYMLINK_NOFOLLOW);
+    for (const HeldLock &lock : held) {
+        if (isOurs(lock))
+            ::utimensat(AT_FDCWD, QFile::encodeName(lock.ownerFile).constData(), nullptr, AT_SYMLINK_NOFOLLOW);
+    }
 }
 
 /// Null when somebody holds it. The mutex is for the list alone: a server may keep others waiting for ever.
-static dev_t diskOfFolder(const QString &path)
-{
-    struct stat about {};
-    return ::stat(QFile::encodeName(QFileInfo(path).path()).constData(), &about) ? 0 : about.st_dev;
-}
-
 static HeldLock *lockFile(const QString &real)
 {
     const int file = isHeldElsewhere(real) ? -1 : ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
@@ -294,15 +293,14 @@ static HeldLock *lockFile(const QString &real)
         ::close(file);
         return nullptr;
     }
-    auto *lock = new HeldLock { real, ownerFileOf(real), parked(file) };
-    lock->owner = writeOwnerFile(lock->ownerFile);
-    lock->disk = diskOfFolder(real);
-    return lock;
+    const QString owner = ownerFileOf(real);
+    return new HeldLock { real, owner, parked(file), writeOwnerFile(owner) };
 }
 
 static void unlockFile(HeldLock *lock)
 {
-    removeOwnerFile(*lock);
+    if (isOurs(*lock))
+        ::unlink(QFile::encodeName(lock->ownerFile).constData());
     ::close(lock->file);
     delete lock;
 }
@@ -311,14 +309,6 @@ static bool isHeldHere(const QString &real)
 {
     const QMutexLocker guard(&locks().mutex);
     return heldLock(real);
-}
-
-bool isDiskGone(const QString &path)
-{
-    const QString real = realPath(path);
-    const QMutexLocker guard(&locks().mutex);
-    const HeldLock *lock = heldLock(real);
-    return lock && diskOfFolder(real) != lock->disk;
 }
 
 FileLock _XFileLockWrite(const WCHAR *path)
@@ -354,19 +344,25 @@ BOOL _XFileUnlockWrite(FileLock handle)
     return 1;
 }
 
+/// Whoever was silent for long may have lost what is held here.
+static bool canLock(const QString &real)
+{
+    if (isHeldElsewhere(real))
+        return false;
+    if (isHeldHere(real))
+        return true;
+    const int file = ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
+    const bool isFree = file >= 0 && lockWhole(file) == 0;
+    if (file >= 0)
+        ::close(file);
+    return isFree;
+}
+
 BOOL _XFileCanLockForRW(const WCHAR *path, int)
 {
     const QString real = realPath(toQString(path));
-    if (isHeldHere(real))
-        return 1;
     const auto isFree = std::make_shared<bool>(false);
-    const auto look = [=] {
-        const int file = isHeldElsewhere(real) ? -1 : ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
-        *isFree = file >= 0 && lockWhole(file) == 0;
-        if (file >= 0)
-            ::close(file);
-    };
-    return askServer(real, look) && *isFree;
+    return askServer(real, [=] { *isFree = canLock(real); }) && *isFree;
 }
 
 bool isOpenDocument(const QString &path)

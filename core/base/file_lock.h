@@ -1,11 +1,12 @@
 #pragma once
 #include <QByteArray>
+#include <QDateTime>
 #include <QString>
 
 /// The other machine where a document is held; empty when that is unknown.
 QString fileLockMachine(const QString &path);
-/// We hold the document, but its folder is on another disk now: a network folder or a stick went away and left its place.
-bool isDiskGone(const QString &path);
+/// Since when; invalid when that is unknown.
+QDateTime fileLockTime(const QString &path);
 /// For people who left a document open on a machine that they can't reach now.
 void takeOverFileLock(const QString &path);
 /// Tells other machines that ours are still held: they take half an hour of silence for a crash. Slow where a server

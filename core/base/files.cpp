@@ -13,6 +13,8 @@
 #include <cerrno>
 #include <climits>
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 
 static QString withSlashes(const WCHAR *path)
@@ -69,7 +71,14 @@ BOOL _XIsFileExist(const WCHAR *path)
 
 bool openToRead(QFile &file)
 {
-    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+    if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
+        return false;
+    // For some seconds servers tell from memory how long a file is: what others have just saved would be cut off.
+    askServer(file.fileName(), [handle = file.handle()] {
+        struct statx about {};
+        ::statx(handle, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &about);
+    });
+    return true;
 }
 
 BOOL _XIsReadOnly(const WCHAR *path)
@@ -92,18 +101,39 @@ HRESULT fileErrorToResult(int error)
     case 0: return S_OK;
     case ENOSPC:
     case EDQUOT:
-    case EFBIG: return E_DISKFULL;
+    case EFBIG: return STG_E_MEDIUMFULL;
     case EACCES:
     case EPERM:
-    case EROFS: return E_ACCESSDENIED;
+    case EROFS: return STG_E_ACCESSDENIED;
     case ENOENT:
     case ENOTDIR: return STG_E_FILENOTFOUND;
     case ENOMEM: return E_OUTOFMEMORY;
     case EINVAL:
     case EILSEQ:
     case ENAMETOOLONG: return STG_E_INVALIDNAME; // disks of other systems allow less
-    default: return E_FAIL;
+    default: return STG_E_WRITEFAULT; // EIO, ENOTCONN, ESTALE and their like: the disk or its server
     }
+}
+
+/// The toolkit keeps the text of an error and forgets its number.
+static int numberOfError(const QFileDevice &file)
+{
+    constexpr int Last = 133;
+    int error = file.error() == QFileDevice::NoError ? 0 : Last;
+    while (error && file.errorString() != qt_error_string(error))
+        --error;
+    return error;
+}
+
+int errorOf(QFileDevice &file)
+{
+    if (const int error = numberOfError(file))
+        return error;
+    // It takes a part that still fitted for no error, but the next byte is one.
+    file.write("x", 1);
+    file.flush();
+    const int error = numberOfError(file);
+    return error || file.error() == QFileDevice::NoError ? error : EIO;
 }
 
 // ---- Backups ----

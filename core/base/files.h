@@ -7,6 +7,7 @@
 #include <QStringList>
 
 class QFile;
+class QFileDevice;
 
 constexpr int MaxPath = 260; ///< characters of a path buffer with its ending zero
 
@@ -38,36 +39,15 @@ QStringList spellingsOf(const QString &link);
 /// Who may read a file that has no predecessor to take its rights from.
 enum class FileRights { Usual, OwnerOnly };
 
-/// Puts a replacement in the place of a file in one step: whoever looks sees the old or the new one, whole. Links are
-/// followed, and all of the new file is on the disk before the old content goes. On failure the old file is as it was
-/// and the replacement is still there. One may be prepared and flushed on any thread, but our locks move where
-/// `replace` is called.
-class KFileReplacement {
-public:
-    KFileReplacement(const QString &target, const QString &replacement);
-    ~KFileReplacement();
-    KFileReplacement(const KFileReplacement &) = delete;
-
-    /// Slow. The replacement gets the old file's rights and owner and is written through to the disk; from another
-    /// disk it is copied beside the target.
-    HRESULT prepare(FileRights rights = FileRights::Usual);
-    /// Quick. The old file stays as backup when one is named.
-    HRESULT replace(const QString &backup = {});
-    /// Slow: writes the folder's entry through.
-    void flush() const;
-
-private:
-    QByteArray m_target, m_replacement, m_copy; ///< m_copy: empty when both lie on one disk
-};
-
-/// All of it at once, but never for a document that somebody has open.
-HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup = {});
+/// Puts a finished file in the place of another one, but never of a document that somebody has open. Whoever looks sees the
+/// old or the new one, whole; on failure the old one is as it was.
+HRESULT zReplaceFile(const QString &target, const QString &replacement);
 /// The same with what isn't in a file yet.
 HRESULT writeWholeFile(const QString &path, const QByteArray &content);
-/// Writes the file and its folder entry through to the disk.
-HRESULT _XFlushFileBuffers(const WCHAR *path);
-/// What went wrong with a file, as the code that messages are chosen by.
+/// What went wrong with a file, as the one code that messages are chosen by (STG_E_...). S_OK for 0.
 HRESULT fileErrorToResult(int error);
+/// Of a file that somebody failed to write: the system's number for why; 0 when the file isn't the reason.
+int errorOf(QFileDevice &file);
 
 // ---- Locks ----
 

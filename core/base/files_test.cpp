@@ -1,4 +1,4 @@
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
 #include "core/base/compound_file.h"
@@ -48,21 +48,19 @@ bool isLockedForOthers(const QString &path)
 
 }
 
-TEST(ReplaceFile, keepsRightsLinksAndBackup)
+TEST(NewFile, keepsRightsAndLinks)
 {
     QTemporaryDir folder;
-    const QString target = folder.filePath("deck.pptx"), fresh = folder.filePath("new.tmp"), backup = folder.filePath("deck.bak");
+    const QString target = folder.filePath("deck.pptx"), fresh = folder.filePath("new.tmp");
     fill(target, "old");
-    fill(backup, "older");
     fill(fresh, "new");
     ::chmod(qPrintable(target), 0640);
     ::chown(qPrintable(target), 12, 34);
     const QString link = folder.filePath("link.pptx");
     QFile::link(target, link);
 
-    ASSERT_EQ(S_OK, zReplaceFile(link, fresh, backup));
+    ASSERT_EQ(S_OK, zReplaceFile(link, fresh));
     EXPECT_EQ("new", content(target));
-    EXPECT_EQ("old", content(backup));
     EXPECT_TRUE(QFileInfo(link).isSymLink());
     EXPECT_FALSE(QFileInfo::exists(fresh));
     struct stat facts {};
@@ -71,27 +69,59 @@ TEST(ReplaceFile, keepsRightsLinksAndBackup)
     if (::geteuid() == 0) {
         EXPECT_EQ(12u, facts.st_uid);
     }
-    EXPECT_EQ(3, QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size()) << "something was left behind";
+    EXPECT_EQ(2, QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size()) << "something was left behind";
 
     for (const FileRights rights : { FileRights::Usual, FileRights::OwnerOnly }) {
         const QString first = folder.filePath("not there yet");
         fill(fresh, "first");
-        ::chmod(qPrintable(fresh), 0600);
-        KFileReplacement file(first, fresh);
-        ASSERT_EQ(S_OK, file.prepare(rights));
-        ASSERT_EQ(S_OK, file.replace());
+        ASSERT_EQ(S_OK, copyWholeFile(fresh, first, rights));
+        EXPECT_EQ("first", content(first));
         const mode_t mask = ::umask(0);
         ::umask(mask);
         ::stat(qPrintable(first), &facts);
         EXPECT_EQ(rights == FileRights::Usual ? 0666 & ~mask : 0600u, facts.st_mode & 0777);
         QFile::remove(first);
     }
-    EXPECT_EQ(STG_E_FILENOTFOUND, zReplaceFile(target, folder.filePath("nothing"), backup));
+    EXPECT_EQ(STG_E_FILENOTFOUND, zReplaceFile(target, folder.filePath("nothing")));
     EXPECT_EQ("new", content(target));
-    EXPECT_EQ("old", content(backup));
 }
 
-TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
+TEST(NewFile, getsItsPlaceOnlyWhereItWasBegun)
+{
+    const struct {
+        const char *name;
+        std::function<void(const QString &folder)> meanwhile;
+        HRESULT result;
+        const char *there;
+    } cases[] = {
+        { "nothing", [](const QString &) {}, S_OK, "new" },
+        { "another folder of that name", [](const QString &path) { QDir().rename(path, path + " away"), QDir().mkdir(path); }, STG_E_PATHNOTFOUND, "<none>" },
+        { "no folder", [](const QString &path) { QDir().rename(path, path + " away"); }, STG_E_PATHNOTFOUND, "<none>" },
+        { "others saved", [](const QString &path) { fill(path + "/deck.pptx", "theirs"); }, FileChanged, "theirs" },
+        { "others deleted it", [](const QString &path) { QFile::remove(path + "/deck.pptx"); }, FileChanged, "<none>" },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        QTemporaryDir place;
+        const QString folder = place.filePath("shared"), target = folder + "/deck.pptx";
+        QDir().mkdir(folder);
+        fill(target, "old");
+        {
+            NewFile file(target);
+            const FileFacts known = FileFacts::of(target);
+            ASSERT_EQ(S_OK, file.begin());
+            c.meanwhile(folder);
+            ASSERT_EQ(S_OK, file.write("new"));
+            ASSERT_EQ(S_OK, file.prepare());
+            EXPECT_EQ(c.result, file.place(known));
+            EXPECT_EQ(c.there, content(target));
+        }
+        for (const QString &each : { folder, folder + " away" })
+            EXPECT_EQ(QStringList(), QDir(each).entryList({ "*.tmp" }, QDir::Files | QDir::Hidden));
+    }
+}
+
+TEST(NewFile, fullDiskLeavesEverythingAsItWas)
 {
     QTemporaryDir folder;
     const SmallDisk disk(folder.filePath("disk"));
@@ -100,7 +130,7 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     const QString target = disk.path + "/deck.pptx", fresh = folder.filePath("new.tmp");
     fill(target, "old");
     fill(fresh, QByteArray(200000, 'n'));
-    EXPECT_EQ(E_DISKFULL, zReplaceFile(target, fresh));
+    EXPECT_EQ(STG_E_MEDIUMFULL, zReplaceFile(target, fresh));
     EXPECT_EQ("old", content(target));
     EXPECT_EQ(200000, content(fresh).size());
     EXPECT_EQ(1, QDir(disk.path).entryList(QDir::Files | QDir::Hidden).size());
@@ -120,7 +150,7 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     EXPECT_EQ("new", content(target));
 }
 
-TEST(Files, thatAreHeldTellWhenTheirDiskIsGone)
+TEST(Files, tellWhenTheirDiskIsGone)
 {
     QTemporaryDir folder;
     const SmallDisk disk(folder.filePath("disk"));
@@ -128,11 +158,13 @@ TEST(Files, thatAreHeldTellWhenTheirDiskIsGone)
         GTEST_SKIP() << "no right to make a small disk";
     const QString path = disk.path + "/deck.pptx";
     fill(path, "old");
-    const FileLock lock = _XFileLockWrite(wstr(path));
-    EXPECT_FALSE(isDiskGone(path));
+    const FileFacts facts = FileFacts::of(path);
+    EXPECT_FALSE(facts.isDiskGone(disk.path));
     ASSERT_EQ(0, ::umount2(qPrintable(disk.path), MNT_DETACH));
-    EXPECT_TRUE(isDiskGone(path)) << "its folder is still there";
-    _XFileUnlockWrite(lock);
+    EXPECT_TRUE(facts.isDiskGone(disk.path)) << "its folder is still there";
+    EXPECT_FALSE(facts.isDiskGone(folder.path()));
+    const SmallDisk again(disk.path);
+    EXPECT_FALSE(facts.isDiskGone(disk.path)) << "the same share";
 }
 
 TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
@@ -156,6 +188,7 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make(".~" + nobody + "-0.tmp", Hour);
     make("mine.tmp", Hour);
     make("vyn-object-" + nobody + "-eeeeee/a.doc", 25 * Hour);
+    make("vyn-mail-" + nobody + "-hhhhhh/a.pptx", 25 * Hour);
     make("vyn-object-" + nobody + "-ffffff/a.doc", Hour); // perhaps still open there
     make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
     make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
@@ -208,9 +241,10 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(RenameInUse, zReplaceFile(path, fresh));
     EXPECT_EQ(RenameInUse, writeWholeFile(path, "a picture"));
     EXPECT_EQ("old", content(path));
-    KFileReplacement saved(path, fresh);
+    NewFile saved(path);
+    ASSERT_EQ(S_OK, saved.beginWith(fresh));
     ASSERT_EQ(S_OK, saved.prepare());
-    ASSERT_EQ(S_OK, saved.replace());
+    ASSERT_EQ(S_OK, saved.place());
     EXPECT_TRUE(isLockedForOthers(path));
     EXPECT_FALSE(isOpenHere(path));
     EXPECT_TRUE(_XFileUnlockWrite(lock));
@@ -254,7 +288,19 @@ TEST(FileLock, ofAMachineThatDiedEndsByItself)
     file.close();
     renewFileLocks();
     EXPECT_LT(QFileInfo(owner).lastModified().secsTo(QDateTime::currentDateTime()), 60);
+    EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+
+    // After a long silence somebody else has it, and keeps it.
+    const QByteArray ours = content(owner);
+    fill(owner, record + "\n2026-03-05T12:40:00.000Z");
+    EXPECT_FALSE(_XFileCanLockForRW(wstr(path)));
+    EXPECT_EQ("elsewhere", fileLockMachine(path));
+    EXPECT_EQ(QDateTime(QDate(2026, 3, 5), QTime(12, 40), Qt::UTC), fileLockTime(path));
+    // A share that was away numbers its files anew.
+    QFile::rename(owner, folder.filePath("before"));
+    fill(owner, ours);
     _XFileUnlockWrite(lock);
+    EXPECT_FALSE(QFile::exists(owner));
     treatAsNetwork({});
 }
 

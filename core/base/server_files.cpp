@@ -1,6 +1,7 @@
 #include "core/base/server_files.h"
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
+#include "core/base/mounts.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -91,31 +92,17 @@ private:
         ::lseek(m_file, 0, SEEK_SET);
         for (ssize_t length; (length = ::read(m_file, piece, sizeof piece)) > 0;)
             text.append(piece, int(length));
-        for (const QByteArray &line : text.split('\n')) {
-            constexpr int Folder = 4;
-            const QByteArrayList facts = line.left(line.indexOf(" - ")).split(' ');
-            const QByteArray kind = line.mid(line.indexOf(" - ") + 3).split(' ').first();
-            if (facts.size() > Folder && isElsewhere(kind, facts.at(Folder)))
-                m_elsewhere.append(unescaped(facts.at(Folder)));
+        for (const Mount &mount : readMounts(text)) {
+            if (isElsewhere(mount))
+                m_elsewhere.append(mount.place);
         }
     }
     /// Without the disk that the system itself lies on, nothing works anyway.
-    static bool isElsewhere(const QByteArray &kind, const QByteArray &folder)
+    static bool isElsewhere(const Mount &mount)
     {
         static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "davfs", "afs", "9p", "ceph", "autofs", "fuse" };
-        return folder != "/"
-            && (kind.startsWith("fuse.") || std::any_of(std::begin(kinds), std::end(kinds), [&](const char *one) { return kind == one; }));
-    }
-    /// Spaces and the like stand there as "\040".
-    static QByteArray unescaped(const QByteArray &text)
-    {
-        QByteArray plain;
-        for (int i = 0; i < text.size(); ++i) {
-            const bool isEscaped = text[i] == '\\' && i + 3 < text.size();
-            plain.append(isEscaped ? char(text.mid(i + 1, 3).toInt(nullptr, 8)) : text[i]);
-            i += isEscaped ? 3 : 0;
-        }
-        return plain;
+        return mount.place != "/"
+            && (mount.kind.startsWith("fuse.") || std::any_of(std::begin(kinds), std::end(kinds), [&](const char *one) { return mount.kind == one; }));
     }
 
     std::mutex m_mutex;
@@ -204,11 +191,11 @@ QByteArray folderOfServer(const QString &path)
     return isWorthIt ? QByteArray() : mounts->find(QFile::encodeName(QDir::cleanPath(whole)));
 }
 
-bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate)
+bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate, int answers = 1)
 {
     const QByteArray server = mayNotWait() ? folderOfServer(path) : QByteArray();
     if (!server.isEmpty())
-        return Server::at(server)->ask(work, Moment, ifLate);
+        return Server::at(server)->ask(work, Moment * answers, ifLate);
     work();
     return true;
 }
@@ -395,9 +382,9 @@ void neverWaitForServers(const QString &waitIn)
     s_neverWait = true;
 }
 
-bool askServer(const QString &path, const std::function<void()> &work)
+bool askServer(const QString &path, const std::function<void()> &work, int answers)
 {
-    return ask(path, work, Server::Drop);
+    return ask(path, work, Server::Drop, answers);
 }
 
 bool leaveToServer(const QString &path, const std::function<void()> &work)

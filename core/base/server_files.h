@@ -12,6 +12,7 @@ void neverWaitForServers(const QString &waitIn = {});
 
 /// The same for calls of the system. Other threads, and local disks, do the work at once.
 /// False: no answer came. Work that had begun by then ends later, so it must own what it uses.
-bool askServer(const QString &path, const std::function<void()> &work);
+/// answers: about how many it takes. Each may need a moment where the way is long.
+bool askServer(const QString &path, const std::function<void()> &work, int answers = 1);
 /// For what has to be done all the same, such as letting a lock go: it is done when the server answers.
 bool leaveToServer(const QString &path, const std::function<void()> &work);

@@ -54,16 +54,17 @@ static QDateTime lastWritten(const QFileInfo &file)
 /// A process of this machine, by the name of its file.
 static bool hasEnded(const QFileInfo &file)
 {
-    static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.~|\\.vyn-|vyn-object-)(\\d+)-"));
+    static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.~|\\.vyn-|vyn-object-|vyn-mail-)(\\d+)-"));
     const int process = ofProcess.match(file.fileName()).captured(1).toInt();
     return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;
 }
 
-/// Objects of slides that were open in other programs. People may still work on them there, or have put files of their own beside.
-static void removeOpenedObjects()
+/// What other programs were given: objects of slides, and copies to mail. People may still work on them there, or have put files
+/// of their own beside.
+static void removeGivenFiles()
 {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-    for (const QFileInfo &folder : QDir(QDir::tempPath()).entryInfoList({ QStringLiteral("vyn-object-*-*") }, QDir::Dirs | QDir::NoSymLinks)) {
+    for (const QFileInfo &folder : QDir(QDir::tempPath()).entryInfoList({ QStringLiteral("vyn-object-*-*"), QStringLiteral("vyn-mail-*-*") }, QDir::Dirs | QDir::NoSymLinks)) {
         QDir inside(folder.filePath());
         if (hasEnded(folder) && lastWritten(folder) < yesterday && inside.entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size() <= 1)
             inside.removeRecursively();
@@ -83,7 +84,7 @@ void removeLeftovers(const QString &folder)
             QFile::remove(file.filePath());
     }
     if (folder == QDir::tempPath())
-        removeOpenedObjects();
+        removeGivenFiles();
 }
 
 QString patternBeside(const QString &folder)

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
+#include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
 #include <algorithm>
@@ -536,6 +537,33 @@ void applyStyle(Node &root, int number)
     }
 }
 
+/// A title keeps what it says, in the look that the model's has there.
+static void keepWords(Node &title, const Node *own)
+{
+    const Node *words = own ? own->find("c:tx") : nullptr;
+    if (words && words->find("c:rich")) {
+        QByteArray paragraphs;
+        for (const Node *paragraph : words->find("c:rich")->all("a:p"))
+            paragraphs += paragraph->toFragment();
+        setWords(title, plainText(paragraphs));
+        return;
+    }
+    // From a cell, or from the data: such words have their look beside them.
+    if (const Node *rich = title.find("c:tx/c:rich")) {
+        Node *look = title.make("c:txPr");
+        for (const char *part : { "a:bodyPr", "a:lstStyle" }) {
+            if (const Node *given = rich->find(part))
+                look->put(given->clone());
+        }
+        Node *paragraph = look->make("a:p");
+        if (const Node *given = rich->find("a:p/a:pPr"))
+            paragraph->put(given->clone());
+    }
+    title.remove("c:tx");
+    if (words)
+        title.put(words->clone());
+}
+
 void applyTemplate(Node &root, const Node &other)
 {
     if (withAllSeries(root, [&] { applyTemplate(root, other); }))
@@ -570,9 +598,19 @@ void applyTemplate(Node &root, const Node &other)
         if (const Node *own = root.find(name))
             model->put(own->clone());
     }
-    if (const Node *words = root.find("c:chart/c:title/c:tx"); words && model->find("c:chart/c:title")) {
-        model->find("c:chart/c:title")->remove("c:tx");
-        model->find("c:chart/c:title")->put(words->clone());
+    if (Node *title = model->find("c:chart/c:title"))
+        keepWords(*title, root.find("c:chart/c:title"));
+    for (const AxisKind kind : { CategoryAxis, ValueAxis, SeriesAxis }) {
+        for (const bool secondary : { false, true }) {
+            Node *axis = axisOf(*model, kind, secondary), *title = axis ? axis->find("c:title") : nullptr;
+            const Node *before = axis ? axisOf(root, kind, secondary) : nullptr, *own = before ? before->find("c:title") : nullptr;
+            if (title && own)
+                keepWords(*title, own);
+            else if (title) // names the unit of other data
+                axis->remove("c:title");
+            else if (own)
+                axis->put(own->clone());
+        }
     }
     root.clear();
     std::vector<const Node *> parts;

@@ -914,7 +914,9 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         place.minorTicks.push_back(i / 2.0 / between);
     const double slot = (place.vertical ? m_plot.height() : m_plot.width()) / between;
     double widest = 0, longestWord = 0;
-    for (int i = 0; i < count; ++i) {
+    constexpr int MostMeasured = 1000; // no chart has room for more names
+    const int step = 1 + count / MostMeasured;
+    for (int i = 0; i < count; i += step) {
         const QString name = category(i);
         widest = std::max(widest, textWidth(name, look));
         for (const QString &word : name.split(QLatin1Char(' ')))
@@ -933,7 +935,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         if (place.axis->text.isTurned) {
             rotation = place.axis->text.rotation;
         } else if (widest > slot * skip - apart) {
-            for (int i = 0; i < count; ++i)
+            for (int i = 0; i < count; i += step)
                 lines = std::max(lines, int(brokenInto(slot - apart, category(i), look).count(QLatin1Char('\n'))) + 1);
             if (longestWord > slot - apart || lines > 3) {
                 lines = 1;

@@ -1,5 +1,6 @@
 #include "core/chart/scene_builder.h"
 
+#include "core/base/budget.h"
 #include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/chart/extensions.h"
@@ -18,11 +19,8 @@ namespace chart {
 
 using namespace xml::literals;
 
-namespace {
-
-constexpr size_t MostItems = 20000; // nobody reads that many labels
-
-}
+// What painting them takes, too.
+static constexpr int ItemSteps = 30, WordSteps = 60, LabelSteps = 40;
 
 const QByteArray kNoLine = "<a:ln><a:noFill/></a:ln>", kNoFill = "<a:noFill/>",
                  kGrey = "<a:schemeClr val=\"tx1\"><a:tint val=\"75000\"/></a:schemeClr>";
@@ -96,7 +94,7 @@ const SceneBuilder::Form &SceneBuilder::formOf(const QByteArray &look, const QBy
 
 void SceneBuilder::add(const QPainterPath &path, const QByteArray &look, const QByteArray &style)
 {
-    if (m_scene.items.size() > MostItems || path.isEmpty())
+    if (path.isEmpty() || !Budget::take(ItemSteps + path.elementCount() / 10))
         return;
     const Form &form = formOf(look, style);
     m_scene.items.push_back(
@@ -194,7 +192,7 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
 void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook &look, char align, char anchor, int rotation, Wrap wrap,
     const QByteArray &paragraphs)
 {
-    if ((words.isEmpty() && paragraphs.isEmpty()) || m_scene.texts.size() > MostItems)
+    if ((words.isEmpty() && paragraphs.isEmpty()) || !Budget::take(WordSteps))
         return;
     SceneText text;
     text.box = { box.topLeft() * TwipsPerPoint, box.size() * TwipsPerPoint };
@@ -331,7 +329,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
 {
     const auto own = series.pointLabels.find(point);
     const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
-    if (!label.any())
+    if (!label.any() || !Budget::take(LabelSteps))
         return;
     const QString format = label.format.isEmpty() ? series.formatAt(point) : label.format;
     // By what fields in somebody's own words are called.
@@ -758,6 +756,9 @@ Scene SceneBuilder::build()
 Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures, const QStringList &themeFonts)
 {
     constexpr double Largest = 1e6;
+    constexpr int64_t Most = 1500000;
+    Budget budget(Most);
+    const Budget::Use measured(&budget);
     const QSizeF points(std::clamp(twips.width() / TwipsPerPoint, 1.0, Largest), std::clamp(twips.height() / TwipsPerPoint, 1.0, Largest));
     return SceneBuilder(source, points, pictures, themeFonts).build();
 }

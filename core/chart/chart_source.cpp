@@ -1,5 +1,6 @@
 #include "core/chart/chart_source.h"
 
+#include "core/base/budget.h"
 #include "core/chart/extensions.h"
 #include "core/markup/dml.h"
 #include "core/runtime/texts.h"
@@ -859,6 +860,9 @@ QString plainText(const QByteArray &paragraphs)
 
 Source read(const QByteArray &part)
 {
+    constexpr int64_t Most = 3000000;
+    Budget budget(Most);
+    const Budget::Use measured(&budget);
     Source chart;
     int turned = 0;
     xml::Reader xml(part);

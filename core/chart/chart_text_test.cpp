@@ -172,3 +172,18 @@ TEST_F(ChartText, axesNameTheFormatOfTheirCellsForOtherPrograms)
     EXPECT_EQ(shown("0.0%", ColumnClustered), QLatin1String("0.0%"));
     EXPECT_EQ(shown("#,##0", ChartType(0xD1000)), QLatin1String("0%"));
 }
+
+TEST_F(ChartText, followsAStyleInDepthAndFont)
+{
+    using namespace drawing;
+    Shape3D body;
+    body.setTopBevel({ 38100, 38100, BevelCircle });
+    body.setContourColor(Color(Color::PlaceholderColor));
+    document->theme->formats.addShape3D(2, body);
+    const Color own = Color::fromRgb(0x123456);
+    chart->setStyle({ Part::Title }, { {}, {}, StyleMatrixReference(2, own), FontReference(FontMajor) });
+    const QByteArray markup = chart->markup();
+    EXPECT_TRUE(markup.contains("<a:bevelT"));
+    EXPECT_TRUE(markup.contains("123456"));
+    EXPECT_EQ(QStringLiteral("+mj-lt"), wordsOf(Part::Title).font);
+}

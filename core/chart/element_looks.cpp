@@ -215,11 +215,33 @@ static Fill inColor(Fill fill, const Color &own)
 
 static EffectList inColor(EffectList effects, const Color &own)
 {
-    if (effects.hasOuterShadow())
-        effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, own);
+    if (effects.hasFillOverlay())
+        effects.mutableFillOverlay().fill = inColor(effects.getFillOverlay()->fill, own);
     if (effects.hasGlow())
         effects.mutableGlow().color = inColor(effects.getGlow()->color, own);
+    if (effects.hasInnerShadow())
+        effects.mutableInnerShadow().color = inColor(effects.getInnerShadow()->color, own);
+    if (effects.hasOuterShadow())
+        effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, own);
+    if (effects.hasPresetShadow())
+        effects.mutablePresetShadow().color = inColor(effects.getPresetShadow()->color, own);
     return effects;
+}
+
+static Shape3D inColor(Shape3D body, const Color &own)
+{
+    if (body.hasExtrusionColor())
+        body.setExtrusionColor(inColor(body.extrusionColor(), own));
+    if (body.hasContourColor())
+        body.setContourColor(inColor(body.contourColor(), own));
+    return body;
+}
+
+/// That of headings or texts in the theme, for all scripts.
+static void setFontIn(Node &format, FontCollectionIndex font)
+{
+    for (const auto &[name, script] : { std::pair { "a:latin", "lt" }, { "a:ea", "ea" }, { "a:cs", "cs" } })
+        format.make(name)->setAttribute("typeface", QLatin1String(font == FontMajor ? "+mj-" : "+mn-") + QLatin1String(script));
 }
 
 void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
@@ -236,14 +258,23 @@ void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, co
     }
     if (style.effectsIndex() || ownEffects)
         setEffects(element, inColor(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), style.effectsRefColor()));
+    if (style.effectsIndex()) {
+        setBody(element, inColor(theme->shape3dAt(int(*style.effectsIndex())), style.effectsRefColor()));
+        setSpace(element, theme->scene3dAt(int(*style.effectsIndex())));
+    }
     const Color words = style.fontReference().color();
-    if (words.isEmpty() || wordsOf(element).empty())
+    const FontCollectionIndex font = style.fontReference().index();
+    if ((words.isEmpty() && font == FontNone) || wordsOf(element).empty())
         return;
-    const QByteArray fill = markupOf([&](dml::WriteContext &c) { dml::writeFill(c, Fill(words)); });
+    const QByteArray fill = words.isEmpty() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, Fill(words)); });
     edit([&](Node &root) {
         Node *node = elementOf(root, element, true);
-        for (Node *format : node ? runFormats(*node) : std::vector<Node *>())
-            setFillIn(*format, fill);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
+            if (!fill.isEmpty())
+                setFillIn(*format, fill);
+            if (font != FontNone)
+                setFontIn(*format, font);
+        }
         return node ? S_OK : E_FAIL;
     });
 }

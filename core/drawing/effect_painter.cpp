@@ -1,5 +1,6 @@
 #include "core/drawing/effect_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_cache.h"
@@ -158,7 +159,8 @@ EffectPainter::Mask EffectPainter::mask(
     const bool cached = !m_source.silhouetteKey.isEmpty();
     if (cached)
         result.image = VisualImageCacheManager::find(key.bytes());
-    if (!result.image.isNull())
+    constexpr int PixelsOfStep = 100;
+    if (!result.image.isNull() || !Budget::take(int64_t(size.width()) * size.height() / PixelsOfStep))
         return result;
 
     const auto draw = [&](const QPointF &by) {
@@ -202,7 +204,7 @@ EffectPainter::Mask EffectPainter::mask(
     }
     }
     result.image = colored(alpha, color);
-    if (cached)
+    if (cached && Budget::take(0)) // else something may be missing
         VisualImageCacheManager::insert(key.bytes(), result.image);
     return result;
 }

@@ -338,11 +338,6 @@ QBrush tiledBrush(const QPainter *painter, const FillFetcher &fill, const FillAr
     return brush;
 }
 
-QRectF stretchedTo(const FillFetcher &fill, const FillArea &area)
-{
-    return uncropped(fill.getFill().stretchRectangle().of(area.rect), fill.getFill().sourceRectangle());
-}
-
 bool isPlainRect(const QPainterPath &path, const QRectF &rect)
 {
     if (path.elementCount() != 5 || path.boundingRect() != rect)
@@ -369,7 +364,7 @@ bool drawAsLines(QPainter *painter, const QPainterPath &path, const FillFetcher 
     painter->setClipPath(path, Qt::IntersectClip);
     painter->setTransform(area.transform, true);
     zpt::PainterExt target(painter);
-    const HRESULT hr = atom->image().render(&target, stretchedTo(fill, area));
+    const HRESULT hr = atom->image().render(&target, wholePicture(fill.getFill(), area.rect));
     painter->restore();
     return hr == S_OK;
 }
@@ -431,7 +426,7 @@ static void drawSection(QPainter *painter, const QImage &image, const QRectF &pl
 
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
-    const QRectF place = stretchedTo(fill, area);
+    const QRectF place = wholePicture(fill.getFill(), area.rect);
     if (place.isEmpty() || drawAsLines(painter, path, fill, area))
         return;
     const QImage image = fillImage(fill, area.frame, devicePixels(place, pictureScale(painter)));
@@ -463,6 +458,11 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
     painter->restore();
 }
 
+}
+
+QRectF wholePicture(const Fill &fill, const QRectF &box)
+{
+    return uncropped(fill.stretchRectangle().of(box), fill.sourceRectangle());
 }
 
 double deviceScale(const QPainter *painter)
@@ -512,7 +512,7 @@ QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillAre
     case FillPicture: {
         if (!fill.getFill().isStretched())
             return tiledBrush(painter, fill, area);
-        const QRectF place = stretchedTo(fill, area);
+        const QRectF place = wholePicture(fill.getFill(), area.rect);
         const QImage image = fillImage(fill, area.frame, devicePixels(place, deviceScale(painter)));
         return image.isNull() || place.isEmpty() ? QBrush() : stretchedBrush(image, place, area.transform);
     }
@@ -526,6 +526,8 @@ void fillPath(
     if (!fill.isVisible() || path.isEmpty())
         return;
     const zpt::EdgesInTime edges(painter, path);
+    if (edges.isTooMuch())
+        return;
     if (fill.type() == FillPicture && (fill.getFill().isStretched() || area.frame)) {
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
         fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);

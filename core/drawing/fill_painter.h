@@ -39,6 +39,9 @@ QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillAre
 void fillPath(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area,
     int pathFillMode = PathFillNorm);
 
+/// Where all of a stretched picture lies that shows in the box: what is cropped reaches out of it.
+QRectF wholePicture(const Fill &fill, const QRectF &box);
+
 /// Device pixels per unit of the painter.
 double deviceScale(const QPainter *painter);
 

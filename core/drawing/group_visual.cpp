@@ -76,14 +76,21 @@ void GroupShapeVisual::updateChildInfo(ShapeChangeHint)
     }
 }
 
+static QRectF boundsOfMembers(const AbstractVisual &group, int flag)
+{
+    QRectF bounds;
+    for (const AbstractVisual *child : group.getSubVisuals()) {
+        if (child->visible())
+            bounds = united(bounds, child->transform().mapRect(child->boundingRectSelf(flag)));
+    }
+    return bounds;
+}
+
 EffectSource GroupShapeVisual::effectSource(const KDrawingEnvParam &environment) const
 {
     EffectSource source;
     source.box = rect();
-    for (const AbstractVisual *child : getSubVisuals()) {
-        if (child->visible())
-            source.bounds = united(source.bounds, child->transform().mapRect(child->boundingRectSelf(1)));
-    }
+    source.bounds = boundsOfMembers(*this, 1);
     source.rotation = rotation();
     source.flipH = horizontalFlip();
     source.flipV = verticalFlip();
@@ -174,18 +181,15 @@ HRESULT GroupShapeVisual::visualEvent(VisualEvent *event)
 
 QRectF GroupShapeVisual::boundingRectSelf(int flag) const
 {
-    QRectF bounds;
-    for (const AbstractVisual *child : getSubVisuals()) {
-        if (child->visible())
-            bounds = united(bounds, child->transform().mapRect(child->boundingRectSelf(flag)));
-    }
+    // Each level asks those below once: groups in groups would ask millions of times.
+    const EffectListFeather effects = this->effects();
+    const bool hasEffects = flag && effects.hasVisibleEffect();
+    const EffectSource source = hasEffects ? effectSource({}) : EffectSource();
+    QRectF bounds = hasEffects ? source.bounds : boundsOfMembers(*this, flag);
     if (flag && coreShape()->hasSmartArt() && fill().isVisible())
         bounds = united(bounds, rect());
-    const EffectListFeather effects = this->effects();
-    if (flag && effects.hasVisibleEffect()) {
-        const EffectSource source = effectSource({});
+    if (hasEffects)
         bounds = united(bounds, EffectPainter(source, effects).bounds());
-    }
     return cameraOfMembers().mapRect(bounds);
 }
 

@@ -1,5 +1,7 @@
 #include "core/drawing/look_image.h"
 
+#include "core/base/budget.h"
+
 #include <QPaintEngine>
 
 #include <algorithm>
@@ -68,7 +70,8 @@ LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &p
 
 void LookImage::paint(const std::function<void(QPainter *)> &look)
 {
-    if (m_image.isNull())
+    constexpr int PixelsOfStep = 100;
+    if (m_image.isNull() || !Budget::take(int64_t(m_image.width()) * m_image.height() / PixelsOfStep))
         return;
     QPainter p(&m_image);
     p.setRenderHints(m_hints);

@@ -1,5 +1,6 @@
 #include "core/drawing/outline_painter.h"
 
+#include "core/base/budget.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
@@ -367,7 +368,10 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
 {
     if (brush.style() == Qt::NoBrush || path.isEmpty())
         return;
+    constexpr int Corner = 5;
     const zpt::EdgesInTime edges(painter, path);
+    if (edges.isTooMuch() || !Budget::take(path.elementCount() * Corner))
+        return;
     const zpt::InkedAreas heads(painter);
     const QTransform combined = painter->combinedTransform();
     const double scale = std::sqrt(std::fabs(combined.determinant()));

@@ -71,7 +71,7 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString();
         for (const QString &name : m_fileName.isEmpty() ? QStringList() : spellingsOf(m_fileName)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && openToRead(file))
+            if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && (!m_folder || m_folder->mayRead(file.fileName())) && openToRead(file))
                 return file.readAll();
         }
         return {};
@@ -92,11 +92,6 @@ uint64_t keyOf(const zbase::ByteSource &bytes)
     return uint64_t(bytes.size()) << 32 ^ bytes.checksum();
 }
 
-bool isSameContent(const zbase::ByteSource &a, const zbase::ByteSource &b)
-{
-    return &a == &b || a.read() == b.read();
-}
-
 }
 
 BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes)
@@ -113,7 +108,7 @@ zbase::ByteSourcePtr StoredBytes::sameAs(const zbase::ByteSourcePtr &bytes) cons
     if (!bytes)
         return bytes;
     const auto [first, end] = m_pictures.equal_range(keyOf(*bytes));
-    const auto same = std::find_if(first, end, [&](const auto &stored) { return isSameContent(*stored.second->source(), *bytes); });
+    const auto same = std::find_if(first, end, [&](const auto &stored) { return zbase::isSameContent(*stored.second->source(), *bytes); });
     if (same == end)
         return bytes;
     same->second->image();
@@ -140,7 +135,7 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
     const uint64_t key = keyOf(*bytes);
     for (auto [it, end] = m_pictures.equal_range(key); it != end; ++it) {
         const auto stored = it->second->source();
-        if (stored && (type == BlipUnknown || it->second->type() == type) && isSameContent(*stored, *bytes)) {
+        if (stored && (type == BlipUnknown || it->second->type() == type) && zbase::isSameContent(*stored, *bytes)) {
             *out = BlipAtomPtr(it->second).detach();
             return S_OK;
         }
@@ -326,6 +321,21 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
+void LinkFolder::allow(const QString &file)
+{
+    const QString real = QFileInfo(file).canonicalFilePath();
+    const std::lock_guard lock(m_mutex);
+    if (!real.isEmpty() && !m_allowed.contains(real))
+        m_allowed.append(real);
+}
+
+bool LinkFolder::mayRead(const QString &file) const
+{
+    const QString real = QFileInfo(file).canonicalFilePath(), home = QFileInfo(path()).canonicalFilePath();
+    const std::lock_guard lock(m_mutex);
+    return !real.isEmpty() && ((!home.isEmpty() && real.startsWith(home + QLatin1Char('/'))) || m_allowed.contains(real));
+}
+
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)
 {
     if (!out || path.isEmpty())
@@ -333,6 +343,14 @@ HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zb
     const BlipType type = copy ? typeOf(zpt::VariantImage::fromRawData(copy->read())) : BlipOther;
     *out = zbase::KComObject<BlipAtom>::create(type, copy, path, m_folder);
     return S_OK;
+}
+
+LinkFolder &linkFolderOf(IKPictureStore *store) { return static_cast<PictureStore *>(store)->folder(); }
+
+HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)
+{
+    linkFolderOf(store).allow(file);
+    return store->createLink(file, out);
 }
 
 int PictureStore::count()

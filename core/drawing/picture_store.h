@@ -1,33 +1,14 @@
 #pragma once
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 
 #include <QStringList>
 
 #include <memory>
-#include <mutex>
 #include <unordered_map>
 #include <vector>
 
 namespace drawing {
-
-/// Where links begin that name no whole path. Pages are painted while the document moves.
-class LinkFolder {
-public:
-    void set(const QString &path)
-    {
-        const std::lock_guard lock(m_mutex);
-        m_path = path;
-    }
-    QString path() const
-    {
-        const std::lock_guard lock(m_mutex);
-        return m_path;
-    }
-
-private:
-    mutable std::mutex m_mutex;
-    QString m_path;
-};
 
 /// The bytes that a document has at a moment. Any thread may compare others with them, which reads both.
 class StoredBytes {
@@ -60,6 +41,7 @@ public:
     StoredBytes storedBytes() const;
     /// That of the document; empty while it has none.
     void setFolder(const QString &path) { m_folder->set(path); }
+    LinkFolder &folder() { return *m_folder; }
 
 private:
     const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();

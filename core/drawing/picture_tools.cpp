@@ -31,6 +31,9 @@ IKBlipAtom *atomOf(const AbstractShape *shape)
     return picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr;
 }
 
+/// Its picture only stands for it, and is cropped as the film is.
+bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
+
 bool isPhoto(BlipType type, const zpt::VariantImage &image)
 {
     return type == BlipJpeg || (type != BlipGif && !image.hasAlphaChannel());
@@ -229,6 +232,10 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     blip.mutableEffects() = changed.blip().effects();
     blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
     changed.setBlip(blip);
+    if (isFilm(shape)) {
+        setPictureOf(shape, changed);
+        return frame;
+    }
 
     // Plans and photos that were only worked on lie exactly where the old ones lay, to the same scale.
     constexpr double Nothing = 0.001, Rounded = 0.01;
@@ -291,7 +298,7 @@ SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
     m_crop = picture.sourceRectangle();
     m_effects = picture.blip().effects();
     m_colors = shape->colorScheme();
-    if (!diet.deletesCropped)
+    if (!diet.deletesCropped || isFilm(shape))
         return;
     // Negative sides are margins, of which there is nothing to delete.
     m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
@@ -313,7 +320,7 @@ bool drawing::keepsCropped(const AbstractShape *shape)
 {
     IKBlipAtom *picture = atomOf(shape);
     const RelativeRectangle crop = picture ? pictureOf(shape).sourceRectangle() : RelativeRectangle();
-    return (crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0) && moves(picture->image(), picture->type());
+    return (crop.left > 0 || crop.top > 0 || crop.right > 0 || crop.bottom > 0) && (isFilm(shape) || moves(picture->image(), picture->type()));
 }
 
 /// The whole pixels that are seen, if only in part.

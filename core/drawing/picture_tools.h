@@ -41,12 +41,13 @@ QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
 /// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
 /// one that was cropped keeps its frame. A new picture of the same proportions keeps the crop, too; others fill the frame.
+/// The picture that stands for a film takes the film's place and crop.
 QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);
 
 /// The picture of the shape, or the one that fills it, when it has several frames that follow each other; else null.
 zpt::VariantImage movingPicture(const AbstractShape *shape);
 
-/// What was cropped from it can't be deleted, as it moves.
+/// What was cropped from it can't be deleted, as it moves or stands for a film.
 bool keepsCropped(const AbstractShape *shape);
 
 struct PictureDiet {

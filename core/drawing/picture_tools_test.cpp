@@ -67,6 +67,30 @@ TEST_F(PictureTools, keepWhatIsSeen)
     EXPECT_EQ(S_FALSE, compress({ 96 }));
 }
 
+TEST_F(PictureTools, filmsStayCroppedWhateverStandsForThem)
+{
+    zbase::tv_stdptr<IKExObjAtom> film;
+    ASSERT_EQ(S_OK, document.tree->drawingDataMgr()->createMedia(MediaVideo, film.put()));
+    shape->setMedia(film.get());
+    const RelativeRectangle crop(0, 0.3, 0, 0);
+    Fill cropped = shape->picture();
+    cropped.setSourceRectangle(crop);
+    shape->setPicture(cropped);
+    SmallerPicture smaller(shape, { 0, true });
+    smaller.make();
+    smaller.use();
+    EXPECT_EQ(crop, shape->picture().sourceRectangle());
+    EXPECT_TRUE(keepsCropped(shape));
+    QImage other(100, 300, QImage::Format_RGB32);
+    other.fill(Qt::green);
+    BlipAtomPtr atom;
+    document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, other, atom.put());
+    const QRectF frame(0, 0, 800, 280);
+    EXPECT_EQ(frame, exchangePicture(shape, pictureFill(document.tree->drawingDataMgr(), atom.get()), frame, other.size()));
+    EXPECT_EQ(crop, shape->picture().sourceRectangle());
+    EXPECT_EQ(other.size(), image().toImage().size());
+}
+
 TEST_F(PictureTools, magnifiedPiecesStayWhereTheyWere)
 {
     const RelativeRectangle before(99.6 / 800, 30.25 / 400, 680.3 / 800, 340 / 400.0);

@@ -1,5 +1,6 @@
 #include "core/drawing/relief_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/fill_painter.h"
@@ -52,7 +53,8 @@ QImage bevelImage(const QPainterPath &area, const QRectF &place, const QSize &si
     p.setRenderHint(QPainter::Antialiasing);
     p.scale(size.width() / place.width(), size.height() / place.height());
     p.translate(-place.topLeft());
-    p.fillPath(area, Qt::black);
+    if (const zpt::EdgesInTime edges(&p, area); !edges.isTooMuch())
+        p.fillPath(area, Qt::black);
     p.end();
     const QImage inside = alphaOf(shape);
     // The blurred shape is a hill whose slope fades inwards, as that of a round edge does.
@@ -113,8 +115,9 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     const double scale = std::min(std::exp2(std::ceil(std::log2(qMax(1e-4, finest)) * 2) / 2),
         std::sqrt(MostPixels / std::max(1.0, place.width() * place.height())));
     const QSize size = (place.size() * scale).toSize().expandedTo({ 2, 2 });
-    if (area.isEmpty() || width * size.width() / place.width() < 1)
-        return; // too small to be seen
+    const zpt::EdgesInTime edges(painter, area);
+    if (area.isEmpty() || width * size.width() / place.width() < 1 || edges.isTooMuch())
+        return; // too small to be seen, or too much
 
     const double strength = qBound(0.1, 0.6 * height / width, 0.6);
     const QPointF light = lightOf(scene);
@@ -216,7 +219,8 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
     for (const double part : { 1.0, std::max(1 - 1 / pixels, 0.0), std::min(1 / pixels, 1.0) }) {
         painter->setTransform(camera * depthTransform(scene, box, depthOf(shape), part) * now);
         for (const PainterPathItem &item : items) {
-            if (item.fill && item.extrusionOk)
+            const zpt::EdgesInTime edges(painter, item.path);
+            if (item.fill && item.extrusionOk && !edges.isTooMuch())
                 painter->fillPath(item.path, color);
         }
     }
@@ -233,7 +237,10 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
     painter->save();
     painter->setTransform(fromPixels * now);
     painter->setPen(Qt::NoPen);
+    constexpr int Painted = 50;
     for (const Side &side : sides) {
+        if (!Budget::take(Painted))
+            break;
         painter->setBrush(lit(color, side.light));
         painter->drawPolygon(side.area);
     }

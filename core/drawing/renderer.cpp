@@ -477,6 +477,8 @@ const EffectSource &SingleVisualRenderer::effectSource()
     source.silhouette = [items, filled, line, letters](QPainter *painter) {
         for (const PainterPathItem &item : items) {
             const zpt::EdgesInTime edges(painter, item.path);
+            if (edges.isTooMuch())
+                continue;
             if (filled && (item.fill || isPlaceholderItem(item)))
                 painter->fillPath(item.path, Qt::black);
             if (item.stroke && line.isVisible())

@@ -11,6 +11,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
@@ -620,6 +621,15 @@ void ShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
         if (child->getModel()->getModelType() == ModelType::TextFrame)
             child->onModelChanged(child->getModel(), hint);
     }
+}
+
+zpt::PartInfo ShapeVisual::documentPart() const
+{
+    const AbstractShape *shape = coreShape();
+    if (!shape || shape->isBackground())
+        return { zpt::PartKind::Decoration };
+    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty();
+    return isDescribed ? zpt::PartInfo { zpt::PartKind::Figure, shape->description() } : zpt::PartInfo();
 }
 
 void ShapeVisual::updateChildGeometry(AbstractVisual *child)

@@ -136,6 +136,8 @@ public:
     /// With its effects, in the layer's coordinates.
     QRectF boundaryInLayer() const { return boundingRectInLayer(getLayerControl(), 1); }
     void updateChildGeometry(AbstractVisual *child) override;
+    /// Who describes a picture, a chart or a group says what it shows.
+    zpt::PartInfo documentPart() const override;
     void clearCacheRect() override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;
     bool visible() const override;

@@ -3,7 +3,9 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_files.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
@@ -346,7 +348,7 @@ Fill pictureFrom(ShapeTreeControl *drawing, const QString &path, bool isLinked =
     BlipAtomPtr atom;
     drawing->getShapeTree()->GetDrawingDataMgr(data.put());
     IKPictureStore *store = data ? data->pictureStore() : nullptr;
-    if (!store || FAILED(isLinked ? store->createLink(path, atom.put()) : store->createFromFile(1, path, atom.put())))
+    if (!store || FAILED(isLinked ? drawing::linkPictureFile(store, path, atom.put()) : store->createFromFile(1, path, atom.put())))
         return {};
     return pictureFill(data.get(), atom.get());
 }
@@ -481,8 +483,12 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
         files = filesNamed(toQString(given.bstrVal));
     if (files.isEmpty())
         files = askForPictures(drawing->getApplication(), true);
-    if (files.isEmpty())
+    tv_stdptr<IKDrawingDataMgr> data;
+    drawing->getShapeTree()->GetDrawingDataMgr(data.put());
+    std::vector<PictureFile> pictures;
+    if (files.isEmpty() || readPictureFiles(files, data ? data->pictureStore() : nullptr, &pictures) != S_OK)
         return S_FALSE;
+    const ReadPictures known(files, std::move(pictures));
 
     tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
     QList<AbstractShape *> made;

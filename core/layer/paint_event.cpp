@@ -1,8 +1,15 @@
 #include "core/layer/paint_event.h"
 
+#include "core/base/budget.h"
 #include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
+#include "core/paint/document_structure.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+
+#include <optional>
+
+#include <optional>
 
 VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
     : VisualEvent(Paint, painter)
@@ -13,9 +20,22 @@ VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &ar
 
 HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
 {
+    std::optional<zpt::DocumentPart> part;
+    if (QPainter *page = painter()->painter(); zpt::structureOf(page))
+        part.emplace(page, visual->documentPart());
     visual->onPaintBegin(this);
     HRESULT result = NotHandled;
-    const auto paint = [&] { return !accepts(visual) || arriveVisual(visual) != NotHandled; };
+    const auto paint = [&] {
+        constexpr int64_t Most = 1500000;
+        Budget budget(Most);
+        std::optional<Budget::Use> measured;
+        if (!Budget::isSet()) // else it is part of the look of another one
+            measured.emplace(&budget);
+        const bool goesOn = !accepts(visual) || arriveVisual(visual) != NotHandled;
+        if (budget.isSpent())
+            frame(visual);
+        return goesOn;
+    };
     PaintTurn *turn = PaintTurn::running();
     if (turn ? turn->arrive(paint) : paint()) {
         for (AbstractVisual *child : visual->getSubVisuals()) {
@@ -29,6 +49,16 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
     }
     visual->onPaintEnd(this);
     return result;
+}
+
+/// Something is there, though it can't be shown as a whole.
+void VisualPaintEvent::frame(AbstractVisual *visual)
+{
+    const zpt::GraphicsStorer state(painter()->painter());
+    painter()->setTransform(transStack().top());
+    painter()->setBrush(Qt::NoBrush);
+    painter()->setPen(zpt::PainterFactory::hairLinePen(Qt::gray));
+    painter()->painter()->drawRect(visual->rect());
 }
 
 HRESULT VisualPaintEvent::enter(AbstractVisual *visual)

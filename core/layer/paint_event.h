@@ -55,6 +55,8 @@ protected:
     virtual HRESULT arriveVisual(AbstractVisual *visual);
 
 private:
+    void frame(AbstractVisual *visual);
+
     QPolygonF m_area;
     QRectF m_deviceArea;
     KDrawingEnvParam m_environment;

@@ -8,6 +8,7 @@
 #include "core/layer/paint_event.h"
 #include "core/layer/selection.h"
 #include "core/layer/view.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/painter_ext.h"
 
 std::atomic<int> AbstractVisual::s_class_type_counter { 0 };
@@ -436,6 +437,11 @@ void AbstractVisual::paintEvent(VisualPaintEvent *event)
     zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());
     doPaint(painter, event->getDrawEnvParam());
+}
+
+zpt::PartInfo AbstractVisual::documentPart() const
+{
+    return {};
 }
 
 HRESULT AbstractVisual::visualEvent(VisualEvent *event)

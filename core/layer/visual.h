@@ -18,6 +18,7 @@ class VisualPaintEvent;
 
 namespace zpt {
 class PainterExt;
+struct PartInfo;
 }
 
 /// Makes the visuals and controls of one kind of layer. Both may answer null: nothing is shown in that view.
@@ -157,6 +158,8 @@ public:
     virtual void paintEvent(VisualPaintEvent *event);
     virtual void doPaint(zpt::PainterExt *, const KDrawingEnvParam &) { }
     virtual void onPaintEnd(VisualPaintEvent *) { }
+    /// What it is in a document with all that lies below it.
+    virtual zpt::PartInfo documentPart() const;
     virtual HRESULT visualEvent(VisualEvent *event);
 
     // Told by the model

@@ -27,6 +27,8 @@ struct IKFilterEventNotify : IUnknown {
         SecondFlag = 0x5A,
         ErrorCode = 0x60, ///< argument: what went wrong. People are asked once for each whether to go on
         ErrorReply = 0x61, ///< out: 0 to go on, else IoStoppedByUser; E_FAIL before anybody was asked
+        DocumentKey = 0x202, ///< out: VT_BSTR, of a document that this program has open and reads again
+        Question = 0x201, ///< value: VT_BSTR. S_OK: yes
         Damage = 0x200, ///< what could be read is there; value: the rest as VT_BSTR. Who doesn't take it gets a message
     };
     /// `value` may be null. IoStoppedByUser ends the work.

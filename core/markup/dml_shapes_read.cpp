@@ -1,4 +1,5 @@
 // Shapes, pictures, connectors, groups and graphic frames.
+#include "core/base/budget.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
@@ -62,6 +63,7 @@ private:
 
     ReadContext &c;
     QHash<unsigned, unsigned> &m_ids; // in the file, in the tree
+    int m_depth = 0; ///< of groups in groups
     std::vector<Connection> m_connections;
     std::vector<std::pair<GroupShape *, FrameShapes>> m_frames;
 };
@@ -331,7 +333,9 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
     const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c, parent) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
-    AbstractShape *shape = addShape(parent, isGroup);
+    constexpr int Shape = 30, Deepest = 60;
+    Budget::rest();
+    AbstractShape *shape = m_depth < Deepest && Budget::take(Shape) ? addShape(parent, isGroup) : nullptr;
     if (!shape) {
         c.xml.skip();
         return;
@@ -344,7 +348,9 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
                 keepRelationship(c, shown.relation, QStringLiteral("graphicData"), *c.raw);
             m_frames.emplace_back(static_cast<GroupShape *>(shape), shown);
         } else if (isGroup) {
+            ++m_depth;
             readGroupContent(static_cast<GroupShape *>(shape));
+            --m_depth;
         } else if (kind == "graphicFrame"_x) {
             readGraphicFrame(shape);
         } else {

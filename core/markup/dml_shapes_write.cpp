@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
@@ -234,6 +235,7 @@ void writeGroup(WriteContext &c, const char *name, GroupShape *group)
         // Controls of a page have a list of their own. In a group nothing is left of them but their pictures.
         if (!group->ownLayer() || !group->childAt(i)->isControlShape())
             writeShape(c, group->childAt(i));
+        Budget::rest(); // also whoever reads writes each page once, to tell later whether it has changed
     }
     c.groupEffects = outer;
     writeKept(c, "grpSp");

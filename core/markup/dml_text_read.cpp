@@ -1,4 +1,5 @@
 // Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
@@ -335,7 +336,9 @@ private:
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    if (text.isEmpty())
+    constexpr int Mark = 8; // each takes as long as a word when lines are made
+    const auto marks = std::count_if(text.begin(), text.end(), [](QChar c) { return c.unicode() > 0x2FF && c.isMark(); });
+    if (text.isEmpty() || !Budget::take(marks * Mark))
         return;
     if (!bag.has(Chp::Actions))
         m_link = {};
@@ -592,8 +595,13 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     ReadContext inner = c;
     inner.raw = nullptr;
     KTextAcceptor text(inner);
+    // All of a text is laid out as soon as somebody sees it. That takes much longer than to read it.
+    constexpr int Paragraph = 40, ReadWhileLaidOut = 8;
+    constexpr int64_t Most = 1500000;
+    Budget budget(Most);
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
-    for (xml::Children child(c.xml); child.next();) {
+    const auto readPart = [&] {
+        const Budget::Use measured(&budget);
         switch (c.xml.name()) {
         case "bodyPr"_x: readBodyProperties(c, *frame); break;
         case "lstStyle"_x:
@@ -601,9 +609,16 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
                 readListStyle(
                     inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
-        case "p"_x: text.readParagraph(); break;
+        case "p"_x:
+            if (Budget::take(Paragraph))
+                text.readParagraph();
+            break;
         }
-    }
+    };
+    for (xml::Children child(c.xml); child.next(); Budget::rest())
+        readPart();
+    if ((budget.isSpent() || !Budget::take(budget.taken() / ReadWhileLaidOut)) && c.cache)
+        c.cache->hasGaps = true;
     TxData data = text.take();
     data.textType = stream->GetTextHeader();
     data.boxStyles = stream->data().boxStyles;

@@ -18,12 +18,14 @@ QString newDocumentKey()
     return RAND_bytes(reinterpret_cast<unsigned char *>(bytes.data()), bytes.size()) == 1 ? QString::fromLatin1(bytes.toBase64()) : QString();
 }
 
-bool setReaderPassword(DocumentReader *reader, const QString &key, const QString &password)
+bool setReaderPassword(DocumentReader *reader, const QString &password)
 {
-    QByteArray lock = key.toUtf8();
-    if (!gpcrypt::Encode(password, lock))
+    const gpcrypt::KeyPair pair = gpcrypt::NewKeyPair();
+    QByteArray lock = pair.secretKey;
+    if (lock.isEmpty() || !gpcrypt::Encode(password, lock))
         return false;
     reader->lock = lock;
+    reader->publicKey = pair.publicKey;
     return true;
 }
 
@@ -35,8 +37,12 @@ QByteArray packedReaders(const DocumentReaders &readers, const QString &key)
 {
     QJsonArray locks, people;
     for (const DocumentReader &reader : readers.all) {
-        locks.append(text(reader.lock));
-        people.append(QJsonObject { { "name", reader.name }, { "rights", int(reader.rights) }, { "lastDay", reader.lastDay.toString(Qt::ISODate) } });
+        QByteArray sealed = key.toUtf8();
+        if (!reader.publicKey.isEmpty() && !gpcrypt::Seal(reader.publicKey, sealed))
+            return {};
+        locks.append(reader.publicKey.isEmpty() ? QJsonValue(text(reader.lock)) : QJsonObject { { "lock", text(reader.lock) }, { "key", text(sealed) } });
+        people.append(QJsonObject { { "name", reader.name }, { "rights", int(reader.rights) }, { "lastDay", reader.lastDay.toString(Qt::ISODate) },
+            { "publicKey", text(reader.publicKey) } });
     }
     if (readers.isEmpty())
         return {};
@@ -46,31 +52,40 @@ QByteArray packedReaders(const DocumentReaders &readers, const QString &key)
     return QJsonDocument(QJsonObject { { "locks", locks }, { "people", text(list) } }).toJson(QJsonDocument::Compact);
 }
 
-QString openReaders(const QByteArray &packed, const QString &password, DocumentReaders *readers)
+static QByteArray lockOf(const QJsonValue &lock) { return bytes(lock.isObject() ? lock[QLatin1String("lock")] : lock); }
+
+bool openReadersWithKey(const QByteArray &packed, const QString &key, DocumentReaders *readers)
 {
     const QJsonObject record = QJsonDocument::fromJson(packed).object();
     const QJsonArray locks = record.value(QLatin1String("locks")).toArray();
-    const QByteArray list = bytes(record.value(QLatin1String("people")));
-    const auto openWith = [&](const QString &key, int present) {
-        QByteArray people = list;
-        if (!gpcrypt::Decode(key, people))
-            return false;
-        const QJsonArray all = QJsonDocument::fromJson(people).array();
-        *readers = { {}, present };
-        for (int i = 0; i < qMin(all.size(), locks.size()); ++i) {
-            const QJsonObject person = all[i].toObject();
-            readers->all.append({ person.value(QLatin1String("name")).toString(), uint32_t(person.value(QLatin1String("rights")).toInt()),
-                QDate::fromString(person.value(QLatin1String("lastDay")).toString(), Qt::ISODate), bytes(locks[i]) });
-        }
-        return present < readers->all.size();
-    };
-    // The program itself opens copies with the key.
-    if (openWith(password, -1))
-        return password;
+    QByteArray people = bytes(record.value(QLatin1String("people")));
+    if (!gpcrypt::Decode(key, people))
+        return false;
+    const QJsonArray all = QJsonDocument::fromJson(people).array();
+    *readers = {};
+    for (int i = 0; i < qMin(all.size(), locks.size()); ++i) {
+        const QJsonValue person = all[i];
+        readers->all.append({ person[QLatin1String("name")].toString(), uint32_t(person[QLatin1String("rights")].toInt()),
+            QDate::fromString(person[QLatin1String("lastDay")].toString(), Qt::ISODate), lockOf(locks[i]), bytes(person[QLatin1String("publicKey")]) });
+    }
+    return true;
+}
+
+QString openReaders(const QByteArray &packed, const QString &password, DocumentReaders *readers)
+{
+    const QJsonArray locks = QJsonDocument::fromJson(packed).object().value(QLatin1String("locks")).toArray();
     for (int i = 0; i < qMin(locks.size(), MostReaders); ++i) {
-        QByteArray key = bytes(locks[i]);
-        if (gpcrypt::Decode(password, key) && openWith(QString::fromUtf8(key), i))
-            return QString::fromUtf8(key);
+        QByteArray opened = lockOf(locks[i]), sealed = bytes(locks[i][QLatin1String("key")]);
+        if (!gpcrypt::Decode(password, opened) || (locks[i].isObject() && !gpcrypt::Unseal(opened, sealed)))
+            continue;
+        const QString key = QString::fromUtf8(locks[i].isObject() ? sealed : opened);
+        if (!openReadersWithKey(packed, key, readers) || i >= readers->all.size())
+            continue;
+        readers->present = i;
+        // He gets a pair now that his password is at hand, so he needn't type it again for another key.
+        if (readers->all[i].publicKey.isEmpty())
+            setReaderPassword(&readers->all[i], password);
+        return key;
     }
     return {};
 }

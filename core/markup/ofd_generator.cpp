@@ -1,6 +1,6 @@
 #include "core/markup/ofd_generator.h"
 
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/markup/xml_writer.h"
 
 #include <QDate>
@@ -72,7 +72,7 @@ HRESULT OfdGenerator::beginDocument(const QString &path, int, int)
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    return m_path.isEmpty() || QFileInfo(QFileInfo(m_path).path()).isWritable() ? S_OK : E_ACCESSDENIED;
+    return m_path.isEmpty() ? S_OK : NewFile(m_path).begin();
 }
 
 void OfdGenerator::add(QString name, const QByteArray &content)
@@ -365,20 +365,12 @@ HRESULT OfdGenerator::endDocument()
 
 HRESULT OfdGenerator::saveToFile(const QString &path)
 {
-    // Written beside the target, so that nobody ever sees half a document.
-    const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("ofd"), QFileInfo(path).absolutePath());
-    QFile file(finished);
-    if (finished.isEmpty() || !file.open(QIODevice::WriteOnly))
-        return E_ACCESSDENIED;
-    HRESULT hr = write(&file);
-    const bool isFull = !file.flush() || file.error() == QFileDevice::ResourceError;
-    file.close();
-    hr = FAILED(hr) && isFull ? HRESULT(E_DISKFULL) : hr;
-    if (SUCCEEDED(hr))
-        hr = zReplaceFile(path, finished);
-    if (FAILED(hr))
-        QFile::remove(finished);
-    return hr;
+    return writeNewFile(path, [this](const QString &name) {
+        QFile file(name);
+        const HRESULT hr = file.open(QIODevice::WriteOnly) ? write(&file) : E_FAIL;
+        const int error = FAILED(hr) || !file.flush() ? errorOf(file) : 0;
+        return error ? fileErrorToResult(error) : hr;
+    });
 }
 
 HRESULT OfdGenerator::saveTo(QIODevice *target)

@@ -230,6 +230,7 @@ public:
     {
         return entry.unpacked > m_limit ? QByteArray() : archive->read(entry, m_limit);
     }
+    bool copyTo(const std::function<bool(const QByteArray &)> &take) const override { return m_limit && archive->unpack(entry, take); }
 
     QString name() const override { return entry.name; }
 
@@ -259,7 +260,7 @@ public:
         alike.erase(std::remove_if(alike.begin(), alike.end(), [](const auto &old) { return old.expired(); }), alike.end());
         for (const auto &old : alike) {
             const auto known = mayReplace ? old.lock() : nullptr;
-            if (known && known->read() == part->read())
+            if (known && isSameContent(*known, *part))
                 return known;
         }
         alike.push_back(part);
@@ -372,6 +373,7 @@ static std::shared_ptr<const ZipArchive> openArchive(const std::shared_ptr<Rando
 
 std::unique_ptr<Package> Package::fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault)
 {
+    fault = PackageFault::None;
     const auto archive = openArchive(file, fault);
     if (!archive)
         return nullptr;
@@ -664,7 +666,7 @@ QString PackageWriter::share(const QString &part, const QString &contentType, co
     const QStringRef kind = contentType.leftRef(contentType.indexOf(QLatin1Char('/')));
     if (name.isEmpty() && (kind == QLatin1String("video") || kind == QLatin1String("audio") || kind == QLatin1String("image"))) {
         const zbase::ByteSourcePtr &same = m_data->media.emplace(std::make_pair(bytes->checksum(), bytes->size()), bytes).first->second;
-        if (same != bytes && same->read() == bytes->read())
+        if (same != bytes && isSameContent(*same, *bytes))
             name = m_data->shared[same];
     }
     if (isNew)
@@ -784,6 +786,7 @@ QByteArray PackageWriter::Data::contentTypes() const
 bool PackageWriter::finish()
 {
     constexpr int Little = 1 << 16; // such as a single shape
+    constexpr int64_t Large = 32 << 20; // a film, which nobody should have to hold in memory
     std::deque<Packed> texts; ///< those that wait, in their order
     const auto take = [&texts](std::vector<Packed> batch) { std::move(batch.begin(), batch.end(), std::back_inserter(texts)); };
     if (m_data->batches.empty() && m_data->waitingBytes < Little)
@@ -834,6 +837,10 @@ bool PackageWriter::finish()
         }
         if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
+            continue;
+        }
+        if (!old && part.source->size() > (isPackedMedia(part.name) ? Large : MaxPart)) {
+            zip.store(part.name, *part.source);
             continue;
         }
         const QByteArray bytes = part.source->read();

@@ -68,6 +68,7 @@ public:
     /// Null when it can't be read; `fault` says why.
     static std::unique_ptr<Package> open(const QString &path, PackageFault *fault = nullptr);
     static std::unique_ptr<Package> fromBytes(const QByteArray &bytes, PackageFault *fault = nullptr);
+    static std::unique_ptr<Package> fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault);
     ~Package();
 
     QStringList partNames() const;
@@ -95,7 +96,6 @@ private:
     friend class PackageWriter;
     struct Data;
     explicit Package(std::shared_ptr<Data> data);
-    static std::unique_ptr<Package> fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault);
     std::shared_ptr<Data> m_data;
 };
 

@@ -1,25 +1,25 @@
 #include "core/markup/package_encryption.h"
 
-#include "core/base/ptr.h"
-#include "core/base/storage.h"
+#include "core/base/compound_file.h"
+#include "core/base/files.h"
+#include "core/base/memory.h"
+#include "core/base/temporary_files.h"
 #include "core/markup/password_hash.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
+#include "core/markup/zip_archive.h"
 
-#include <QStringList>
+#include <QBuffer>
 
-#include <openssl/hmac.h>
 #include <openssl/rand.h>
-
-#include <optional>
 
 namespace opc {
 
-using zbase::tv_stdptr;
 using namespace xml::literals;
 
 // Streams of our own, which other programs pass over.
-static constexpr const WCHAR *kHint = u"PasswordHint", *kReaders = u"Permissions";
+static const QString kHint = QStringLiteral("PasswordHint"), kReaders = QStringLiteral("Permissions"), kPackage = QStringLiteral("EncryptedPackage"),
+                     kInfo = QStringLiteral("EncryptionInfo");
 
 namespace {
 
@@ -74,13 +74,6 @@ private:
     const EVP_CIPHER *m_type;
     EVP_CIPHER_CTX *const m_state = EVP_CIPHER_CTX_new();
 };
-
-QByteArray readStream(IStorage *storage, const WCHAR *name)
-{
-    tv_stdptr<IStream> stream;
-    return SUCCEEDED(storage->OpenStream(name, nullptr, STGM_READ | STGM_SHARE_EXCLUSIVE, 0, stream.put()))
-        ? readWholeStream(stream.get()) : QByteArray();
-}
 
 /// The present way: a description in markup names salts, algorithms and the key, which the password hides.
 struct Agile {
@@ -142,18 +135,20 @@ struct Agile {
         *key = open(kSecretKey, secret).left(data.keySize);
         return Unlocked::Yes;
     }
-    /// Each segment begins anew, so that one can be read without those before it.
-    void run(char *bytes, int size, const QByteArray &key, bool encrypts) const
+    /// Each segment begins anew, so that one can be read without those before it. first: the number of the first one.
+    void run(QByteArray &bytes, int64_t first, const QByteArray &key, bool encrypts) const
     {
         const Hash hash(data.hash.constData());
         const Cipher cipher("CBC", key, encrypts);
-        for (int i = 0; int64_t(i) * Segment < size; ++i)
-            cipher.run(bytes + int64_t(i) * Segment, std::min(Segment, size - i * Segment),
-                hash(data.salt, littleEndian(uint32_t(i))));
+        for (int at = 0; at < bytes.size(); at += Segment)
+            cipher.run(bytes.data() + at, std::min(Segment, bytes.size() - at), hash(data.salt, littleEndian(uint32_t(first + at / Segment))));
     }
 };
 
-Unlocked decryptAgile(const QByteArray &info, const QString &password, QByteArray &bytes)
+/// Decrypts whole segments in their place.
+using Opener = std::function<void(QByteArray &bytes, int64_t firstSegment)>;
+
+Unlocked openAgile(const QByteArray &info, const QString &password, Opener *open)
 {
     xml::Reader xml(info.mid(8));
     if (!xml.readRoot())
@@ -163,13 +158,12 @@ Unlocked decryptAgile(const QByteArray &info, const QString &password, QByteArra
     QByteArray key;
     const Unlocked result = agile.unlock(password, &key);
     // The checksum over the whole stays unread: entries have their own, and what is left of a damaged file still opens.
-    if (result == Unlocked::Yes)
-        agile.run(bytes.data(), bytes.size(), key, false);
+    *open = [agile, key](QByteArray &bytes, int64_t first) { agile.run(bytes, first, key, false); };
     return result;
 }
 
 /// The first way: fixed algorithms, numbers instead of names.
-Unlocked decryptStandard(const QByteArray &info, const QString &password, QByteArray &bytes)
+Unlocked openStandard(const QByteArray &info, const QString &password, Opener *open)
 {
     const auto at = [&info](int64_t position) {
         return position >= 0 && position + 4 <= info.size() ? qFromLittleEndian<uint32_t>(info.constData() + position)
@@ -190,11 +184,12 @@ Unlocked decryptStandard(const QByteArray &info, const QString &password, QByteA
             pad[i] = char(pad[i] ^ last[i]);
         return hash(pad);
     };
-    const Cipher cipher("ECB", (half(0x36) + half(0x5c)).left(keySize), false);
+    const QByteArray key = (half(0x36) + half(0x5c)).left(keySize);
+    const Cipher cipher("ECB", key, false);
     const QByteArray input = cipher.run(info.mid(int(verifier) + Input, 16));
     if (cipher.run(info.mid(int(verifier) + InputHash, 32)).left(20) != hash(input))
         return Unlocked::WrongPassword;
-    cipher.run(bytes.data(), bytes.size());
+    *open = [key](QByteArray &bytes, int64_t) { Cipher("ECB", key, false).run(bytes.data(), bytes.size()); };
     return Unlocked::Yes;
 }
 
@@ -207,42 +202,40 @@ QByteArray text(const char *latin)
     return out.append(QByteArray(-out.size() & 3, 0));
 }
 
+std::shared_ptr<StorageEntry> entry(const QString &name, const QByteArray &bytes)
+{
+    const auto made = std::make_shared<StorageEntry>();
+    made->name = name;
+    made->data = shareBlock(gblFromBytes(bytes));
+    return made;
+}
+
+std::shared_ptr<StorageEntry> folder(const QString &name, std::initializer_list<std::shared_ptr<StorageEntry>> children)
+{
+    const auto made = std::make_shared<StorageEntry>();
+    made->name = name;
+    made->isStorage = true;
+    for (const auto &child : children)
+        made->insert(child);
+    return made;
+}
+
 /// What other programs want to find beside the package: that its stream is an encrypted one.
-HRESULT writeDataSpaces(IStorage *root)
+std::shared_ptr<StorageEntry> dataSpaces()
 {
     const QByteArray version = littleEndian(1) + littleEndian(1) + littleEndian(1);
-    const QByteArray entry = littleEndian(1) + littleEndian(0) + text("EncryptedPackage") + text("StrongEncryptionDataSpace");
+    const QByteArray map = littleEndian(1) + littleEndian(0) + text("EncryptedPackage") + text("StrongEncryptionDataSpace");
     const QByteArray id = littleEndian(1) + text("{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}");
-    const QString space = QStringLiteral("StrongEncryptionDataSpace"),
-                  transform = QStringLiteral("StrongEncryptionTransform");
-    const struct {
-        QStringList path;
-        QByteArray bytes;
-    } streams[] = {
-        { { "Version" }, text("Microsoft.Container.DataSpaces") + version },
-        { { "DataSpaceMap" }, littleEndian(8) + littleEndian(1) + littleEndian(uint32_t(entry.size() + 4)) + entry },
-        { { "DataSpaceInfo", space }, littleEndian(8) + littleEndian(1) + text("StrongEncryptionTransform") },
-        { { "TransformInfo", transform, QStringLiteral("\6Primary") },
-            littleEndian(uint32_t(id.size() + 4)) + id + text("Microsoft.Container.EncryptionTransform") + version + littleEndian(0)
-                + littleEndian(0) + littleEndian(0) + littleEndian(4) },
-    };
-    const uint32_t mode = STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
-    tv_stdptr<IStorage> spaces;
-    HRESULT hr = root->CreateStorage(u"\6DataSpaces", mode, 0, 0, spaces.put());
-    for (const auto &[path, bytes] : streams) {
-        tv_stdptr<IStorage> folder = spaces;
-        for (int i = 0; i + 1 < path.size() && SUCCEEDED(hr); ++i) {
-            tv_stdptr<IStorage> inner;
-            hr = folder->CreateStorage(reinterpret_cast<const WCHAR *>(path[i].utf16()), mode, 0, 0, inner.put());
-            folder = inner;
-        }
-        tv_stdptr<IStream> stream;
-        if (SUCCEEDED(hr))
-            hr = folder->CreateStream(reinterpret_cast<const WCHAR *>(path.last().utf16()), mode, 0, 0, stream.put());
-        if (SUCCEEDED(hr))
-            hr = writeToStream(stream.get(), bytes);
-    }
-    return hr;
+    return folder(QStringLiteral("\6DataSpaces"),
+        { entry(QStringLiteral("Version"), text("Microsoft.Container.DataSpaces") + version),
+            entry(QStringLiteral("DataSpaceMap"), littleEndian(8) + littleEndian(1) + littleEndian(uint32_t(map.size() + 4)) + map),
+            folder(QStringLiteral("DataSpaceInfo"),
+                { entry(QStringLiteral("StrongEncryptionDataSpace"), littleEndian(8) + littleEndian(1) + text("StrongEncryptionTransform")) }),
+            folder(QStringLiteral("TransformInfo"),
+                { folder(QStringLiteral("StrongEncryptionTransform"),
+                    { entry(QStringLiteral("\6Primary"),
+                        littleEndian(uint32_t(id.size() + 4)) + id + text("Microsoft.Container.EncryptionTransform") + version + littleEndian(0)
+                            + littleEndian(0) + littleEndian(0) + littleEndian(4)) }) }) });
 }
 
 QByteArray random(int size)
@@ -253,79 +246,270 @@ QByteArray random(int size)
 
 }
 
-Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteArray *package)
-{
-    tv_stdptr<IStorage> storage;
-    if (FAILED(openStorageBytes(file, storage.put())))
-        return Unlocked::Unknown;
-    const QByteArray info = readStream(storage.get(), u"EncryptionInfo");
-    QByteArray bytes = readStream(storage.get(), u"EncryptedPackage");
-    storage.reset();
-    if (info.size() < 8 || bytes.size() < 8)
-        return Unlocked::Unknown;
-    const int64_t size = qFromLittleEndian<int64_t>(bytes.constData());
-    bytes.remove(0, 8);
-    const int major = uint8_t(info[0]), minor = uint8_t(info[2]);
-    const Unlocked result = major == 4 && minor == 4 ? decryptAgile(info, password, bytes)
-        : minor == 2 ? decryptStandard(info, password, bytes) : Unlocked::Unknown;
-    if (result == Unlocked::Yes) {
-        if (size >= 0 && size < bytes.size())
-            bytes.truncate(int(size));
-        *package = bytes;
+// ---- Reading ----
+
+namespace {
+
+class AccessDevice final : public QIODevice {
+public:
+    explicit AccessDevice(const RandomAccess &file)
+        : m_file(file)
+    {
+        open(ReadOnly | Unbuffered);
     }
-    return result;
+    qint64 size() const override { return m_file.size(); }
+
+private:
+    qint64 readData(char *data, qint64 most) override
+    {
+        const QByteArray bytes = m_file.read(pos(), most);
+        std::copy(bytes.begin(), bytes.end(), data);
+        return bytes.size();
+    }
+    qint64 writeData(const char *, qint64) override { return -1; }
+
+    const RandomAccess &m_file;
+};
+
 }
 
-QString passwordHint(const QByteArray &file)
-{
-    tv_stdptr<IStorage> storage;
-    return SUCCEEDED(openStorageBytes(file, storage.put())) ? QString::fromUtf8(readStream(storage.get(), kHint)) : QString();
+struct LockedPackage::Content {
+    static constexpr int Before = 8; ///< bytes that say how long the package is
+
+    std::shared_ptr<RandomAccess> file;
+    std::shared_ptr<StorageEntry> root;
+    std::vector<std::pair<int64_t, int64_t>> places; ///< of the stream's pieces in the file, with their lengths
+    int64_t size = 0; ///< of the stream
+
+    QByteArray stream(const QString &name) const
+    {
+        const auto found = root ? root->find(name) : nullptr;
+        return found && found->data ? gblToBytes(found->data.get()) : QByteArray();
+    }
+    template <class Take> void eachPiece(int64_t from, int64_t count, Take take) const
+    {
+        for (const auto &[place, length] : places) {
+            const int64_t there = std::min(length - from, count);
+            if (there > 0) {
+                take(place + from, there);
+                count -= there;
+            }
+            from = std::max<int64_t>(0, from - length);
+        }
+    }
+    QByteArray read(int64_t from, int64_t count) const
+    {
+        QByteArray bytes;
+        eachPiece(from, count, [&](int64_t place, int64_t length) { bytes += file->read(place, length); });
+        return bytes;
+    }
+};
+
+namespace {
+
+template <class Content> class UnlockedAccess final : public RandomAccess {
+public:
+    UnlockedAccess(std::shared_ptr<Content> content, Opener open)
+        : m_content(std::move(content))
+        , m_open(std::move(open))
+    {
+        const int64_t there = m_content->size - Content::Before;
+        const QByteArray told = m_content->read(0, Content::Before);
+        const int64_t size = told.size() < Content::Before ? 0 : qFromLittleEndian<int64_t>(told.constData());
+        m_size = size >= 0 && size < there ? size : there;
+    }
+    int64_t size() const override { return m_size; }
+    QByteArray read(int64_t offset, int64_t count) const override
+    {
+        count = std::min(count, m_size - offset);
+        if (offset < 0 || count <= 0)
+            return {};
+        const int64_t first = offset / Segment, before = offset - first * Segment;
+        const int64_t wanted = (before + count + Segment - 1) / Segment * Segment;
+        QByteArray bytes = m_content->read(Content::Before + first * Segment, wanted);
+        m_open(bytes, first);
+        return bytes.mid(int(before), int(count));
+    }
+    bool isKept() const override { return m_content->file->isKept(); }
+    void keep(int64_t offset, int64_t count) const override
+    {
+        m_content->eachPiece(Content::Before + offset / Segment * Segment, count + 2 * Segment,
+            [this](int64_t place, int64_t length) { m_content->file->keep(place, length); });
+    }
+
+private:
+    const std::shared_ptr<Content> m_content;
+    const Opener m_open;
+    int64_t m_size = 0;
+};
+
 }
 
-QByteArray packedReadersIn(const QByteArray &file)
+LockedPackage::LockedPackage(const std::shared_ptr<RandomAccess> &file)
+    : m_content(std::make_shared<Content>())
 {
-    tv_stdptr<IStorage> storage;
-    return SUCCEEDED(openStorageBytes(file, storage.put())) ? readStream(storage.get(), kReaders) : QByteArray();
+    AccessDevice device(*file);
+    m_content->file = file;
+    m_content->root = readCompoundFile(&device, kPackage);
+    if (const auto package = m_content->root ? m_content->root->find(kPackage) : nullptr) {
+        m_content->places = package->places;
+        if (package->places.empty()) { // a little one
+            m_content->file = RandomAccess::memory(m_content->stream(kPackage));
+            m_content->places = { { 0, m_content->file->size() } };
+        }
+    }
+    for (const auto &[place, length] : m_content->places)
+        m_content->size += length;
 }
 
-int keyBitsOf(const QByteArray &file)
+LockedPackage::~LockedPackage() = default;
+
+QString LockedPackage::hint() const { return QString::fromUtf8(m_content->stream(kHint)); }
+
+QByteArray LockedPackage::packedReaders() const { return m_content->stream(kReaders); }
+
+int LockedPackage::keyBits() const
 {
-    tv_stdptr<IStorage> storage;
     Agile agile;
-    if (SUCCEEDED(openStorageBytes(file, storage.put()))) {
-        xml::Reader xml(readStream(storage.get(), u"EncryptionInfo").mid(8));
-        if (xml.readRoot())
-            agile.read(xml);
-    }
+    xml::Reader xml(m_content->stream(kInfo).mid(8));
+    if (xml.readRoot())
+        agile.read(xml);
     return agile.data.keySize ? agile.data.keySize * 8 : 256;
 }
 
-QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint, int keyBits, const QByteArray &readers)
+Unlocked LockedPackage::unlock(const QString &password, std::shared_ptr<RandomAccess> *package) const
 {
-    const int keySize = keyBits / 8;
+    const QByteArray info = m_content->stream(kInfo);
+    if (info.size() < 8 || m_content->size < Content::Before)
+        return Unlocked::Unknown;
+    const int major = uint8_t(info[0]), minor = uint8_t(info[2]);
+    Opener open;
+    const Unlocked result = major == 4 && minor == 4 ? openAgile(info, password, &open)
+        : minor == 2                                 ? openStandard(info, password, &open)
+                                                     : Unlocked::Unknown;
+    if (result == Unlocked::Yes)
+        *package = std::make_shared<UnlockedAccess<Content>>(m_content, open);
+    return result;
+}
+
+Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteArray *package)
+{
+    std::shared_ptr<RandomAccess> content;
+    const Unlocked result = LockedPackage(RandomAccess::memory(file)).unlock(password, &content);
+    if (content)
+        *package = content->read(0, content->size());
+    return result;
+}
+
+// ---- Writing ----
+
+struct PackageLocker::Lock {
+    PackageKey wanted;
     Agile agile;
-    agile.data = { random(16), "SHA512", keySize };
-    agile.password = { random(16), "SHA512", keySize };
-    agile.spins = 100000;
+    QByteArray key;
+    std::unique_ptr<QFile> file; ///< what is encrypted already
+};
+
+namespace {
+
+/// The stream: how long the package is, and the encrypted rest.
+class LockedSource final : public zbase::ByteSource {
+public:
+    LockedSource(const QFile &file, int64_t packageSize)
+        : m_file(file)
+        , m_length(QByteArray(8, 0))
+    {
+        qToLittleEndian<int64_t>(packageSize, m_length.data());
+    }
+    int64_t size() const override { return m_length.size() + m_file.size(); }
+    uint32_t checksum() const override { return 0; }
+    QByteArray read() const override { return m_length + readAt(m_file, 0, m_file.size()); }
+    bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
+    {
+        constexpr int64_t Piece = 1 << 20;
+        const int64_t size = m_file.size();
+        bool isTaken = take(m_length);
+        for (int64_t place = 0; isTaken && place < size; place += Piece) {
+            const QByteArray piece = readAt(m_file, place, std::min(Piece, size - place));
+            isTaken = !piece.isEmpty() && take(piece);
+        }
+        return isTaken;
+    }
+
+private:
+    const QFile &m_file;
+    QByteArray m_length;
+};
+
+/// Shows that nobody changed it.
+QByteArray seal(const QByteArray &key, const zbase::ByteSource &bytes)
+{
+    EVP_PKEY *secret = EVP_PKEY_new_raw_private_key(EVP_PKEY_HMAC, nullptr, reinterpret_cast<const unsigned char *>(key.constData()), size_t(key.size()));
+    EVP_MD_CTX *state = EVP_MD_CTX_new();
+    QByteArray result(64, 0);
+    size_t length = size_t(result.size());
+    const bool isDone = EVP_DigestSignInit(state, nullptr, EVP_sha512(), nullptr, secret) == 1
+        && bytes.copyTo([state](const QByteArray &piece) { return EVP_DigestSignUpdate(state, piece.constData(), size_t(piece.size())) == 1; })
+        && EVP_DigestSignFinal(state, reinterpret_cast<unsigned char *>(result.data()), &length) == 1;
+    EVP_MD_CTX_free(state);
+    EVP_PKEY_free(secret);
+    return isDone ? result : QByteArray();
+}
+
+}
+
+PackageLocker::PackageLocker(const PackageKey &key, int64_t expected)
+    : m_lock(new Lock { key, {}, random(key.keyBits / 8), namelessFile(expected) })
+{
+    m_lock->agile.data = { random(16), "SHA512", key.keyBits / 8 };
+    m_lock->agile.password = { random(16), "SHA512", key.keyBits / 8 };
+    m_lock->agile.spins = 100000;
+    const bool isReady = m_lock->file && !m_lock->key.isEmpty() && !m_lock->agile.data.salt.isEmpty() && !m_lock->agile.password.salt.isEmpty();
+    if (isReady)
+        open(WriteOnly | Unbuffered);
+}
+
+PackageLocker::~PackageLocker() = default;
+
+bool PackageLocker::encrypt(int size)
+{
+    QByteArray bytes = m_waiting.left(size);
+    m_waiting.remove(0, size);
+    bytes.append(QByteArray(-bytes.size() & 15, 0));
+    m_lock->agile.run(bytes, m_lock->file->pos() / Segment, m_lock->key, true);
+    return m_lock->file->write(bytes) == bytes.size();
+}
+
+qint64 PackageLocker::writeData(const char *data, qint64 size)
+{
+    constexpr int AtOnce = 256 * Segment;
+    m_waiting.append(data, int(size));
+    m_size += size;
+    while (m_waiting.size() >= AtOnce) {
+        if (!encrypt(AtOnce))
+            return -1;
+    }
+    return size;
+}
+
+bool PackageLocker::finish(QIODevice *target)
+{
+    constexpr int64_t LongestStream = 0xFFFFFFFF;
+    if (!isOpen() || !encrypt(m_waiting.size()) || !m_lock->file->flush() || m_lock->file->size() > LongestStream - 8)
+        return false;
+    const Agile &agile = m_lock->agile;
+    const int keySize = m_lock->wanted.keyBits / 8;
+    const auto package = std::make_shared<LockedSource>(*m_lock->file, m_size);
+    const QByteArray input = random(16), macKey = random(64), mac = seal(macKey, *package);
+    if (input.isEmpty() || macKey.isEmpty() || mac.isEmpty())
+        return false;
     const Hash hash("SHA512");
-    const QByteArray key = random(keySize), input = random(16), macKey = random(64);
-    if (key.isEmpty() || input.isEmpty() || macKey.isEmpty() || agile.data.salt.isEmpty()
-        || agile.password.salt.isEmpty())
-        return {};
-    const QByteArray base = hash.ofPassword(password, agile.password.salt, agile.spins);
+    const QByteArray base = hash.ofPassword(m_lock->wanted.password, agile.password.salt, agile.spins);
     const auto hidden = [&](const char *purpose, const QByteArray &bytes) {
         return QString::fromLatin1(
             Agile::cipher(hash, base, purpose, keySize, true).run(bytes, agile.password.salt).toBase64());
     };
-    const int64_t size = qToLittleEndian<int64_t>(package.size());
-    QByteArray bytes = QByteArray(reinterpret_cast<const char *>(&size), 8) + package;
-    bytes.append(QByteArray(-package.size() & 15, 0));
-    agile.run(bytes.data() + 8, bytes.size() - 8, key, true);
-
-    QByteArray mac(64, 0);
-    HMAC(hash.type(), macKey.constData(), macKey.size(), reinterpret_cast<const unsigned char *>(bytes.constData()),
-        size_t(bytes.size()), reinterpret_cast<unsigned char *>(mac.data()), nullptr);
-    const Cipher dataCipher("CBC", key, true);
+    const Cipher dataCipher("CBC", m_lock->key, true);
     const auto sealed = [&](const char *purpose, const QByteArray &value) {
         return QString::fromLatin1(dataCipher.run(value, hash(agile.data.salt, QByteArray(purpose, 8))).toBase64());
     };
@@ -354,26 +538,31 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password, co
     method(agile.password);
     xml.attribute("encryptedVerifierHashInput", hidden(kInputKey, input))
         .attribute("encryptedVerifierHashValue", hidden(kHashKey, hash(input)))
-        .attribute("encryptedKeyValue", hidden(kSecretKey, key));
+        .attribute("encryptedKeyValue", hidden(kSecretKey, m_lock->key));
     for (int i = 0; i < 4; ++i)
         xml.end();
 
-    tv_stdptr<IStorage> root;
-    if (FAILED(StgCreateDocfile(root.put()))
-        || FAILED(writeDataSpaces(root.get())))
-        return {};
-    const std::pair<const WCHAR *, QByteArray> streams[] = {
-        { u"EncryptionInfo", littleEndian(0x00040004) + littleEndian(0x40) + xml.finish() }, { u"EncryptedPackage", bytes },
-        { kHint, hint.toUtf8() }, { kReaders, readers } };
-    for (const auto &[name, content] : streams) {
-        if (content.isEmpty())
-            continue;
-        tv_stdptr<IStream> stream;
-        if (FAILED(root->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.put()))
-            || FAILED(writeToStream(stream.get(), content)))
-            return {};
+    const auto root = folder({}, { dataSpaces(), entry(kInfo, littleEndian(0x00040004) + littleEndian(0x40) + xml.finish()), entry(kPackage, {}) });
+    root->find(kPackage)->source = package;
+    const std::pair<QString, QByteArray> own[] = { { kHint, m_lock->wanted.hint.toUtf8() }, { kReaders, m_lock->wanted.readers } };
+    for (const auto &[name, content] : own) {
+        if (!content.isEmpty())
+            root->insert(entry(name, content));
     }
-    return storageToBytes(root.get());
+    return writeCompoundFile(*root, target);
+}
+
+HRESULT PackageLocker::problem()
+{
+    return m_lock->file ? fileErrorToResult(errorOf(*m_lock->file)) : STG_E_MEDIUMFULL;
+}
+
+QByteArray encryptPackage(const QByteArray &package, const PackageKey &key)
+{
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    PackageLocker locker(key, package.size());
+    return locker.write(package) == package.size() && locker.finish(&file) ? file.data() : QByteArray();
 }
 
 }

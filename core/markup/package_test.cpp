@@ -294,6 +294,38 @@ TEST(Package, goesWithoutFilmsWhoseDiskHasGone)
     EXPECT_EQ(QByteArray(), write("ppt/slides/slide1.xml")) << "words never go";
 }
 
+TEST(Package, takesFilmsThatNoMemoryHolds)
+{
+    constexpr int64_t Length = 3LL << 30;
+    struct Film : zbase::ByteSource {
+        int64_t size() const override { return Length; }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override { return {}; }
+        bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
+        {
+            const QByteArray piece(1 << 20, 'f');
+            int64_t given = 0;
+            while (given < Length && take(piece))
+                given += piece.size();
+            return given == Length;
+        }
+    };
+    struct Counter : QIODevice {
+        Counter() { open(WriteOnly | Unbuffered); }
+        bool isSequential() const override { return true; }
+        qint64 readData(char *, qint64) override { return -1; }
+        qint64 writeData(const char *, qint64 count) override { return written += count, count; }
+        qint64 written = 0;
+    } device;
+    PackageWriter writer(&device);
+    writer.add("ppt/presentation.xml", kXml, "<p/>");
+    writer.add("ppt/media/film.mp4", "video/mp4", std::make_shared<Film>());
+    const opc::MissingMedia missing;
+    EXPECT_TRUE(writer.finish());
+    EXPECT_GT(device.written, Length);
+    EXPECT_EQ(QStringList(), missing.names());
+}
+
 TEST(Package, changedBytesNeverHurt)
 {
     const QByteArray whole = smallPackage();
@@ -422,8 +454,8 @@ TEST(Package, opensWithItsPasswordOnly)
     const QByteArray plain = smallPackage();
     QByteArray file, opened;
     using Encrypt = QByteArray (*)(const QByteArray &, const QString &);
-    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, {}, 192); },
-        [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, "Ümlaut", 128); } };
+    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, { password, {}, 192 }); },
+        [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, { password, "Ümlaut", 128 }); } };
     for (const Encrypt encrypt : ways) {
         file = encrypt(plain, QStringLiteral("pässword"));
         opc::PackageFault fault;
@@ -434,8 +466,8 @@ TEST(Package, opensWithItsPasswordOnly)
         EXPECT_EQ(plain, opened);
         opened.clear();
     }
-    EXPECT_EQ(QStringLiteral("Ümlaut"), opc::passwordHint(file));
-    EXPECT_EQ(128, opc::keyBitsOf(file));
+    EXPECT_EQ(QStringLiteral("Ümlaut"), opc::LockedPackage(opc::RandomAccess::memory(file)).hint());
+    EXPECT_EQ(128, opc::LockedPackage(opc::RandomAccess::memory(file)).keyBits());
     file.replace("AES", "DES");
     EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
     for (int cut = 0; cut < file.size(); cut += 509)

@@ -1,29 +1,13 @@
 #include "core/markup/save_medium.h"
 
-#include "core/base/disk_space.h"
+#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
-#include "core/markup/package_encryption.h"
 
 #include <QBuffer>
 #include <QFile>
 
 namespace opc {
-
-static HRESULT resultOf(const QFileDevice &file)
-{
-    switch (file.error()) {
-    case QFileDevice::NoError:
-        return S_OK;
-    case QFileDevice::ResourceError:
-        return STG_E_MEDIUMFULL;
-    case QFileDevice::OpenError:
-    case QFileDevice::PermissionsError:
-        return STG_E_ACCESSDENIED;
-    default:
-        return isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
-    }
-}
 
 static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODevice *)> &write)
 {
@@ -32,34 +16,30 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
     if (file.size())
         file.remove();
     if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return STG_E_ACCESSDENIED;
+        return fileErrorToResult(errorOf(file));
     const HRESULT result = write(&file);
-    file.flush();
-    if (FAILED(resultOf(file)))
-        return resultOf(file);
-    return FAILED(result) && isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : result;
+    const int error = FAILED(result) || !file.flush() ? errorOf(file) : 0;
+    return error ? fileErrorToResult(error) : result;
 }
 
-HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write, const QString &hint, int keyBits,
-    const QByteArray &readers)
+HRESULT saveTo(const tagFILTERMEDIUM *medium, const PackageKey &key, const std::function<HRESULT(QIODevice *)> &write, int64_t expected)
 {
-    if (medium->kind == MediumFile && password.isEmpty())
-        return writeFile(QString::fromUtf16(medium->name), write);
-
+    const auto writeTo = [&](QIODevice *device) -> HRESULT {
+        if (key.password.isEmpty())
+            return write(device);
+        PackageLocker locker(key, expected);
+        const HRESULT result = locker.isOpen() ? write(&locker) : STG_E_WRITEFAULT;
+        if (SUCCEEDED(result) && locker.finish(device))
+            return result;
+        const HRESULT problem = locker.problem();
+        return FAILED(problem) ? problem : FAILED(result) ? result : STG_E_WRITEFAULT;
+    };
+    if (medium->kind == MediumFile)
+        return writeFile(QString::fromUtf16(medium->name), writeTo);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    const HRESULT result = write(&buffer);
-    if (FAILED(result))
-        return result;
-    const QByteArray bytes = password.isEmpty() ? buffer.data() : encryptPackage(buffer.data(), password, hint, keyBits, readers);
-    if (bytes.isEmpty())
-        return E_OUTOFMEMORY;
-    if (medium->kind == MediumStream)
-        return writeToStream(medium->stream, bytes);
-    if (medium->kind != MediumFile)
-        return E_INVALIDARG;
-    return writeFile(QString::fromUtf16(medium->name),
-        [&bytes](QIODevice *device) { return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT; });
+    const HRESULT result = medium->kind == MediumStream ? writeTo(&buffer) : E_INVALIDARG;
+    return FAILED(result) ? result : writeToStream(medium->stream, buffer.data());
 }
 
 }

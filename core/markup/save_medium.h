@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/filter_medium.h"
+#include "core/markup/package_encryption.h"
 
 #include <functional>
 
@@ -7,7 +8,7 @@ class QIODevice;
 
 namespace opc {
 
-/// Writes a file to the medium, encrypted when there is a password to open it. Any thread.
-HRESULT saveTo(const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write, const QString &hint = {}, int keyBits = 256, const QByteArray &readers = {});
+/// Writes a file to the medium, encrypted when the key has a password. Any thread. expected: about so many bytes.
+HRESULT saveTo(const tagFILTERMEDIUM *medium, const PackageKey &key, const std::function<HRESULT(QIODevice *)> &write, int64_t expected = 0);
 
 }

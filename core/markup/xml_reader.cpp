@@ -1,5 +1,7 @@
 #include "core/markup/xml_reader.h"
 
+#include "core/base/budget.h"
+
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -423,7 +425,7 @@ QString Reader::text()
         const QString piece = textOf(m_text, m_textIsLiteral);
         text = text.isEmpty() ? piece : text + piece;
     }
-    return text;
+    return Budget::take(text.size()) ? text : QString();
 }
 
 void Reader::skip()
@@ -593,6 +595,10 @@ bool Children::next()
         }
         if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth)
             continue;
+        if (!Budget::take(1)) {
+            Budget::rest(); // there may be millions of them
+            continue;
+        }
         if (m_reader.ns() != Ns::Compatibility || m_reader.name() != "AlternateContent"_x)
             return true;
         m_alternates.push_back({ m_reader.m_elementBegin, depth });

@@ -141,7 +141,7 @@ private:
 
 /// The child elements of the element that the reader stands on. What the loop's body leaves unread is skipped.
 /// Alternate contents are resolved: the first choice whose namespaces are all known, or the fallback.
-/// Elements nested absurdly deep are left out, so that readers may recurse.
+/// Elements nested absurdly deep are left out, so that readers may recurse, and those that no Budget has room for.
 class Children {
 public:
     explicit Children(Reader &reader)

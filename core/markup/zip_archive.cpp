@@ -295,7 +295,7 @@ void readLargeSizes(const char *extra, int length, ZipEntry &entry)
 std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
 {
     auto file = std::make_unique<QFile>(path);
-    if (!QFileInfo(path).isFile() || !file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!openToRead(*file))
         return nullptr;
     return std::make_shared<FileAccess>(std::move(file));
 }
@@ -510,6 +510,40 @@ bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const
     return true;
 }
 
+bool ZipArchive::unpack(const ZipEntry &entry, const std::function<bool(const QByteArray &)> &take) const
+{
+    constexpr uint16_t Stored = 0, Deflated = 8;
+    z_stream stream {};
+    if (entry.encrypted || (entry.method != Stored && entry.method != Deflated) || inflateInit2(&stream, -MAX_WBITS) != Z_OK)
+        return false;
+    const int64_t data = dataOffset(entry);
+    int64_t given = 0;
+    const auto give = [&](const QByteArray &piece) {
+        given += piece.size();
+        return given <= entry.unpacked && take(piece);
+    };
+    bool isGood = true;
+    for (int64_t place = 0; isGood && place < entry.packed; place += Chunk) {
+        QByteArray piece = m_file->read(data + place, std::min(Chunk, entry.packed - place));
+        if (entry.method == Stored || piece.isEmpty()) {
+            isGood = !piece.isEmpty() && give(piece);
+            continue;
+        }
+        stream.next_in = reinterpret_cast<Bytef *>(piece.data());
+        stream.avail_in = uInt(piece.size());
+        do {
+            QByteArray out(int(Chunk), Qt::Uninitialized);
+            stream.next_out = reinterpret_cast<Bytef *>(out.data());
+            stream.avail_out = uInt(out.size());
+            const int result = inflate(&stream, Z_NO_FLUSH);
+            out.truncate(out.size() - int(stream.avail_out));
+            isGood = (result == Z_OK || result == Z_STREAM_END || result == Z_BUF_ERROR) && (out.isEmpty() || give(out));
+        } while (isGood && !stream.avail_out);
+    }
+    inflateEnd(&stream);
+    return isGood && given == entry.unpacked;
+}
+
 QByteArray deflated(const QByteArray &bytes)
 {
     z_stream stream {};
@@ -635,6 +669,17 @@ void KZipWriter::store(const QString &name, QIODevice *content)
         left -= bytes.size();
         m_good = m_good && !bytes.isEmpty();
     }
+}
+
+void KZipWriter::store(const QString &name, const zbase::ByteSource &content)
+{
+    ZipEntry entry;
+    entry.name = name;
+    entry.packed = entry.unpacked = content.size();
+    entry.checksum = content.checksum();
+    m_entries.push_back(entry);
+    begin(m_entries.back());
+    m_good = m_good && content.copyTo([this](const QByteArray &piece) { return write(piece), m_good; });
 }
 
 bool KZipWriter::finish()

@@ -1,7 +1,10 @@
 #pragma once
 // The zip format, as far as packages use it: stored and deflated entries, random access, files without their end.
+#include "core/base/byte_source.h"
+
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -65,6 +68,8 @@ public:
     bool isAtHand(const ZipEntry &entry) const;
     /// Writes the packed bytes as they are.
     bool copyPacked(const ZipEntry &entry, QIODevice *to) const;
+    /// All of the entry, unpacked, piece by piece. False when it can't be had whole, or wasn't taken.
+    bool unpack(const ZipEntry &entry, const std::function<bool(const QByteArray &)> &take) const;
 
 private:
     bool readDirectory();
@@ -96,6 +101,7 @@ public:
     void add(const ZipEntry &entry, const QByteArray &packed);
     /// Something that may be large, as it is; a file brings its time. It is read twice, so it must stay as it is meanwhile.
     void store(const QString &name, QIODevice *content);
+    void store(const QString &name, const zbase::ByteSource &content);
     /// An entry of another archive under a new name.
     void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);
     /// False when anything went wrong.

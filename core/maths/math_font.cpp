@@ -145,27 +145,26 @@ MathFont::Stretched MathFont::stretch(uint32_t glyph, double length, bool vertic
         return out;
     // As few extenders as reach the length, their overlaps spread evenly.
     const double least = hb_ot_math_get_min_connector_overlap(m_font, direction);
-    QVector<const hb_ot_math_glyph_part_t *> chain;
-    double longest = 0, greatest = 0;
-    for (int extenders = 0; extenders < 400; ++extenders) {
-        chain.clear();
-        for (unsigned i = 0; i < count; ++i) {
-            const int times = parts[i].flags & HB_OT_MATH_GLYPH_PART_FLAG_EXTENDER ? extenders : 1;
-            for (int n = 0; n < times; ++n)
-                chain.append(&parts[i]);
-        }
-        longest = greatest = 0;
-        for (int i = 0; i < chain.size(); ++i) {
-            longest += chain[i]->full_advance;
-            if (i) {
-                longest -= least;
-                greatest += std::max(0.0,
-                    std::min<double>(chain[i - 1]->end_connector_length, chain[i]->start_connector_length) - least);
-            }
-        }
-        if (longest >= length && !chain.isEmpty())
-            break;
+    constexpr double MostExtenders = 100; // higher than any slide
+    double longest = least, growth = 0;
+    bool hasFixed = false;
+    for (unsigned i = 0; i < count; ++i) {
+        const bool isExtender = parts[i].flags & HB_OT_MATH_GLYPH_PART_FLAG_EXTENDER;
+        (isExtender ? growth : longest) += parts[i].full_advance - least;
+        hasFixed = hasFixed || !isExtender;
     }
+    const double missing = growth > 0 ? std::ceil((length - longest) / growth) : longest < length ? MostExtenders : 0;
+    const int extenders = int(std::clamp(missing, hasFixed ? 0.0 : 1.0, MostExtenders));
+    longest += extenders * growth;
+    QVector<const hb_ot_math_glyph_part_t *> chain;
+    for (unsigned i = 0; i < count; ++i) {
+        const int times = parts[i].flags & HB_OT_MATH_GLYPH_PART_FLAG_EXTENDER ? extenders : 1;
+        for (int n = 0; n < times; ++n)
+            chain.append(&parts[i]);
+    }
+    double greatest = 0;
+    for (int i = 1; i < chain.size(); ++i)
+        greatest += std::max(0.0, std::min<double>(chain[i - 1]->end_connector_length, chain[i]->start_connector_length) - least);
     if (chain.isEmpty())
         return out;
     const double surplus = std::min(std::max(0.0, longest - length), greatest);

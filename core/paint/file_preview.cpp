@@ -1,10 +1,11 @@
 #include "core/paint/file_preview.h"
 
+#include "core/base/new_file.h"
+
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <QUrl>
 
@@ -61,12 +62,9 @@ void keepFilePreview(const QString &path, const QImage &picture)
     QDir().mkpath(place);
     // Others on this computer have no business with what people write.
     QFile::setPermissions(place, QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner);
-    QSaveFile out(place + nameOf(address));
-    if (!out.open(QIODevice::WriteOnly))
-        return;
-    out.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner);
-    if (small.save(&out, "PNG"))
-        out.commit();
+    NewFile out(place + nameOf(address), FileRights::OwnerOnly);
+    if (SUCCEEDED(out.begin()) && small.save(out.name(), "PNG") && SUCCEEDED(out.prepare()))
+        out.place();
 }
 
 }

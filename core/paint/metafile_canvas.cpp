@@ -1,6 +1,7 @@
 #include "core/paint/metafile_canvas.h"
 
 #include "core/paint/metafile.h"
+#include "core/paint/painter_ext.h"
 
 #include <QBuffer>
 #include <QFontMetricsF>
@@ -221,6 +222,9 @@ void MetafileCanvas::drawPath(const QPainterPath &path, bool fill, bool stroke)
     QPainterPath mapped = toPainter().map(path);
     mapped.setFillRule(m_state.winding ? Qt::WindingFill : Qt::OddEvenFill);
     m_painted = true;
+    const EdgesInTime edges(m_painter, mapped);
+    if (edges.isTooMuch())
+        return;
     if (fill && m_state.brush.style() != Qt::NoBrush) {
         QBrush brush = painterBrush();
         if (m_state.drawMode == Black || m_state.drawMode == White)

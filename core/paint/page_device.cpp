@@ -30,6 +30,8 @@ public:
     const Ink &ink() const { return m_ink; }
     /// The file of what is drawn next.
     void setOriginal(const QByteArray &file) { m_original = file; }
+    void setStructure(DocumentStructure *structure) { m_structure = structure; }
+    DocumentStructure *structure() const { return m_structure; }
     void setAreasInked(bool areInked) { m_areAreasInked = areInked && m_ink.colors() == InkColors::BlackAndWhite; }
     Type type() const override { return Pdf; }
 
@@ -324,6 +326,7 @@ private:
     QList<Shown> m_shown; ///< latest first
     const Ink m_ink;
     QPainterPath m_photos; ///< in black and white, in pixels of the document
+    DocumentStructure *m_structure = nullptr;
     QByteArray m_original;
     QRectF m_clip; ///< around it, in pixels of the document
     bool m_isClipKnown = false;
@@ -359,6 +362,12 @@ QIODevice *pageOf(const QPainter *painter)
     if (!dynamic_cast<QPdfEngine *>(engine))
         return nullptr;
     return streamOf(*static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine))->currentPage);
+}
+
+DocumentStructure *structureOf(const QPainter *painter)
+{
+    const auto *device = dynamic_cast<const PageDevice *>(painter->device());
+    return !device ? nullptr : device->m_engine->structure() ? device->m_engine->structure() : structureOf(device->m_engine->document());
 }
 
 bool isPdfPage(const QPainter *painter)
@@ -440,6 +449,11 @@ PageDevice::PageDevice(QPainter *document, InkColors colors)
 }
 
 PageDevice::~PageDevice() = default;
+
+void PageDevice::setStructure(DocumentStructure *structure)
+{
+    m_engine->setStructure(structure);
+}
 
 QPaintEngine *PageDevice::paintEngine() const
 {

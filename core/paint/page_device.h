@@ -10,6 +10,7 @@ class QPainter;
 
 namespace zpt {
 
+class DocumentStructure;
 enum class InkColors;
 
 /// Lends a document that is being written page by page: whoever paints a page begins and ends a painter of his own,
@@ -21,6 +22,9 @@ public:
     explicit PageDevice(QPainter *document, InkColors colors = InkColors());
     ~PageDevice() override;
 
+    /// Of the document, which hears what is painted.
+    void setStructure(DocumentStructure *structure);
+
     QPaintEngine *paintEngine() const override;
 
 protected:
@@ -30,10 +34,16 @@ private:
     friend class OriginalPicture;
     friend class InkedAreas;
     friend QIODevice *pageOf(const QPainter *painter);
+    friend DocumentStructure *structureOf(const QPainter *painter);
     friend InkColors inkOf(const QPainter *painter);
     class Engine;
     std::unique_ptr<Engine> m_engine;
 };
+
+/// Where the content of the page that the painter paints is written; null when it is no page of a PDF.
+QIODevice *pageOf(const QPainter *painter);
+/// Null where nobody listens.
+DocumentStructure *structureOf(const QPainter *painter);
 
 /// The painter paints a PDF, which repeats textures by itself.
 bool isPdfPage(const QPainter *painter);

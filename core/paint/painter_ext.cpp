@@ -1,5 +1,6 @@
 #include "core/paint/painter_ext.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 
 #include <QGuiApplication>
@@ -93,14 +94,21 @@ void PainterExt::fill(const QColor &color)
 EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     : m_painter(nullptr)
 {
-    constexpr int FewPoints = 5000;
-    constexpr double MostPixels = 3e5;
-    if (path.elementCount() < FewPoints || !painter->testRenderHint(QPainter::Antialiasing))
+    constexpr int FewPoints = 5000, Least = 10;
+    constexpr double AreaOfStep = 1000, LargestArea = 1e7;
+    const double scale = std::sqrt(std::fabs(painter->combinedTransform().determinant()));
+    constexpr double MostPixels = 3e5, PixelsOfStep = 20, Longest = 1e12;
+    if (path.elementCount() < FewPoints) {
+        const QSizeF size = path.controlPointRect().size() * scale;
+        m_isTooMuch = !Budget::take(Least + path.elementCount() + int64_t(std::min(size.width() * size.height(), LargestArea) / AreaOfStep));
         return;
+    }
     double length = 0;
     for (int i = 1; i < path.elementCount(); ++i)
         length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
-    if (length * std::sqrt(std::fabs(painter->combinedTransform().determinant())) < MostPixels)
+    length *= scale;
+    m_isTooMuch = !Budget::take(path.elementCount() + int64_t(std::min(length, Longest) / PixelsOfStep));
+    if (length < MostPixels || !painter->testRenderHint(QPainter::Antialiasing))
         return;
     m_painter = painter;
     m_painter->setRenderHint(QPainter::Antialiasing, false);

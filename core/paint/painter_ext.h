@@ -18,12 +18,15 @@ namespace zpt {
 class EdgesInTime {
 public:
     EdgesInTime(QPainter *painter, const QPainterPath &path);
+    /// No Budget has room for it, however it is painted.
+    bool isTooMuch() const { return m_isTooMuch; }
     ~EdgesInTime();
     EdgesInTime(const EdgesInTime &) = delete;
     EdgesInTime &operator=(const EdgesInTime &) = delete;
 
 private:
     QPainter *m_painter; ///< null where nothing has changed
+    bool m_isTooMuch = false;
 };
 
 /// A painter that knows page units. It wraps a QPainter, its own or a given one.

@@ -1,10 +1,11 @@
 #include "core/paint/pdf_generator.h"
 
 #include "core/base/disk_space.h"
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/page_device.h"
 #include "core/runtime/log.h"
 
@@ -87,6 +88,7 @@ struct ZavPDFGenerator::Private {
     std::unique_ptr<QPdfWriter> writer;
     QPainter painter;
     std::unique_ptr<PageDevice> device;
+    std::unique_ptr<DocumentStructure> structure = std::make_unique<DocumentStructure>();
     QSizeF size; ///< of the next page, in points
     std::vector<QSizeF> sizes; ///< of those that are there
     QStringList attachments;
@@ -124,11 +126,12 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
         m_path = path;
     m_currentPage = -1;
     d->sizes.clear();
+    d->structure = std::make_unique<DocumentStructure>();
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
-        return E_ACCESSDENIED;
+    if (const HRESULT hr = m_path.isEmpty() ? S_OK : NewFile(m_path).begin(); FAILED(hr))
+        return hr;
     d->pages = namelessFile(0);
     if (!d->pages)
         return E_FAIL;
@@ -160,6 +163,7 @@ bool ZavPDFGenerator::newPage()
         return false;
     ++m_currentPage;
     d->sizes.push_back(d->size);
+    d->structure->nextPage();
     d->pageOpen = true;
     if (!d->painter.isActive())
         return d->painter.begin(d->writer.get());
@@ -170,8 +174,10 @@ QPaintDevice *ZavPDFGenerator::paintDevice()
 {
     if (!d->painter.isActive() && !newPage())
         return nullptr;
-    if (!d->device)
+    if (!d->device) {
         d->device = std::make_unique<PageDevice>(&d->painter);
+        d->device->setStructure(d->structure.get());
+    }
     return d->device.get();
 }
 
@@ -361,6 +367,13 @@ void ZavPDFGenerator::protect(QPDFWriter &writer) const
         printing, true);
 }
 
+/// Libraries forget it.
+static HRESULT whyNot(const QString &path)
+{
+    const HRESULT why = tryToWrite(path);
+    return FAILED(why) ? why : E_FAIL;
+}
+
 HRESULT ZavPDFGenerator::writeFinished(const QString &path)
 {
     d->close();
@@ -383,6 +396,9 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         nameFonts(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);
+        d->structure->write(pdf);
+        if (!m_language.isEmpty())
+            pdf.getRoot().replaceKey("/Lang", QPDFObjectHandle::newString(utf8(m_language)));
         QPDFEmbeddedFileDocumentHelper files(pdf);
         for (const QString &attached : qAsConst(d->attachments)) {
             const std::string name = utf8(QFileInfo(attached).fileName());
@@ -394,7 +410,7 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         const QByteArray name = QFile::encodeName(path); // the writer keeps the pointer
         const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(name.constData(), "wb"), fclose);
         if (!file)
-            return errno == ENOSPC ? E_DISKFULL : E_ACCESSDENIED;
+            return fileErrorToResult(errno);
         QPDFWriter writer(pdf);
         writer.setOutputFile(name.constData(), file.get(), false);
         writer.setObjectStreamMode(qpdf_o_generate);
@@ -403,28 +419,19 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
         // The writer itself doesn't look whether all of it reached the disk.
         if (!ferror(file.get()) && !fflush(file.get()) && !flushFile(fileno(file.get())))
             return S_OK;
-        return errno == ENOSPC || isDiskFull(path) ? E_DISKFULL : E_FAIL;
+        return whyNot(path);
     } catch (const QPDFSystemError &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
+        return problem.getErrno() ? fileErrorToResult(problem.getErrno()) : E_FAIL;
     } catch (const std::exception &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return isDiskFull(temporaryFolder() + QLatin1Char('/')) ? E_DISKFULL : E_FAIL;
+        return whyNot(temporaryFolder() + QLatin1String("/pages"));
     }
 }
 
 HRESULT ZavPDFGenerator::saveToFile(const QString &path)
 {
-    // Written beside the target, so that nobody ever sees half a document.
-    const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"), QFileInfo(path).absolutePath());
-    if (finished.isEmpty())
-        return isDiskFull(path) ? E_DISKFULL : E_ACCESSDENIED;
-    HRESULT hr = writeFinished(finished);
-    if (SUCCEEDED(hr))
-        hr = zReplaceFile(path, finished);
-    if (FAILED(hr))
-        QFile::remove(finished);
-    return hr;
+    return writeNewFile(path, [this](const QString &name) { return writeFinished(name); });
 }
 
 HRESULT ZavPDFGenerator::saveTo(QIODevice *target)

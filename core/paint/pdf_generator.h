@@ -82,6 +82,8 @@ public:
     void setCreator(const QString &creator) { m_creator = creator; }
     /// What readers tell of the document: Title, Author, Subject, Keywords.
     void setInfo(const QMap<QString, QString> &info) { m_info = info; }
+    /// "en-US". Who reads the document aloud speaks so.
+    void setLanguage(const QString &tag) { m_language = tag; }
     virtual void setFontEmbedding(bool) { }
 
     virtual HRESULT beginDocument(const QString &path, int resolution, int option) = 0;
@@ -109,7 +111,7 @@ protected:
     void reportFailure() const;
 
     IKPdfExportNotify *m_notify;
-    QString m_path, m_openPassword, m_permissionPassword, m_creator;
+    QString m_path, m_openPassword, m_permissionPassword, m_creator, m_language;
     QMap<QString, QString> m_info;
     int m_permissions = 0;
     int m_currentPage = -1;

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/variant.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -78,6 +79,25 @@ TEST_F(PdfDocument, pagesEndWhereTheirGroundDoes)
     const auto box = open(file).at(0).getMediaBox().getArrayAsRectangle();
     EXPECT_NEAR(paper.width() / 20, box.urx - box.llx, 0.01);
     EXPECT_NEAR(paper.height() / 20, box.ury - box.lly, 0.01);
+}
+
+TEST_F(PdfDocument, saysWhatPicturesShow)
+{
+    ZavPDFGenerator pdf(nullptr, 0);
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 0, 0));
+    pdf.startPage(14400, 10800);
+    {
+        PainterExt painter(pdf.paintDevice());
+        const DocumentPart outer(painter.operator->(), { PartKind::Figure, QStringLiteral("Größe") }), inner(painter.operator->(), PartKind::Paragraph);
+        painter->fillRect(QRect(1440, 1440, 14400, 1440), Qt::red);
+    }
+    pdf.endPage();
+    ASSERT_EQ(S_OK, pdf.endDocument());
+    QPDF file;
+    open(file);
+    QPDFObjectHandle parts = file.getRoot().getKey("/StructTreeRoot").getKey("/K").getKey("/K");
+    ASSERT_EQ(1, parts.getArrayNItems());
+    EXPECT_EQ("Größe", parts.getArrayItem(0).getKey("/Alt").getUTF8Value());
 }
 
 TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)

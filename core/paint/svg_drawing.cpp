@@ -1,5 +1,6 @@
 #include "core/paint/svg_drawing.h"
 
+#include "core/base/budget.h"
 #include "core/paint/svg_outline.h"
 
 #include <QPaintEngine>
@@ -99,11 +100,22 @@ static QSizeF sizeOf(const QByteArray &svg, const QSizeF &otherwise)
     return size.isEmpty() ? otherwise : size;
 }
 
+/// The renderer asks each rule for each element.
+static int64_t workToLoad(const QByteArray &svg)
+{
+    constexpr int Tag = 5, RulesOfStep = 10;
+    return svg.count('<') * int64_t(Tag + svg.count('{') / RulesOfStep);
+}
+
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
+    constexpr int64_t Most = 3000000;
+    Budget budget(Most);
+    const Budget::Use measured(&budget);
     const QByteArray svg = completedSvg(file);
     const QByteArray whole = selfContainedSvg(svg);
-    m_whole.load(whole);
+    if (Budget::take(workToLoad(whole)))
+        m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());
     if (!m_whole.isValid() || !(svg.contains("clip-path") || svg.contains("mask") || svg.contains("pattern")))
         return;

@@ -1,5 +1,7 @@
 #include "core/paint/svg_tree.h"
 
+#include "core/base/budget.h"
+
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
@@ -10,12 +12,12 @@ namespace zpt {
 
 void readChildren(QXmlStreamReader &in, SvgNode &node, int level)
 {
-    constexpr int Deepest = 200;
+    constexpr int Deepest = 200, Element = 3;
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
         if (token == QXmlStreamReader::EndElement)
             return;
-        if (token == QXmlStreamReader::StartElement && level == Deepest) {
+        if (token == QXmlStreamReader::StartElement && (level == Deepest || !Budget::take(Element))) {
             in.skipCurrentElement();
             continue;
         }
@@ -78,9 +80,12 @@ void SvgStyles::learn(const SvgNode &node)
     if (node.kind() == QLatin1String("style")) {
         static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), target(QStringLiteral("([\\w-]*)((?:\\.[\\w-]+)?)\\s*$"));
         for (const SvgNode &words : node.children) {
+            constexpr int Selector = 10;
             for (auto rules = rule.globalMatch(words.text); rules.hasNext();) {
                 const QRegularExpressionMatch found = rules.next();
                 for (const QString &selector : found.captured(1).split(QLatin1Char(','))) {
+                    if (!Budget::take(Selector))
+                        return;
                     const QRegularExpressionMatch last = target.match(selector);
                     static const QRegularExpression gap(QStringLiteral("[\\s>]+"));
                     QStringList around = selector.split(gap, Qt::SkipEmptyParts);
@@ -115,7 +120,11 @@ QString SvgStyles::own(const std::vector<const SvgNode *> &path, size_t level, c
         name.prepend(QLatin1Char('.'));
     selectors.append(node.kind());
     for (const QString &selector : selectors) {
-        for (const Rule &rule : m_rules.value(selector)) {
+        const QVector<Rule> rules = m_rules.value(selector);
+        constexpr int Ask = 2, PerRule = 3;
+        if (!Budget::take(Ask + rules.size() * PerRule))
+            return {};
+        for (const Rule &rule : rules) {
             if (value.isEmpty() && isWithin(rule.around, path, level))
                 value = inStyle(rule.style, property);
         }
@@ -148,7 +157,11 @@ double SvgNumbers::number()
 {
     static const QRegularExpression form(QStringLiteral("[-+]?(\\d+\\.?\\d*|\\.\\d+)([eE][-+]?\\d+)?"));
     skip();
-    const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, QRegularExpression::AnchoredMatchOption);
+    if (!Budget::take(1))
+        m_at = m_text.size();
+    // Looking for broken letters in all of a long text each time would take minutes.
+    constexpr auto Here = QRegularExpression::AnchoredMatchOption, Unchecked = QRegularExpression::DontCheckSubjectStringMatchOption;
+    const auto found = form.match(m_text, m_at, QRegularExpression::NormalMatch, Here | Unchecked);
     m_at = found.hasMatch() ? found.capturedEnd() : m_text.size();
     return found.captured().toDouble();
 }

@@ -72,7 +72,8 @@ private:
     /// Drawings may use their parts so often that no memory would hold all copies.
     bool takeRoom(const SvgNode &node)
     {
-        m_room -= 10 + node.text.size();
+        constexpr int Element = 60; // what it costs beside its letters: the drawing must still load within its budget
+        m_room -= Element + node.text.size();
         for (const auto &[key, value] : node.attributes)
             m_room -= value.size();
         return m_room > 0 && std::all_of(node.children.begin(), node.children.end(), [this](const SvgNode &child) { return takeRoom(child); });

@@ -15,14 +15,18 @@
 #include <QHash>
 #include <QImageReader>
 #include <QMutex>
+#include <QRunnable>
 #include <QThread>
 #include <QThreadPool>
 #include <QtEndian>
 
+#include <unistd.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
+#include <utility>
 
 namespace zpt {
 
@@ -38,10 +42,11 @@ constexpr qint64 MostPixelsToDecode = 512 << 20;
 // Of formats that need the whole picture for a small version of it: enough for the largest sheets, scanned in colour.
 constexpr qint64 MostBytesToDecode = 600 << 20;
 constexpr int CacheKilobytes = 256 * 1024;
-constexpr int MostLevels = 8;
+constexpr int Steps = 4; // from one halving to the next, so that pictures have hardly more pixels than are shown
+constexpr int MostLevels = 8 * Steps;
 constexpr int Drawn = MostLevels + 1; // stands in the cache for the pixels of a vector picture
 
-/// Decoded pixels of all pictures, the least used dropped first. Level n has 1/2^n of the width.
+/// Decoded pixels of all pictures, the least used dropped first.
 class PixelCache {
 public:
     using Key = QPair<quint64, int>;
@@ -93,7 +98,8 @@ qint64 pixels(const QSize &size)
 
 QSize atLevel(const QSize &size, int level)
 {
-    return { qMax(1, size.width() >> level), qMax(1, size.height() >> level) };
+    const auto part = [level](int length) { return qMax(1, int(qint64(length) * (2 * Steps - level % Steps) / (2 * Steps)) >> (level / Steps)); };
+    return { part(size.width()), part(size.height()) };
 }
 
 /// Qt gives each new image the resolution of the screen, which says nothing about the picture.
@@ -131,9 +137,9 @@ QImage scaledInStrips(const QImage &image, const QSize &size)
 /// The smallest version that still has as many pixels as wanted.
 int levelFor(const QSize &size, const QSize &wanted)
 {
+    const auto isEnough = [&](const QSize &some) { return some.width() >= wanted.width() && some.height() >= wanted.height(); };
     int level = 0;
-    while (level < MostLevels && !wanted.isEmpty() && (size.width() >> (level + 1)) >= wanted.width()
-        && (size.height() >> (level + 1)) >= wanted.height())
+    while (level < MostLevels && !wanted.isEmpty() && isEnough(atLevel(size, level + 1)))
         ++level;
     return level;
 }
@@ -165,6 +171,11 @@ static void printInks(QImage *image)
 }
 
 static thread_local PictureHurry *hurry = nullptr;
+
+struct LastCalls {
+    ~LastCalls() { ready(); }
+    const std::function<void()> ready;
+};
 
 /// Few: some formats need the memory of the whole picture even for a small version.
 static QThreadPool &backgroundDecoders()
@@ -228,17 +239,24 @@ public:
         int level = levelFor(f.size, wanted);
         while (pixels(atLevel(f.size, level)) > MostPixelsInMemory)
             ++level;
-        QImage image = cache().find({ m_id, level });
+        ShownPictures *const shown = hurry ? hurry->m_shown.get() : nullptr;
+        QImage image = shown ? shown->find(m_id, level) : QImage();
+        if (!image.isNull())
+            return image;
+        image = cache().find({ m_id, level });
         if (image.isNull() && hurry && !m_damaged) {
             for (int smaller = level + 1; image.isNull() && smaller <= MostLevels; ++smaller)
                 image = cache().find({ m_id, smaller });
-            if (!image.isNull() || hurry->m_unknown == PictureHurry::LeaveOut) {
-                hurry->m_complete = false;
+            if (!image.isNull() || !hurry->mayDecode()) {
                 decodeLater(level);
                 return image;
             }
         }
-        return image.isNull() ? decodeLevel(level) : image;
+        if (image.isNull())
+            image = decodeLevel(level);
+        if (shown && !image.isNull())
+            shown->keep(m_id, level, image);
+        return image;
     }
 
     QImage decodeLevel(int level) const
@@ -254,21 +272,31 @@ public:
     /// The picture lives until it is decoded.
     void decodeLater(int level) const
     {
+        struct Waiting {
+            std::shared_ptr<void> hurry;
+            std::shared_ptr<ShownPictures> shown;
+        };
         // Of the window thread, as all that is in it.
-        static QHash<PixelCache::Key, QVector<std::function<void()>>> waiting;
+        static QHash<PixelCache::Key, std::vector<Waiting>> waiting;
         const PixelCache::Key key(m_id, level);
         const bool atWork = waiting.contains(key);
-        waiting[key].append(hurry->m_ready);
+        if (!hurry->m_waiting)
+            hurry->m_waiting.reset(new LastCalls { hurry->m_ready });
+        waiting[key].push_back({ hurry->m_waiting, hurry->m_shown });
         if (atWork)
             return;
+        // People look at the page that was painted last.
+        static int last = 0;
         const QExplicitlySharedDataPointer<const VariantImageData> self(this);
-        backgroundDecoders().start([self, level, key] {
-            self->decodeLevel(level);
-            QMetaObject::invokeMethod(QCoreApplication::instance(), [key] {
-                for (const std::function<void()> &ready : waiting.take(key))
-                    ready();
+        backgroundDecoders().start(QRunnable::create([self, level, key] {
+            const QImage image = self->decodeLevel(level);
+            QMetaObject::invokeMethod(QCoreApplication::instance(), [key, image] {
+                for (const Waiting &one : waiting.take(key)) {
+                    if (one.shown && !image.isNull())
+                        one.shown->keep(key.first, key.second, image);
+                }
             });
-        });
+        }), ++last);
     }
 
     int frameCount() const
@@ -677,16 +705,60 @@ QVector<int> getImagePoolCacheInfo()
     return cache().info();
 }
 
-PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready)
+void ShownPictures::setPage(const void *page)
+{
+    if (std::exchange(m_page, page) == page)
+        return;
+    m_pictures.clear();
+    m_bytes = 0;
+}
+
+QImage ShownPictures::find(quint64 id, int level) const
+{
+    const auto found = m_pictures.find(id);
+    // Far too many pixels would be painted slowly.
+    const bool fits = found != m_pictures.end() && found->second.level <= level && found->second.level > level - Steps;
+    return fits ? found->second.image : QImage();
+}
+
+void ShownPictures::keep(quint64 id, int level, const QImage &image)
+{
+    static const qint64 most = qMin<qint64>(384 << 20, qint64(sysconf(_SC_PHYS_PAGES)) / 8 * sysconf(_SC_PAGESIZE));
+    Picture &own = m_pictures[id];
+    m_bytes += image.sizeInBytes() - own.image.sizeInBytes();
+    own = { level, image };
+    constexpr qint64 Small = 1 << 20;
+    while (m_bytes > most) {
+        // Most likely the oldest of these lies below the others.
+        const auto size = [&](const auto &known) { return known.first == id ? 0 : known.second.image.sizeInBytes(); };
+        const auto largest = std::max_element(m_pictures.begin(), m_pictures.end(), [&](const auto &a, const auto &b) { return size(a) < size(b); });
+        if (size(*largest) < Small)
+            return;
+        QImage &shrunk = largest->second.image;
+        m_bytes -= shrunk.sizeInBytes();
+        shrunk = shrunk.scaled(shrunk.size() / 2);
+        m_bytes += shrunk.sizeInBytes();
+    }
+}
+
+PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready, const std::shared_ptr<ShownPictures> &shown)
     : m_unknown(unknown)
     , m_ready(std::move(ready))
+    , m_shown(shown)
     , m_outer(std::exchange(hurry, this))
 {
+    m_time.start();
 }
 
 PictureHurry::~PictureHurry()
 {
     hurry = m_outer;
+}
+
+bool PictureHurry::mayDecode() const
+{
+    constexpr int Patience = 150; // milliseconds
+    return m_unknown == Decode && m_time.elapsed() < Patience;
 }
 
 }

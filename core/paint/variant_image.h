@@ -3,11 +3,14 @@
 #include "core/paint/rect_helpers.h"
 
 #include <QByteArray>
+#include <QElapsedTimer>
 #include <QImage>
 #include <QSharedDataPointer>
 
 #include <atomic>
 #include <functional>
+#include <map>
+#include <memory>
 
 class QIODevice;
 
@@ -121,26 +124,51 @@ private:
     QExplicitlySharedDataPointer<VariantImageData> d;
 };
 
+/// The pixels of the pictures on a page that a view shows. They stay until it shows another one, however much else is painted
+/// meanwhile: what is decoded again for each painting never ends. Where memory is short, some stay smaller than they are shown.
+class ShownPictures {
+public:
+    /// Another page lets go of the pictures of the one before.
+    void setPage(const void *page);
+
+private:
+    friend class VariantImageData;
+    struct Picture {
+        int level;
+        QImage image;
+    };
+    QImage find(quint64 id, int level) const;
+    void keep(quint64 id, int level, const QImage &image);
+
+    const void *m_page = nullptr;
+    std::map<quint64, Picture> m_pictures;
+    qint64 m_bytes = 0;
+};
+
 /// Keeps views fluent that show large photos. As long as it lives, pictures that this thread paints are taken from smaller
-/// versions if only those are at hand. The right ones are decoded in the background; then `ready` is called on the window
-/// thread, for each of them.
+/// versions if only those are at hand. The right ones are decoded in the background; then `ready` is called once on the window
+/// thread, for all of them.
 class PictureHurry {
 public:
-    enum Unknown { Decode, LeaveOut }; ///< pictures of which there is no version yet
+    enum Unknown { Decode, LeaveOut }; ///< pictures of which there is no version yet. Only the first are decoded, or people wait
 
-    PictureHurry(Unknown unknown, std::function<void()> ready);
+    /// shown: gets the pictures; null: nobody keeps them.
+    PictureHurry(Unknown unknown, std::function<void()> ready, const std::shared_ptr<ShownPictures> &shown = nullptr);
     ~PictureHurry();
     PictureHurry(const PictureHurry &) = delete;
     PictureHurry &operator=(const PictureHurry &) = delete;
 
     /// Everything was painted as it should be.
-    bool isComplete() const { return m_complete; }
+    bool isComplete() const { return !m_waiting; }
 
 private:
     friend class VariantImageData;
+    bool mayDecode() const;
     const Unknown m_unknown;
     const std::function<void()> m_ready;
-    bool m_complete = true;
+    const std::shared_ptr<ShownPictures> m_shown;
+    QElapsedTimer m_time;
+    std::shared_ptr<void> m_waiting; ///< calls `ready` when the last of them lets go
     PictureHurry *const m_outer;
 };
 

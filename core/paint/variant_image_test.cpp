@@ -10,6 +10,9 @@
 #include <QThread>
 #include <QtEndian>
 
+#include <functional>
+#include <utility>
+
 #include <gtest/gtest.h>
 
 using namespace zpt;
@@ -140,29 +143,61 @@ TEST(VariantImage, smallTargetsDecodeSmallVersions)
     plan.fill(1);
     plan.setPixel(0, 0, 0);
     const QImage seen = VariantImage::fromRawData(encoded(plan, "TIFF")).toImage({ 100, 71 });
-    EXPECT_EQ(QSize(156, 110), seen.size());
+    EXPECT_EQ(QSize(117, 83), seen.size());
     EXPECT_EQ(0xFFFFFFFF, seen.pixel(80, 50));
+}
+
+static void waitUntil(const std::function<bool()> &isDone)
+{
+    for (int i = 0; i < 1000 && !isDone(); ++i) {
+        QThread::msleep(10);
+        QCoreApplication::processEvents();
+    }
 }
 
 TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
 {
-    const VariantImage photo = VariantImage::fromRawData(encoded(twoHalves(640, 480), "JPEG"));
+    const VariantImage photo = VariantImage::fromRawData(encoded(twoHalves(640, 480), "JPEG")), other = VariantImage::fromRawData(encoded(twoHalves(600, 480), "JPEG"));
     int ready = 0;
     {
         const PictureHurry hurry(PictureHurry::Decode, [&] { ++ready; });
-        EXPECT_EQ(photo.toImage({ 100, 75 }).width(), 160) << "nothing is there yet, so people have to wait";
+        EXPECT_EQ(photo.toImage({ 100, 75 }).width(), 100) << "nothing is there yet, so people have to wait";
+        EXPECT_EQ(other.toImage({ 100, 75 }).width(), 112);
         EXPECT_TRUE(hurry.isComplete());
-        EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 160);
-        EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 160);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 100);
+            EXPECT_EQ(other.toImage({ 600, 480 }).width(), 112);
+        }
         EXPECT_FALSE(hurry.isComplete());
     }
-    for (int i = 0; i < 500 && !ready; ++i) {
-        QThread::msleep(10);
-        QCoreApplication::processEvents();
-    }
-    EXPECT_GT(ready, 0);
+    waitUntil([&] { return ready; });
+    EXPECT_EQ(ready, 1) << "once for both";
     const PictureHurry hurry(PictureHurry::LeaveOut, [] {});
     EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 640);
+    EXPECT_EQ(other.toImage({ 600, 480 }).width(), 600);
+}
+
+TEST(VariantImage, pagesOfManyPhotosAreCompleteAtLast)
+{
+    std::vector<VariantImage> photos;
+    for (int i = 0; i < 4; ++i) // together they don't fit into the common store
+        photos.push_back(VariantImage::fromRawData(encoded(twoHalves(5000 + i, 4500), "JPEG")));
+    const auto shown = std::make_shared<ShownPictures>();
+    shown->setPage(&photos);
+    int paintings = 0;
+    bool isComplete = false, isReady = true;
+    waitUntil([&] {
+        if (!std::exchange(isReady, false))
+            return false;
+        ++paintings;
+        const PictureHurry hurry(PictureHurry::LeaveOut, [&] { isReady = true; }, shown);
+        for (const VariantImage &photo : photos)
+            photo.toImage({ 5000, 4500 });
+        isComplete = hurry.isComplete();
+        return isComplete;
+    });
+    EXPECT_TRUE(isComplete);
+    EXPECT_EQ(paintings, 2);
 }
 
 TEST(VariantImage, badInputIsRefusedPolitely)

@@ -31,11 +31,8 @@ HRESULT fill(WCHAR *buffer, int capacity, const QString &path)
 /// The folder, made when it is missing.
 QString existing(const QString &folder)
 {
-    if (!QDir().mkpath(folder)) {
-        zrt::reportProblem(QCoreApplication::translate(
-            "zav_zavcomm", "The folder \u201c%1\u201d can't be made. What would be kept there is kept only until you close the program.")
-                               .arg(folder));
-    }
+    if (!QDir().mkpath(folder))
+        zrt::dirs::reportUnwritable(folder);
     return folder;
 }
 
@@ -62,6 +59,15 @@ QString ownPartOf(const QString &folder)
 }
 
 namespace zrt {
+
+void dirs::reportUnwritable(const QString &path)
+{
+    // One message for all that lies in a home that can't be written.
+    const QString home = QDir::homePath();
+    reportProblem(QCoreApplication::translate("zav_zavcomm",
+        "\u201c%1\u201d can't be written. What is kept there, such as your settings, lasts only until you close the program.")
+                      .arg(path.startsWith(home) && !QFileInfo(home).isWritable() ? home : path));
+}
 
 static void reportModule(const QString &message)
 {

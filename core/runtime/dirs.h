@@ -23,6 +23,8 @@ namespace dirs {
     QString documents();
     QString templates(const QString &name = {}); ///< of the user; ends with a slash when no name is given
     QString backup();
+    /// Tells people that nothing stays there; once, whatever would be kept in their home.
+    void reportUnwritable(const QString &path);
 }
 
 /// Data files by language: the user's own first, then the language's, then English, then the plain ones.

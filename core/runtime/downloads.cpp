@@ -1,5 +1,6 @@
 #include "core/runtime/downloads.h"
 
+#include "core/base/new_file.h"
 #include "core/runtime/pass.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/services.h"
@@ -9,9 +10,9 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QSaveFile>
 #include <QTimer>
 
 KDomainMgr *KDomainMgr::getInstance()
@@ -62,6 +63,8 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "printCodes", QT_TRANSLATE_NOOP("Services", "Codes for &prints:"), QT_TRANSLATE_NOOP("Services", "Learns the name of each presentation that you print, and gives a code that stands on all pages.") },
         { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
         { "stability", QT_TRANSLATE_NOOP("Services", "Cra&shes:"), QT_TRANSLATE_NOOP("Services", "Gets the version and the number of earlier runs that ended badly, when the program starts. Nothing else.") },
+        { "usage", QT_TRANSLATE_NOOP("Services", "&Usage notes:"),
+            QT_TRANSLATE_NOOP("Services", "Learns which commands you use, such as the kinds of effects that you choose, while you keep notes of that (Feedback). Never texts or names.") },
     };
     return all;
 }
@@ -121,7 +124,8 @@ struct ZDownloadTask::Run {
     KRunningWork shown;
     QNetworkReply *reply = nullptr;
     QByteArray answer {};
-    std::unique_ptr<QSaveFile> file {};
+    std::unique_ptr<NewFile> target {};
+    QFile file {}; ///< what is written of it
     QCryptographicHash digest { QCryptographicHash::Md5 };
     qint64 size = 0;
 };
@@ -185,7 +189,7 @@ TASKID ZDownloadTask::run()
     for (auto header = m_params.headers.begin(); header != m_params.headers.end(); ++header)
         request.setRawHeader(header.key(), header.value());
     if (!m_params.savePath.isEmpty())
-        m_run->file = std::make_unique<QSaveFile>(m_params.savePath);
+        m_run->target = std::make_unique<NewFile>(m_params.savePath);
     QNetworkReply *reply = m_run->reply = network()->sendCustomRequest(request, m_params.verb, m_params.body);
     connect(reply, &QNetworkReply::redirected, this, [this, reply](const QUrl &to) {
         if (m_params.permit.allows(reply->url().resolved(to)))
@@ -204,14 +208,29 @@ TASKID ZDownloadTask::run()
         m_run->digest.addData(bytes);
         if (m_run->size > m_params.limit)
             return fail(0, NamedText("The answer is too large.").text());
-        const bool isSaved = m_run->file && reply->error() == QNetworkReply::NoError;
+        const bool isSaved = m_run->target && reply->error() == QNetworkReply::NoError;
         if (!isSaved)
             m_run->answer += bytes;
-        else if ((!m_run->file->isOpen() && !m_run->file->open(QIODevice::WriteOnly)) || m_run->file->write(bytes) != bytes.size())
-            fail(0, m_run->file->errorString());
+        else if (!beginFile() || m_run->file.write(bytes) != bytes.size())
+            fail(0, fileProblem());
     });
     connect(reply, &QNetworkReply::finished, this, &ZDownloadTask::finish);
     return id;
+}
+
+bool ZDownloadTask::beginFile()
+{
+    if (m_run->file.isOpen())
+        return true;
+    const bool isThere = SUCCEEDED(m_run->target->begin());
+    m_run->file.setFileName(m_run->target->name());
+    return isThere && m_run->file.open(QIODevice::WriteOnly);
+}
+
+QString ZDownloadTask::fileProblem()
+{
+    const bool isFull = m_run->file.isOpen() && fileErrorToResult(errorOf(m_run->file)) == STG_E_MEDIUMFULL;
+    return isFull ? NamedText("The disk is full.").text() : NamedText("It can't be written to %1.").text().arg(QFileInfo(m_params.savePath).path());
 }
 
 void ZDownloadTask::finish()
@@ -222,8 +241,8 @@ void ZDownloadTask::finish()
         return fail(code, reply->errorString());
     if (!m_params.md5.isEmpty() && m_run->digest.result().toHex() != m_params.md5.toLower())
         return fail(code, NamedText("The file arrived damaged.").text());
-    if (m_run->file && ((!m_run->file->isOpen() && !m_run->file->open(QIODevice::WriteOnly)) || !m_run->file->commit()))
-        return fail(code, m_run->file->errorString());
+    if (m_run->target && (!beginFile() || !m_run->file.flush() || FAILED(m_run->target->prepare()) || FAILED(m_run->target->place())))
+        return fail(code, fileProblem());
     reply->deleteLater();
     const std::unique_ptr<Run> run = std::move(m_run);
     Q_EMIT onSuccess(run->id, m_params.savePath, run->answer);

@@ -80,6 +80,8 @@ private:
     struct Run;
     void fail(int code, const QString &message);
     void finish();
+    bool beginFile(); ///< where it is saved
+    QString fileProblem();
 
     const ZDownloadParams m_params;
     const QString m_title;

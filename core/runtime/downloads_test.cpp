@@ -1,8 +1,12 @@
 #include "core/runtime/downloads.h"
 
+#include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/server_for_tests.h"
+#include "core/runtime/services.h"
 
+#include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QFile>
 #include <QTemporaryDir>
@@ -96,4 +100,35 @@ TEST(Downloads, canBeCancelled)
         KRunningWork::all().first()->cancel();
     }).message.isEmpty());
     EXPECT_TRUE(KRunningWork::all().isEmpty() || (QCoreApplication::processEvents(), KRunningWork::all().isEmpty()));
+}
+
+TEST(UsageNotes, goWhereSomebodyNamedACollector)
+{
+    ServerForTests server;
+    const auto reportedTo = [&](const QString &address, bool keepsNotes) {
+        KDomainMgr::getInstance()->setDomainUrl(QStringLiteral("usage"), address);
+        zrt::infocollect::setEnabled(keepsNotes);
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("chosen"), { { "effect", "3" } });
+        QElapsedTimer waiting;
+        for (waiting.start(); server.asked.isEmpty() && waiting.elapsed() < (keepsNotes && !address.isEmpty() ? 5000 : 100);)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        return std::exchange(server.asked, {}).join(' ');
+    };
+    const QString address = server.url(QStringLiteral("infos?v=D1S1E1&d=")).toString();
+    EXPECT_EQ("", reportedTo({}, true).toStdString());
+    EXPECT_EQ("", reportedTo(address, false).toStdString());
+    const QString told = reportedTo(address, true), start = QStringLiteral("GET /infos?v=D1S1E2&d=");
+    ASSERT_TRUE(told.startsWith(start)) << qPrintable(told);
+    // Six bits a letter, the lowest first.
+    static const QByteArray letters = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-_";
+    QByteArray bytes;
+    int bits = 0, count = 0;
+    for (const QChar letter : told.mid(start.size())) {
+        bits |= letters.indexOf(letter.toLatin1()) << count;
+        for (count += 6; count >= 8; count -= 8, bits >>= 8)
+            bytes += char(bits);
+    }
+    EXPECT_TRUE(bytes.startsWith("dm=/qiv/client/app&action=chosen&")) << bytes.constData();
+    EXPECT_TRUE(bytes.endsWith("&pnum=1&p1=effect:3")) << bytes.constData();
+    reportedTo({}, false);
 }

@@ -1,5 +1,6 @@
 #include "core/runtime/gpcrypt.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 
 #include <openssl/evp.h>
@@ -42,13 +43,14 @@ bool zrt::gpcrypt::IsEncoded(const QByteArray &bytes)
     return bytes.startsWith(QByteArray(Mark, MarkSize));
 }
 
-bool zrt::gpcrypt::Encode(const QString &password, QByteArray &bytes)
+/// makeKey: from the head, which is never the same twice.
+template <class MakeKey> static bool hide(QByteArray &bytes, const MakeKey &makeKey)
 {
     QByteArray all(Head + bytes.size() + SealSize, '\0');
     std::copy_n(Mark, MarkSize, all.data());
     if (RAND_bytes(write(all, MarkSize), SaltSize + StartSize) != 1)
         return false;
-    const QByteArray key = keyOf(password, all);
+    const QByteArray key = makeKey(all);
     const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     int done = 0;
     const bool isDone = !key.isEmpty() && EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, read(key), read(all, MarkSize + SaltSize)) == 1
@@ -60,12 +62,12 @@ bool zrt::gpcrypt::Encode(const QString &password, QByteArray &bytes)
     return isDone;
 }
 
-bool zrt::gpcrypt::Decode(const QString &password, QByteArray &bytes)
+template <class MakeKey> static bool bringBack(QByteArray &bytes, const MakeKey &makeKey)
 {
     const int size = bytes.size() - Head - SealSize;
-    if (size < 0 || !IsEncoded(bytes))
+    if (size < 0 || !zrt::gpcrypt::IsEncoded(bytes))
         return false;
-    const QByteArray key = keyOf(password, bytes);
+    const QByteArray key = makeKey(bytes);
     const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     QByteArray plain(size, '\0'), seal = bytes.right(SealSize);
     int done = 0;
@@ -78,10 +80,73 @@ bool zrt::gpcrypt::Decode(const QString &password, QByteArray &bytes)
     return isDone;
 }
 
+bool zrt::gpcrypt::Encode(const QString &password, QByteArray &bytes)
+{
+    return hide(bytes, [&](const QByteArray &head) { return keyOf(password, head); });
+}
+
+bool zrt::gpcrypt::Decode(const QString &password, QByteArray &bytes)
+{
+    return bringBack(bytes, [&](const QByteArray &head) { return keyOf(password, head); });
+}
+
 bool zrt::gpcrypt::VerifyPasswd(const QString &password, const QByteArray &bytes)
 {
     QByteArray copy = bytes;
     return Decode(password, copy);
+}
+
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+
+static Key secretOf(const QByteArray &bytes)
+{
+    return Key(EVP_PKEY_new_raw_private_key(EVP_PKEY_X25519, nullptr, read(bytes), size_t(bytes.size())), EVP_PKEY_free);
+}
+
+static QByteArray publicOf(const Key &key)
+{
+    QByteArray bytes(KeySize, Qt::Uninitialized);
+    size_t size = KeySize;
+    return key && EVP_PKEY_get_raw_public_key(key.get(), write(bytes), &size) == 1 ? bytes : QByteArray();
+}
+
+/// The same for both sides. Each has its own secret key and the other one's public key.
+static QByteArray sharedKey(const Key &own, const QByteArray &other, const QByteArray &fresh, const QByteArray &head)
+{
+    const Key their(EVP_PKEY_new_raw_public_key(EVP_PKEY_X25519, nullptr, read(other), size_t(other.size())), EVP_PKEY_free);
+    const std::unique_ptr<EVP_PKEY_CTX, decltype(&EVP_PKEY_CTX_free)> work(own ? EVP_PKEY_CTX_new(own.get(), nullptr) : nullptr, EVP_PKEY_CTX_free);
+    QByteArray secret(KeySize, Qt::Uninitialized);
+    size_t size = KeySize;
+    if (!their || !work || EVP_PKEY_derive_init(work.get()) != 1 || EVP_PKEY_derive_set_peer(work.get(), their.get()) != 1
+        || EVP_PKEY_derive(work.get(), write(secret), &size) != 1)
+        return {};
+    return QCryptographicHash::hash(secret + fresh + head.left(Head), QCryptographicHash::Sha256);
+}
+
+zrt::gpcrypt::KeyPair zrt::gpcrypt::NewKeyPair()
+{
+    QByteArray secret(KeySize, Qt::Uninitialized);
+    const QByteArray known = RAND_bytes(write(secret), KeySize) == 1 ? publicOf(secretOf(secret)) : QByteArray();
+    return known.isEmpty() ? KeyPair() : KeyPair { known, secret };
+}
+
+bool zrt::gpcrypt::Seal(const QByteArray &publicKey, QByteArray &bytes)
+{
+    const KeyPair fresh = NewKeyPair();
+    const bool isDone = hide(bytes, [&](const QByteArray &head) { return sharedKey(secretOf(fresh.secretKey), publicKey, fresh.publicKey, head); });
+    if (isDone)
+        bytes.prepend(fresh.publicKey);
+    return isDone;
+}
+
+bool zrt::gpcrypt::Unseal(const QByteArray &secretKey, QByteArray &bytes)
+{
+    const QByteArray fresh = bytes.left(KeySize);
+    QByteArray rest = bytes.mid(KeySize);
+    const bool isDone = bringBack(rest, [&](const QByteArray &head) { return sharedKey(secretOf(secretKey), fresh, fresh, head); });
+    if (isDone)
+        bytes = rest;
+    return isDone;
 }
 
 QByteArray zrt::gpcrypt::digestOfFile(const QString &path)

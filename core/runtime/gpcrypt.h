@@ -12,6 +12,14 @@ bool VerifyPasswd(const QString &password, const QByteArray &bytes);
 bool Encode(const QString &password, QByteArray &bytes);
 bool Decode(const QString &password, QByteArray &bytes);
 
+/// What anybody hides with the public key, only the secret one brings back.
+struct KeyPair {
+    QByteArray publicKey, secretKey;
+};
+KeyPair NewKeyPair(); ///< empty ones where the system's ciphers are missing
+bool Seal(const QByteArray &publicKey, QByteArray &bytes);
+bool Unseal(const QByteArray &secretKey, QByteArray &bytes);
+
 /// SHA-256 in hexadecimal letters, quickly also of films; empty when it can't be read.
 QByteArray digestOfFile(const QString &path);
 

@@ -7,6 +7,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/usage_reports.h"
 
 #include <QFileInfo>
 #include <QMimeDatabase>
@@ -166,12 +167,13 @@ ZDcInfoC *ZDcInfoC::instance()
     return collector;
 }
 
-void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields)
+void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields, UsageShare share)
 {
     QString text = QStringLiteral("event ") + name;
     for (auto field = fields.begin(); field != fields.end(); ++field)
         text += QStringLiteral(" %1=%2").arg(field.key(), field.value());
     KxLogger::writeOperation(nullptr, text);
+    reportUsage(name, fields, share);
 }
 
 QString ZDcInfoCDetail::getVersion()
@@ -214,13 +216,16 @@ HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
 
 BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity)
 {
-    // A folder that only we can read; the mail program may need the copy when we are gone.
-    static const auto *folder = [] {
-        auto *made = new QTemporaryDir(QDir::tempPath() + QLatin1String("/vyn-mail-XXXXXX"));
-        made->setAutoRemove(false);
-        return made;
-    }();
-    return folder->isValid() && copyText(buffer, size_t(capacity), folder->filePath(QFileInfo(toQString(name)).fileName()));
+    // A folder that only we can read; the mail program may need the copy when we are gone. A later run takes it away.
+    QTemporaryDir folder(QStringLiteral("%1/vyn-mail-%2-XXXXXX").arg(QDir::tempPath()).arg(QCoreApplication::applicationPid()));
+    const bool fits = folder.isValid() && copyText(buffer, size_t(capacity), folder.filePath(QFileInfo(toQString(name)).fileName()));
+    folder.setAutoRemove(!fits);
+    return fits;
+}
+
+void dropMailCopy(const QString &path)
+{
+    QDir(QFileInfo(path).path()).removeRecursively();
 }
 
 namespace zrt::zsafe {

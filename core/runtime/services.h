@@ -64,7 +64,9 @@ Z_NAMED_IID(IKUserInformation)
 HRESULT _zav_GetUserInformation(IKUserInformation **out);
 QString getCurrentUserName(); ///< as set in the options, else the account's full name
 
-// ---- Usage events: never sent. They stand in the operation log, for whoever keeps one ----
+// ---- Usage events. They stand in the operation log, for whoever keeps one, and go to a collector where somebody named one ----
+
+enum class UsageShare : int;
 
 class ZDcInfoC {
 public:
@@ -72,7 +74,7 @@ public:
 
     static ZDcInfoC *instance();
     /// Fields hold numbers and names of the program, never texts, paths or people.
-    void postGeneralEvent(const QString &name, const Fields &fields);
+    void postGeneralEvent(const QString &name, const Fields &fields, UsageShare share = UsageShare(0));
 };
 struct ZDcInfoCDetail {
     static QString getVersion();
@@ -102,8 +104,10 @@ HRESULT reportAbsentService(const char *name);
 
 /// Opens the mail program with the file attached.
 HRESULT zav_SendMail(const WCHAR *path, void *window, const WCHAR *name);
-/// Where the copy of a document that is mailed goes; 0 when it doesn't fit.
+/// Where the copy of a document that is mailed goes, in a folder of its own; 0 when it doesn't fit.
 BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity);
+/// It wasn't sent.
+void dropMailCopy(const QString &path);
 
 namespace zrt {
 /// Starting other programs and addresses, after a look at what they are.

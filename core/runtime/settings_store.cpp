@@ -244,7 +244,5 @@ void KSettingsStore::reportUnwritable()
     if (m_reported || (m_file->isWritable() && m_file->status() != QSettings::AccessError))
         return;
     m_reported = true;
-    zrt::reportProblem(QCoreApplication::translate("zav_zavcomm",
-        "Your settings can't be saved: \u201c%1\u201d can't be written. Changes to them last until you close the program.")
-                           .arg(m_file->fileName()));
+    zrt::dirs::reportUnwritable(m_file->fileName());
 }

@@ -843,6 +843,13 @@ Layout Diagram::arranged() const
     return arrange(model, layout, m_group->extents() / EmuPerMillimetre, fontFamily());
 }
 
+/// How far a shape may stand from where we would put it: what we understand comes out the same but for rounding, and a row
+/// of many boxes that are all a little narrower is already another one.
+static double nearnessIn(const QSizeF &space)
+{
+    return std::max(space.width(), space.height()) / 200;
+}
+
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
 bool Diagram::isDrawnByUs() const
 {
@@ -855,7 +862,7 @@ bool Diagram::isDrawnByUs() const
         if (shape.isSeen)
             places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
     }
-    const double near = std::max(frame.width(), frame.height()) / 50;
+    const double near = nearnessIn(frame);
     return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
         const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
         const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
@@ -941,7 +948,7 @@ bool Diagram::isShown(const Layout &placed) const
         if (shape.isSeen)
             places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
     }
-    const double near = std::max(space.width(), space.height()) / 50;
+    const double near = nearnessIn(space);
     for (int i = 0; i < m_group->childCount(); ++i) {
         const AbstractShape *shape = m_group->childAt(i);
         const zav::RawParts::Part *origin = dml::diagramOrigin(shape);

@@ -10,8 +10,7 @@ struct RawParts::Data : QSharedData {
 
 static bool isSameBytes(const zbase::ByteSourcePtr &a, const zbase::ByteSourcePtr &b)
 {
-    return a == b
-        || (a && b && a->size() == b->size() && a->checksum() == b->checksum() && a->read() == b->read());
+    return a == b || (a && b && zbase::isSameContent(*a, *b));
 }
 
 bool operator==(const RawParts::Part &a, const RawParts::Part &b)

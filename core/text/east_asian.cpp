@@ -45,7 +45,10 @@ QString toChineseScript(const QString &text, ChineseScript script, bool inContex
 
 QString withUsualWidths(QString text)
 {
+    constexpr char16_t WideBlank = 0x3000, FirstOther = 0xFF01;
     for (QChar &c : text) {
+        if (c < FirstOther && c != WideBlank)
+            continue;
         const QChar::Decomposition kind = c.decompositionTag();
         const QString usual = kind == QChar::Wide || kind == QChar::Narrow ? c.decomposition() : QString();
         if (usual.size() == 1)

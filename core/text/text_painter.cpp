@@ -7,6 +7,7 @@
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/text_warp.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -457,7 +458,14 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
         drawWithEffects(group, effects);
     }
     const auto isInColumn = [&](size_t i) { return !painted[i] && !m_items[i].letters.isEmpty(); };
+    std::optional<zpt::DocumentPart> part;
+    int paragraph = -1;
     for (size_t i = 0; i < m_items.size();) {
+        const int next = text.lines()[size_t(m_items[i].lineIndex)].paragraph;
+        if (std::exchange(paragraph, next) != next) {
+            const TxParaSource &source = text.paragraphs()[size_t(next)].layout->source();
+            part.emplace(m_painter, zpt::PartInfo { source.bullet.exists() ? zpt::PartKind::ListItem : zpt::PartKind::Paragraph, {}, source.para.level });
+        }
         // Readers would put signs that stand below each other together with those of the next column, row by row.
         QString column;
         size_t end = i;

@@ -519,10 +519,13 @@ static bool isRightToLeft(int language)
 /// positions count.
 static void composeAccents(QString &text, int from, int last, const QString &family)
 {
+    constexpr int MostMarks = 4; // that any whole sign has
     const QChar joiner(0x200D);
     int letter = last;
     QString marks;
     for (; letter > from && (text.at(letter) == joiner || text.at(letter).isMark()); --letter) {
+        if (marks.size() > MostMarks)
+            return;
         if (text.at(letter) != joiner)
             marks.prepend(text.at(letter));
     }

@@ -45,6 +45,8 @@ public:
     /// False unless a stroke was begun.
     bool draw(const QPointF &point);
     void end() { m_drawing = false; }
+    /// The last stroke isn't finished.
+    bool isDrawing() const { return m_drawing; }
     bool isEmpty() const { return m_strokes.empty(); }
     bool isOn(const InkSheet &sheet) const;
     const std::vector<InkStroke> &strokes() const { return m_strokes; }

@@ -30,7 +30,7 @@ void KMediaGraph::makePlayer()
     constexpr int Often = 40;
     m_player->setNotifyInterval(Often);
     QObject::connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
-        if (status == QMediaPlayer::InvalidMedia)
+        if (status == QMediaPlayer::InvalidMedia && !tryAgain())
             m_error = NoDecoder;
         if (status == QMediaPlayer::EndOfMedia)
             end();
@@ -93,7 +93,7 @@ HRESULT KMediaGraph::Stop()
     m_isAtEnd = false;
     m_sought = -1;
     m_player->stop();
-    m_frames->image = {};
+    m_frames->clear();
     tell();
     return S_OK;
 }
@@ -152,7 +152,7 @@ QImage KMediaGraph::GetPicture()
 {
     // One more may arrive after it was stopped.
     const bool isStopped = m_player->state() == QMediaPlayer::StoppedState;
-    return isStopped && !m_isAtEnd ? QImage() : m_frames->image;
+    return isStopped && !m_isAtEnd ? QImage() : m_frames->picture(m_player->turn());
 }
 
 void KMediaGraph::end()
@@ -167,27 +167,44 @@ void KMediaGraph::end()
     tell();
 }
 
-/// Sound servers lose streams now and then that seek or begin again: those stand still for good, and only a new one is heard.
-bool KMediaGraph::wakeUp()
+void KMediaGraph::startAnew(qint64 position)
 {
-    constexpr int Patience = 1500;
-    const qint64 position = m_player->position(), last = std::exchange(m_lastPosition, position);
-    if (last != position && last >= 0) // whatever is being opened takes the time it needs
-        m_sinceMove.start();
-    if (last != position || m_player->state() != QMediaPlayer::PlayingState || !m_sinceMove.isValid() || m_sinceMove.elapsed() < Patience)
-        return false;
     m_player->disconnect();
     m_player->setVideoOutput(static_cast<QAbstractVideoSurface *>(nullptr));
     m_player.release()->deleteLater(); // it is telling this
     m_sinceMove.invalidate();
     m_lastPosition = -1;
+    m_hasMoved = false;
     makePlayer();
     SetSettings(m_settings);
     m_player->open(m_file->path());
-    constexpr int Unheard = 1000; // most happens right after a jump, and another one may end the same way
-    const auto start = qint64(m_settings.cut.start), from = position > start + Unheard ? position : start;
-    m_sought = from > 0 ? from : -1;
+    m_sought = position > 0 ? position : -1;
     m_player->play();
+}
+
+/// What has played can be read: whatever stopped it is hardly there the next time. A loop may have to last for hours.
+bool KMediaGraph::tryAgain()
+{
+    if (!m_hasMoved)
+        return false;
+    startAnew(m_settings.loops ? qint64(m_settings.cut.start) : m_lastPosition);
+    return true;
+}
+
+/// Sound servers lose streams now and then that seek or begin again: those stand still for good, and only a new one is heard.
+bool KMediaGraph::wakeUp()
+{
+    constexpr int Patience = 1500;
+    const qint64 position = m_player->position(), last = std::exchange(m_lastPosition, position);
+    if (last != position && last >= 0) { // whatever is being opened takes the time it needs
+        m_sinceMove.start();
+        m_hasMoved = true;
+    }
+    if (last != position || m_player->state() != QMediaPlayer::PlayingState || !m_sinceMove.isValid() || m_sinceMove.elapsed() < Patience)
+        return false;
+    constexpr int Unheard = 1000; // most happens right after a jump, and another one may end the same way
+    const auto start = qint64(m_settings.cut.start);
+    startAnew(position > start + Unheard ? position : start);
     return true;
 }
 

@@ -40,7 +40,11 @@ private:
     void end();
     /// Keeps to the part that is to be heard, which grows loud and fades.
     void follow();
-    /// True if what stood still begins again.
+    /// Plays on from there, with another player.
+    void startAnew(qint64 position);
+    /// True if what failed begins again.
+    bool tryAgain();
+    /// The same for what stood still.
     bool wakeUp();
     void tell();
     void goToSought();
@@ -55,6 +59,7 @@ private:
     Error m_error = NoError;
     QElapsedTimer m_sinceMove; ///< while it plays
     qint64 m_lastPosition = -1;
+    bool m_hasMoved = false; ///< since the player was made
     qint64 m_sought = -1; ///< where it goes as soon as it can; -1: it is there
     bool m_isAtEnd = false; ///< its last picture stays
 };

@@ -4,7 +4,9 @@
 
 #include "vyn/automation/shapes/media/playable_medium.h"
 
+#include <QCoreApplication>
 #include <QFile>
+#include <QThreadPool>
 #include <QUrl>
 
 #include <memory>
@@ -27,24 +29,45 @@ static void keepOnlyFiles()
     gst_plugin_feature_list_free(features);
 }
 
-/// Before the first player of the program. Returns what players have as their parent.
-static QObject *prepareEngine()
+/// Of the window's thread, as the environment is nobody else's.
+static void chooseOutputs()
+{
+    // Looking for a graphics device may take seconds, and we paint the pictures ourselves.
+    for (const char *output : { "QT_GSTREAMER_WINDOW_VIDEOSINK", "QT_GSTREAMER_WIDGET_VIDEOSINK" }) {
+        if (qEnvironmentVariableIsEmpty(output))
+            qputenv(output, "fakesink");
+    }
+}
+
+/// Once, on any thread; others wait meanwhile.
+static void prepareEngine()
 {
     static const bool isReady = [] {
-        // Looking for a graphics device may take seconds, and we paint the pictures ourselves.
-        for (const char *output : { "QT_GSTREAMER_WINDOW_VIDEOSINK", "QT_GSTREAMER_WIDGET_VIDEOSINK" }) {
-            if (qEnvironmentVariableIsEmpty(output))
-                qputenv(output, "fakesink");
-        }
         keepOnlyFiles();
         return true;
     }();
     Q_UNUSED(isReady)
+}
+
+void whenMediaCanPlay(std::function<void()> use)
+{
+    chooseOutputs();
+    QThreadPool::globalInstance()->start([use = std::move(use)] {
+        prepareEngine();
+        QMetaObject::invokeMethod(QCoreApplication::instance(), use);
+    });
+}
+
+/// Before the first player of the program. Returns what players have as their parent.
+static QObject *preparedEngine()
+{
+    chooseOutputs();
+    prepareEngine();
     return nullptr;
 }
 
 OfflinePlayer::OfflinePlayer()
-    : QMediaPlayer(prepareEngine())
+    : QMediaPlayer(preparedEngine())
 {
 }
 
@@ -52,6 +75,7 @@ bool OfflinePlayer::open(const QString &path)
 {
     if (!isPlayableFile(path))
         return false;
+    m_turn = turnOfFilm(path);
     setMedia(QUrl::fromLocalFile(path));
     return true;
 }
@@ -63,7 +87,7 @@ QImage pictureOfFilm(const QString &path, qint64 time)
         return {};
     constexpr GstClockTime Patience = 3 * GST_SECOND;
     const std::unique_ptr<GstElement, void (*)(GstElement *)> film(
-        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1 ! appsink name=pictures", nullptr),
+        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoflip video-direction=auto ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1 ! appsink name=pictures", nullptr),
         [](GstElement *element) {
             gst_element_set_state(element, GST_STATE_NULL);
             gst_object_unref(element);

@@ -64,6 +64,12 @@ HRESULT KPodiumInput::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState s
     return m_show ? m_show->OnKeyboard(event, key, shift) : NotHandled;
 }
 
+/// Timers are the show's own.
+HRESULT KPodiumInput::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
+{
+    return m_show && code != TimerExpired ? m_show->OnEvent(code, a, b) : NotHandled;
+}
+
 HRESULT KPodiumInput::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
     if (code == ClientSizeChanged && a > 0 && b > 0)

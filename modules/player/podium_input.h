@@ -29,7 +29,7 @@ public:
     HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b) override;
-    HRESULT OnEvent(ULONG, ZVALUE, ZVALUE) override { return NotHandled; }
+    HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT OnGesture(int, int, int) override { return NotHandled; }
     HRESULT OnTouchGesture(tagZAV_TouchGesture *) override { return NotHandled; }
     HRESULT OnWideChar(ULONG) override { return NotHandled; }

@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "modules/player/show_view.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show_media.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -15,6 +16,7 @@
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/ink_helper.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -103,7 +105,7 @@ void KShowView::follow(const SlideAction &action)
 {
     if (!action.shape && action.kind == SlideAction::OpenLink && action.event == SlideAction::OnClick) {
         markFollowed(m_order->slide(), action.address, action.slide);
-        documentChanged();
+        documentChanged(PresentationEvent::SlideContent, m_order->slide());
     }
     static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
         ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
@@ -319,6 +321,15 @@ void KShowView::followMedia()
     }
 }
 
+/// Whether a listener answers.
+static bool tellOfClick(drawing::AbstractShape *control)
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(control));
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    return presentation && SUCCEEDED(createZavShape(presentation, control, shape.put()))
+        && !presentation->application()->fireEvent(shape.get(), EventControlClicked, 0, control->nameValue());
+}
+
 bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
@@ -344,6 +355,8 @@ bool KShowView::clickObject(const QPoint &point)
     if (isAction)
         follow(SlideAction(*action));
     if (isAction || sequence > 0)
+        return true;
+    if (drawing::AbstractShape *control = shapeOfSlide(m_order->slide(), shape); control && control->isControlShape() && tellOfClick(control))
         return true;
     QRectF place;
     const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place);
@@ -418,6 +431,18 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     }
     InvalidateRect(nullptr);
     return true;
+}
+
+/// Nobody meant to draw it.
+void KShowView::dropStroke()
+{
+    if (!m_ink.isDrawing())
+        return;
+    const InkStroke stroke = m_ink.strokes().back();
+    m_ink.eraseAt(stroke.sheet, stroke.points.first());
+    note(ShowInput::InkErase, { stroke.points.first() });
+    backUpInk();
+    InvalidateRect(nullptr);
 }
 
 HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point)
@@ -577,9 +602,12 @@ HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         pass(int(b));
         return S_OK;
     }
-    if (code != IgnoreLeftRelease)
+    if (code == IgnoreLeftRelease)
+        m_ignoresClick = a != 0;
+    else if (code == PressBecameGesture)
+        dropStroke();
+    else
         return NotHandled;
-    m_ignoresClick = a != 0;
     return S_OK;
 }
 

@@ -1,5 +1,6 @@
 // How a show moves on: slides, their transitions and steps, and the time.
 #include "core/base/notify_records.h"
+#include "modules/player/offline_player.h"
 #include "modules/player/show_view.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
@@ -26,8 +27,10 @@ void KShowView::play()
     }
     if (m_show->RecordsNarration())
         m_narration = std::make_shared<Narration>();
-    if (!m_film)
+    if (!m_film) {
         m_monitor.emplace();
+        whenMediaCanPlay([] {}); // the first sound or film comes in time
+    }
     showPointer();
     showSlide(WithTransition);
 }
@@ -91,6 +94,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     if (m_order->slide())
         m_order->slide()->getSlideId(&id);
     note(ShowInput::ToSlide, { id, entrance, seed });
+    m_hasBegun = true;
     m_lost = nullptr;
     stopClock();
     m_passed = 0;

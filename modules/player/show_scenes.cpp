@@ -55,9 +55,14 @@ bool ShowScenes::has(ISlideBase *slide) const
     return std::any_of(m_scenes.begin(), m_scenes.end(), [slide](const auto &scene) { return scene->slide() == slide; });
 }
 
-bool ShowScenes::tellTime() const
+std::vector<ISlideBase *> ShowScenes::slidesThatTellTime() const
 {
-    return std::any_of(m_scenes.begin(), m_scenes.end(), [](const auto &scene) { return tellsTime(scene->slide()); });
+    std::vector<ISlideBase *> slides;
+    for (const auto &scene : m_scenes) {
+        if (tellsTime(scene->slide()))
+            slides.push_back(scene->slide());
+    }
+    return slides;
 }
 
 std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)
@@ -97,10 +102,17 @@ std::shared_ptr<const SlideScene> ShowScenes::sharpScene(ISlideBase *slide, bool
     return m_sharp;
 }
 
-void ShowScenes::drop()
+void ShowScenes::drop(const ISlideBase *page)
 {
-    m_scenes.clear();
-    m_sharp.reset();
+    const auto follows = [page](const std::shared_ptr<const SlideScene> &scene) {
+        ISlideBase *own = scene ? scene->slide() : nullptr;
+        while (page && own && own != page)
+            own = own->getFollowedSlide();
+        return own != nullptr;
+    };
+    m_scenes.erase(std::remove_if(m_scenes.begin(), m_scenes.end(), follows), m_scenes.end());
+    if (follows(m_sharp))
+        m_sharp.reset();
     m_apart.clear();
 }
 

@@ -18,13 +18,14 @@ public:
     /// With animations of another time line; not kept.
     std::shared_ptr<const SlideScene> scene(ISlideBase *slide, SlideTimeLine line) const;
     bool has(ISlideBase *slide) const;
-    /// Some of them will soon be wrong.
-    bool tellTime() const;
+    /// Those that will soon be wrong.
+    std::vector<ISlideBase *> slidesThatTellTime() const;
     /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
     std::shared_ptr<const SlideScene> sharpScene(ISlideBase *slide, bool make);
     /// The same slide with a picture for each shape; both sides of a transition are kept. Null for none. other: the second side.
     std::shared_ptr<const SlideScene> apart(const std::shared_ptr<const SlideScene> &scene, const std::shared_ptr<const SlideScene> &other);
-    void drop();
+    /// Of the page that has changed, and of those that follow it; null: all.
+    void drop(const ISlideBase *page = nullptr);
     SlideImgGenerator *generator() const { return m_generator.get(); }
 
 private:

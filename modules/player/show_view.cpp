@@ -29,11 +29,11 @@ public:
         : m_view(view)
     {
     }
-    HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
+    HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE page) override
     {
         // Undo tells of everything at once.
         if (!(event & PresentationEvent::Closing) && event != PresentationEvent::ViewOptions)
-            m_view->documentChanged();
+            m_view->documentChanged(event, reinterpret_cast<const ISlideBase *>(page));
         return S_OK;
     }
 
@@ -138,8 +138,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_nextMinute.setSingleShot(true);
     QObject::connect(&m_nextMinute, &QTimer::timeout, [this] {
         constexpr int Transition = 1000;
-        if (!m_transition && m_scenes->tellTime())
-            documentChanged();
+        for (const ISlideBase *slide : m_transition ? std::vector<ISlideBase *>() : m_scenes->slidesThatTellTime())
+            documentChanged(PresentationEvent::SlideContent, slide);
         m_nextMinute.start(m_transition ? Transition : untilNextMinute());
     });
     if (!m_film)
@@ -206,12 +206,18 @@ void KShowView::stop()
     m_podium.reset();
 }
 
-void KShowView::documentChanged()
+void KShowView::documentChanged(uint32_t event, const ISlideBase *page)
 {
     if (!m_order)
         return;
-    // Changes come in numbers; the slide is painted anew once for all of them.
-    m_scenes->drop();
+    // Pictures that are right stay: what moves would stand still while they are made. Others are painted anew once for all
+    // changes, which come in numbers.
+    constexpr uint32_t OfPages = PresentationEvent::SlideContent | PresentationEvent::Layout | PresentationEvent::Master,
+                       OfMany = PresentationEvent::SlideList | PresentationEvent::PageSize;
+    if (event & OfMany)
+        m_scenes->drop();
+    else if (event & OfPages)
+        m_scenes->drop(page);
     m_actions.reset();
     if (m_media)
         m_media->documentChanged();
@@ -238,8 +244,11 @@ void KShowView::documentChanged()
             m_lost = lost;
             return;
         }
-        if (m_scenes->has(m_order->slide()))
+        announce(NotifyShowAnimation); // other slides may come next
+        if (m_scenes->has(m_order->slide())) {
+            prepareSoon();
             return;
+        }
         resize(m_ratio);
         m_lentTime = lentTime();
         // A transition ends as it began, unless the slides have another size now.
@@ -250,9 +259,14 @@ void KShowView::documentChanged()
             goOn(); // what had ended, too: its text may have grown, or the slide has got a time
         }
         InvalidateRect(nullptr);
-        m_preparing.start(0);
-        announce(NotifyShowAnimation); // other slides may come next
+        prepareSoon();
     }, Qt::QueuedConnection);
+}
+
+void KShowView::prepareSoon()
+{
+    if (!m_transition && !(m_scene && isPlaying()))
+        m_preparing.start(0);
 }
 
 /// One slide between two events, so that keys are heard soon.
@@ -305,7 +319,8 @@ void KShowView::resize(double ratio)
     if (!m_scenes)
         return;
     m_scenes->setSize(slideRect().size() * ratio, ratio);
-    m_scene = sceneOfPage();
+    const auto scene = sceneOfPage();
+    m_scene = m_hasBegun ? scene : nullptr; // the first slide comes out of the dark
     forgetLostSteps();
     if (m_media)
         tellMedia();

@@ -162,8 +162,11 @@ private:
     void finishNow();
     void startClock(int milliseconds);
     void stopClock();
-    void documentChanged();
+    /// event: a PresentationEvent. page: that changed; null: maybe several.
+    void documentChanged(uint32_t event, const ISlideBase *page);
     void prepareNext();
+    /// Unless something moves, which would stand still meanwhile.
+    void prepareSoon();
     void announce(int code);
     /// Notes how long the rehearsed slide took.
     void noteTime();
@@ -257,6 +260,7 @@ private:
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     void backUpInk() const;
+    void dropStroke();
     bool typeDigit(ULONG key);
 
     // ---- Painting ----
@@ -287,6 +291,7 @@ private:
 
     std::optional<ShowScenes> m_scenes;
     std::shared_ptr<const SlideScene> m_scene; ///< null: black
+    bool m_hasBegun = false;
     std::vector<PlayedStep> m_played;
     std::map<ISlide *, std::vector<PlayedStep>> m_leftSteps; ///< what had played when a slide was left, for those who come back
     int m_nextStep = 0; ///< of those that a click on the slide plays

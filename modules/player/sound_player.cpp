@@ -1,5 +1,6 @@
 #include "modules/player/sound_player.h"
 
+#include "core/base/byte_source.h"
 #include "core/base/temporary_files.h"
 #include "modules/player/offline_player.h"
 #include "vyn/animation/timing/sounds.h"
@@ -27,7 +28,7 @@ public:
             });
         }
         m_player->stop();
-        m_file = namelessCopy(sound.data->read());
+        m_file = zbase::namelessCopy(*sound.data);
         if (!m_file)
             return;
         m_loops = sound.loops;
@@ -64,8 +65,10 @@ void SoundPlayer::play(const KEzuSoundEffect &sound)
     // The first sound wakes much of the system; the slide must not wait for it.
     constexpr int OneFrame = 20;
     QTimer::singleShot(OneFrame, qApp, [sound, voice = std::weak_ptr<Voice>(m_voice)] {
-        if (const auto now = voice.lock())
-            now->play(sound);
+        whenMediaCanPlay([sound, voice] {
+            if (const auto now = voice.lock())
+                now->play(sound);
+        });
     });
 }
 

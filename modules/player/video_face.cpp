@@ -5,8 +5,8 @@
 #include "vyn/io/filters/long_work.h"
 
 #include "modules/player/offline_player.h"
+#include "modules/player/video_frames.h"
 
-#include <QAbstractVideoSurface>
 #include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QImage>
@@ -16,42 +16,17 @@ namespace {
 /// Milliseconds until a film that plays shows something. Others are mere sounds.
 constexpr int LongestNight = 3000;
 
-/// Waits for the first picture that is not black: many videos begin in the dark.
-class FirstPicture final : public QAbstractVideoSurface {
-public:
-    explicit FirstPicture(QDeadlineTimer *patience)
-        : m_patience(patience)
-    {
+/// Many videos begin in the dark.
+bool isDark(const QImage &picture)
+{
+    constexpr int Side = 8, Dark = 24;
+    const QImage small = picture.scaled(Side, Side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (int i = 0; i < Side * Side; ++i) {
+        if (qGray(small.pixel(i % Side, i / Side)) > Dark)
+            return false;
     }
-    QList<QVideoFrame::PixelFormat> supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const override
-    {
-        return type == QAbstractVideoBuffer::NoHandle ? QList { QVideoFrame::Format_RGB32, QVideoFrame::Format_ARGB32 }
-                                                      : QList<QVideoFrame::PixelFormat>();
-    }
-    bool present(const QVideoFrame &frame) override
-    {
-        QVideoFrame copy(frame);
-        if (m_isFound || !copy.map(QAbstractVideoBuffer::ReadOnly))
-            return m_isFound;
-        if (image.isNull())
-            m_patience->setRemainingTime(LongestNight);
-        const QImage shared(
-            copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
-        image = shared.copy();
-        copy.unmap();
-        constexpr int Dark = 24;
-        const QImage small = image.scaled(8, 8, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        for (int i = 0; i < 64 && !m_isFound; ++i)
-            m_isFound = qGray(small.pixel(i % 8, i / 8)) > Dark;
-        return true;
-    }
-    bool isFound() const { return m_isFound; }
-    QImage image;
-
-private:
-    QDeadlineTimer *m_patience;
-    bool m_isFound = false;
-};
+    return true;
+}
 
 }
 
@@ -60,25 +35,37 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
     // The first film after the start, and a busy machine, need more than a moment.
     constexpr int Patience = 10000;
     QDeadlineTimer patience(Patience);
-    FirstPicture picture(&patience);
+    QImage first; ///< that isn't dark, else the last one
+    bool isFound = false;
+    const OfflinePlayer *playing = nullptr;
+    VideoFrames frames([&] {
+        if (isFound)
+            return;
+        if (first.isNull())
+            patience.setRemainingTime(LongestNight);
+        first = frames.picture(playing->turn());
+        isFound = !isDark(first);
+    });
     OfflinePlayer player;
+    playing = &player;
     player.setMuted(true);
     if (face) // a sound has none: its length is enough
-        player.setVideoOutput(&picture);
-    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&patience](QMediaPlayer::MediaStatus status) {
+        player.setVideoOutput(&frames);
+    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::LoadedMedia)
+            player.play(); // whoever plays earlier sometimes doesn't hear that a film is broken
         if (status == QMediaPlayer::BufferedMedia)
             patience.setRemainingTime(LongestNight);
     });
     if (!player.open(*path))
         return E_FAIL;
-    player.play();
     const auto isAtEnd = [&] {
         const QMediaPlayer::MediaStatus status = player.mediaStatus();
         return player.error() != QMediaPlayer::NoError || status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia;
     };
     const QString title = NamedText("Looking at “%1”").text().arg(QFileInfo(*path).fileName());
-    waitFor(title, [&] { return patience.hasExpired() || isAtEnd() || (face ? picture.isFound() : player.duration() > 0); });
-    if (player.duration() <= 0 && (!face || !picture.image.isNull())) { // told a little later, also without a loudspeaker
+    waitFor(title, [&] { return patience.hasExpired() || isAtEnd() || (face ? isFound : player.duration() > 0); });
+    if (player.duration() <= 0 && (!face || !first.isNull())) { // told a little later, also without a loudspeaker
         constexpr int Moment = 300;
         patience.setRemainingTime(Moment);
         waitFor(title, [&] { return patience.hasExpired() || player.duration() > 0; });
@@ -86,6 +73,6 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
     *length = player.duration();
     player.stop();
     if (face)
-        *face = picture.image;
+        *face = first;
     return face && face->isNull() ? E_FAIL : S_OK;
 }

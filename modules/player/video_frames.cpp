@@ -1,5 +1,11 @@
 #include "modules/player/video_frames.h"
 
+#include <QTransform>
+#include <QVideoSurfaceFormat>
+
+#include <memory>
+#include <utility>
+
 QList<QVideoFrame::PixelFormat> VideoFrames::supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const
 {
     if (type != QAbstractVideoBuffer::NoHandle)
@@ -9,13 +15,30 @@ QList<QVideoFrame::PixelFormat> VideoFrames::supportedPixelFormats(QAbstractVide
 
 bool VideoFrames::present(const QVideoFrame &frame)
 {
-    QVideoFrame copy(frame);
-    if (!copy.map(QAbstractVideoBuffer::ReadOnly))
+    // Large films would take much time to copy, so their pictures stay where the player has put them.
+    auto held = std::make_unique<QVideoFrame>(frame);
+    if (!held->map(QAbstractVideoBuffer::ReadOnly))
         return false;
-    const QImage picture(
-        copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
-    image = picture.copy();
-    copy.unmap();
+    const uchar *bytes = std::as_const(*held).bits();
+    const QImage::Format format = QVideoFrame::imageFormatFromPixelFormat(held->pixelFormat());
+    const auto letGo = [](void *own) {
+        const std::unique_ptr<QVideoFrame> done(static_cast<QVideoFrame *>(own));
+        done->unmap();
+    };
+    const int width = held->width(), height = held->height(), line = held->bytesPerLine();
+    m_picture = QImage(bytes, width, height, line, format, letGo, held.release());
+    m_isStored = true;
     m_changed();
     return true;
+}
+
+QImage VideoFrames::picture(int turn) const
+{
+    const QSize pixel = surfaceFormat().pixelAspectRatio();
+    const bool hasSquares = pixel.isEmpty() || pixel.width() == pixel.height();
+    if (std::exchange(m_isStored, false) && (turn || !hasSquares)) {
+        const double width = hasSquares ? 1 : double(pixel.width()) / pixel.height();
+        m_picture = m_picture.transformed(QTransform::fromScale(width, 1) * QTransform().rotate(turn), hasSquares ? Qt::FastTransformation : Qt::SmoothTransformation);
+    }
+    return m_picture;
 }

@@ -587,7 +587,6 @@ private:
             if (hasFooters)
                 createSlideHeaderFooterPlaceholders(p, slide, master->page);
         });
-        writeTags(p, slide.record);
         p.w.end();
         // Layouts that newer programs wrote may map the colours of their theme in their own way.
         if (!writeKeptColors(p, slide, colors, master->above && !master->theme ? master->above->theme : master->theme))
@@ -763,7 +762,6 @@ private:
         w.start("p:cSld");
         writeBackground(p, master.page);
         writeShapeTree(p, { master.page, master.styles, {}, true });
-        writeTags(p, master.page.record);
         w.end();
         w.empty("p:clrMap");
         writeColorMap(w, master.theme.map());

@@ -124,9 +124,12 @@ uint32_t Deck::readDirectory(uint32_t offset)
             break;
         unread -= directory.left();
         const uint32_t document = c.u32();
-        c.skip(8);
+        c.skip(4);
+        const int view = c.u16();
+        c.skip(2);
         if (isFirst) {
             m_documentNumber = document;
+            m_lastView = view;
             lock = c.u32();
         }
         while (directory.left() >= 4) {
@@ -244,7 +247,7 @@ void Deck::readLists()
         const Record medium = isFilm ? entry.find(RtVideo) : entry;
         if (Cursor c = medium.find(RtMediaAtom).cursor(); c.left())
             addFirst(&m_media, c.u32(), medium);
-        if (entry.type == RtExOleEmbed || entry.type == RtExOleLink) {
+        if (entry.type == RtExOleEmbed || entry.type == RtExOleLink || entry.type == RtExControl) {
             Cursor c = entry.find(RtExOleObjAtom).cursor();
             c.skip(8);
             const uint32_t id = c.u32();
@@ -635,6 +638,7 @@ Object Deck::oleObjectById(uint32_t id) const
     if (stored.isEmpty())
         return {};
     Object found { entry.find(RtString, ProgramName).string(), stored, {}, aspect == AsIcon };
+    found.isControl = entry.type == RtExControl;
     if (entry.type == RtExOleLink) {
         const std::shared_ptr<StorageEntry> root = readCompoundFile(std::exchange(found.storage, {}));
         const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();

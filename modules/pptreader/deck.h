@@ -64,6 +64,7 @@ struct Object {
     bool isIcon = false; ///< its picture is a sign for it
     QString item {}; ///< of the linked file: the part that is shown
     bool updatesItself = false;
+    bool isControl = false; ///< a button or the like, which people use in shows
 };
 
 struct Sound {
@@ -103,6 +104,7 @@ public:
     const Record &document() const { return m_document; }
     /// The rest was read.
     bool isCutOff() const { return m_isCutOff; }
+    int lastView() const { return m_lastView; } ///< an OldView, or another one
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
     Page notesMaster() const;
@@ -147,6 +149,7 @@ private:
     QByteArray m_stream, m_pictures, m_summary, m_moreSummary, m_lockedSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
+    int m_lastView = OldSlide;
     bool m_isCutOff = false, m_isFromLibreOffice = false;
     Record m_document;
     QMap<int, Font> m_fonts;

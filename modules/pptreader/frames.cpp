@@ -1,5 +1,7 @@
 #include "modules/pptreader/frames.h"
 
+#include "core/base/class_table.h"
+#include "core/base/compound_file.h"
 #include "core/drawing/shape_types.h"
 
 #include <algorithm>
@@ -211,10 +213,15 @@ QString addEmbedded(Part &part, const QByteArray &storage)
     return name;
 }
 
-bool writeObject(Part &part, const Shape &shape, const QString &picture)
+static Object objectOf(const Part &part, const Shape &shape)
 {
     const Record reference = shape.client().find(RtExObjRef);
-    const Object object = reference ? part.deck.oleObjectById(reference.cursor().u32()) : Object();
+    return reference ? part.deck.oleObjectById(reference.cursor().u32()) : Object();
+}
+
+bool writeObject(Part &part, const Shape &shape, const QString &picture)
+{
+    const Object object = objectOf(part, shape);
     const bool isLinked = !object.file.isEmpty();
     if (object.storage.isEmpty() && !isLinked)
         return false;
@@ -241,6 +248,36 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     w.end();
     endFrame(w);
     return true;
+}
+
+bool isControl(const Part &part, const Shape &shape)
+{
+    return objectOf(part, shape).isControl;
+}
+
+void writeControl(Part &part, const Shape &shape, const QString &picture)
+{
+    const QString type = QStringLiteral("application/vnd.ms-office.activeX");
+    const Object object = objectOf(part, shape);
+    const auto root = readCompoundFile(object.storage);
+    const auto *known = zbase::KClassTable::instance().findProgId(object.program);
+    opc::PackageWriter &package = part.all.package;
+    const QString about = package.freeName(QStringLiteral("ppt/activeX/activeX%1.xml")), stored = package.freeName(QStringLiteral("ppt/activeX/activeX%1.bin"));
+    opc::Relationships ways;
+    ways.append({ ways.freeId(), QStringLiteral("http://schemas.microsoft.com/office/2006/relationships/activeXControlBinary"), stored, false });
+    xml::Writer control;
+    control.empty("ax:ocx").attribute("xmlns:ax", "http://schemas.microsoft.com/office/2006/activeX");
+    control.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
+    control.attribute("ax:classid", guidToText(known ? known->id : root ? root->classId : CLSID()));
+    control.attribute("ax:persistence", "persistStorage").attribute("r:id", ways.begin()->id);
+    package.add(stored, type, object.storage);
+    package.add(about, type + QLatin1String("+xml"), control.finish());
+    package.setRelationships(about, ways);
+
+    part.w.start("p:control").attribute("name", shape.options.text(ShapeName)).attribute("r:id", part.relate("control", about));
+    part.w.attribute("imgW", int(shape.place.width() * kEmuPerUnit)).attribute("imgH", int(shape.place.height() * kEmuPerUnit));
+    writePicture(part, shape, picture);
+    part.w.end();
 }
 
 }

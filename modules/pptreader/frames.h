@@ -8,6 +8,9 @@ namespace ppt {
 bool writeTable(Part &part, const PageShapes &page, const Shape &group, const std::vector<Record> &members);
 /// A shape that shows an object of another program, with that object. False when there is none.
 bool writeObject(Part &part, const Shape &shape, const QString &picture);
+/// Controls lie beside the other shapes of a page. False for others.
+bool isControl(const Part &part, const Shape &shape);
+void writeControl(Part &part, const Shape &shape, const QString &picture);
 /// The name of a new part with what another program stored.
 QString addEmbedded(Part &part, const QByteArray &storage);
 

@@ -167,14 +167,23 @@ void writeViewProperties(Part &presentation, bool showsComments)
     xml::Writer &w = p.w;
     w.start("p:viewPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     w.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main").attribute("showComments", showsComments);
+    if (const int last = presentation.deck.lastView(); last == OldSlideSorter || last == OldNotesPage)
+        w.attribute("lastView", last == OldSlideSorter ? "sldSorterView" : "notesView");
     if (view) {
         Cursor c = view.find(RtSlideViewInfoAtom).cursor();
         const bool showsGuides = c.u8(), snapsToGrid = c.u8(), snapsToShapes = c.u8();
         w.start("p:slideViewPr").start("p:cSldViewPr").attribute("snapToGrid", snapsToGrid);
         w.attribute("snapToObjects", snapsToShapes).attribute("showGuides", showsGuides);
-        w.start("p:cViewPr").start("p:scale");
+        constexpr int UntilFits = 40;
+        Cursor zoom = view.find(RtZoom).cursor();
+        const int part = zoom.i32(), whole = zoom.i32();
+        const bool isKnown = part > 0 && whole > 0;
+        zoom.skip(UntilFits);
+        const bool fits = !isKnown || zoom.u8();
+        w.start("p:cViewPr").attribute("varScale", fits);
+        w.start("p:scale");
         for (const char *axis : { "a:sx", "a:sy" })
-            w.empty(axis).attribute("n", 100).attribute("d", 100);
+            w.empty(axis).attribute("n", isKnown ? part : 100).attribute("d", isKnown ? whole : 100);
         w.end();
         w.empty("p:origin").attribute("x", 0).attribute("y", 0);
         w.end();

@@ -133,6 +133,7 @@ enum RecordType : uint16_t {
     RtTextLinkRange = 0x0FDF,
     RtRecoloring = 0x0FE7, ///< of a picture
     RtLaterHyperlink = 0x0FE4, ///< its number and its tip
+    RtExControl = 0x0FEE,
     RtSlideList = 0x0FF0,
     RtAnimationInfoAtom = 0x0FF1,
     RtInteractiveInfo = 0x0FF2,
@@ -189,6 +190,9 @@ enum RecordType : uint16_t {
     RtOptions2 = 0xF121,
     RtOptions3 = 0xF122,
 };
+
+/// How people saw the document when they saved it.
+enum OldView { OldSlide = 1, OldNotesPage = 3, OldSlideSorter = 8 };
 
 struct Record {
     int type = 0, instance = 0;

@@ -742,6 +742,7 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     part.keepShapeIds(numbers);
     if (writeBelow)
         writeBelow();
+    std::vector<Shape> controls;
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
@@ -757,11 +758,20 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         }
         // Placeholders of masters only lend their looks: nobody saw such a picture, and each slide would inherit it.
         const bool isHiddenPicture = page.isLayout && shape.placeholder.isOfText() && (shape.options.value(PictureNumber) || !linkedFile(shape.options).isEmpty());
-        if (!isHiddenPicture && (!shape.placeholder || !page.isWithoutPlaceholders))
+        if (isControl(part, shape))
+            controls.push_back(std::move(shape));
+        else if (!isHiddenPicture && (!shape.placeholder || !page.isWithoutPlaceholders))
             writeShape(part, page, shape);
     }
     if (writeAbove)
         writeAbove();
+    part.w.end();
+    writeTags(part, page.page.record);
+    if (controls.empty())
+        return;
+    part.w.start("p:controls");
+    for (const Shape &control : controls)
+        writeControl(part, control, pictureOf(part, control));
     part.w.end();
 }
 

@@ -60,7 +60,7 @@ struct PageShapes {
 
 /// The shapes that lie directly on a page, without groups.
 std::vector<Shape> placeholdersOf(const Page &page);
-/// p:spTree with all of them, and what else lies above or below.
+/// p:spTree with all of them, and what else lies above or below. Behind it what add-ons have written down, and the controls.
 void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeAbove = {}, const std::function<void()> &writeBelow = {});
 /// Shadows of texts have to stand out against this page's background.
 void standOn(Part &part, const Page &page);

@@ -265,12 +265,16 @@ uint32_t DeckParts::store(const QByteArray &storage) const
 uint32_t DeckParts::addObject(const ContentNode &object)
 {
     enum Text { Shown = 1, Program, Kind };
-    constexpr int AtomVersion = 1, Embedded = 0, RtExOleEmbedAtom = 0x0FCD;
+    constexpr int AtomVersion = 1, Embedded = 0, Control = 2, RtExOleEmbedAtom = 0x0FCD, RtExControlAtom = 0x0FFB;
     constexpr uint32_t Content = 1, Icon = 4;
-    m_objects.start(RtExOleEmbed);
-    m_objects.add(RtExOleEmbedAtom, Bytes().zeros(8));
+    const bool isControl = object.has(content::ControlClass);
+    m_objects.start(isControl ? RtExControl : RtExOleEmbed);
+    if (isControl)
+        m_objects.add(RtExControlAtom, Bytes().u32(slide));
+    else
+        m_objects.add(RtExOleEmbedAtom, Bytes().zeros(8));
     Bytes atom;
-    atom.u32(object.number(content::ObjectIsIcon) ? Icon : Content).u32(Embedded).u32(++m_lastObject).u32(0).u32(store(object.bytes(content::Bytes))).u32(0);
+    atom.u32(object.number(content::ObjectIsIcon) ? Icon : Content).u32(isControl ? Control : Embedded).u32(++m_lastObject).u32(0).u32(store(object.bytes(content::Bytes))).u32(0);
     m_objects.add(RtExOleObjAtom, atom, 0, AtomVersion);
     for (const Text text : { Shown, Program, Kind })
         m_objects.addText(object.string(content::ObjectProgram), text);

@@ -20,6 +20,7 @@ public:
     QByteArray withoutShared(const QByteArray &package, uint32_t object = 0, const QByteArray &stored = {});
     /// Markup that newer programs take in place of records as long as these have the same digests.
     void keep(uint32_t number, const QByteArray &digest, const QByteArray &place, const QByteArray &piece);
+    uint32_t slide = 0; ///< whose shapes are written
     /// All of it.
     const QByteArray &pieces() const { return m_pieces; }
     /// 0: the file can't hold it.
@@ -27,7 +28,7 @@ public:
     bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
     /// The number by which a shape names the film or sound that it plays; 0 when the file can't hold it.
     uint32_t addMedium(const ContentNode &medium);
-    /// The same for a file of another program.
+    /// The same for a file of another program, or for a control.
     uint32_t addObject(const ContentNode &object);
     /// The number under which what another program stored can be found.
     uint32_t store(const QByteArray &storage) const;

@@ -4,6 +4,7 @@
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide_sizes.h"
@@ -201,6 +202,7 @@ DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
     writePageStart(out, slide, slide.number(content::LayoutKind), master, notes.tag ? page.id : 0, pageFlags(slide));
     out.add(RtSlideShowInfo, transition(slide));
     writeHeaderFooter(out, slide, 0);
+    m_parts.slide = page.id;
     DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfPage);
     drawing.write(out, slide.child(content::Drawing));
     writePageEnd(out, slide, drawing);
@@ -421,9 +423,10 @@ void DeckRecords::writeViews(RecordWriter &out) const
     out.start(RtList);
     out.start(RtSlideViewInfo, OfSlides);
     out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(view.number(content::SnapsToGrid) != 0).u8(false));
+    const int chosen = view.number(content::ShownZoom), percent = chosen ? chosen : Whole;
     Bytes zoom;
-    zoom.i32(Whole).i32(Whole).i32(Whole).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
-    out.add(RtZoom, zoom.u8(true).u8(false).u16(0));
+    zoom.i32(percent).i32(Whole).i32(percent).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
+    out.add(RtZoom, zoom.u8(!chosen).u8(false).u16(0));
     view.forEachList(content::Guide, [&out](const ContentNode &guide) {
         out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)), OfGuides);
     });
@@ -596,11 +599,16 @@ static void addStream(StorageEntry &file, const QString &name, const QByteArray 
     file.insert(entry);
 }
 
+static int oldViewOf(int type)
+{
+    return type == ViewType::SlideSorter ? OldSlideSorter : type == ViewType::NotesPage ? OldNotesPage : OldSlide;
+}
+
 std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &password)
 {
     constexpr CLSID Presentation { 0x64818D10, 0x4F9B, 0x11CF, { 0x86, 0xEA, 0x00, 0xAA, 0x00, 0xB9, 0x29, 0xE8 } };
     enum : uint32_t { Open = 0xE391C05F, Locked = 0xF3D1C4DF };
-    constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3, LastView = 1;
+    constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3;
     writePages(work);
     if (work && work->IsCancelled())
         return {};
@@ -628,7 +636,7 @@ std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &passwor
     const uint32_t edit = directory + uint32_t(end.size());
     Bytes atom;
     atom.u32(m_slides.empty() ? 0 : m_slides.front().id).u16(0).u8(0).u8(Major).u32(0).u32(directory).u32(1);
-    atom.u32(uint32_t(m_offsets.size()) + 1).u16(LastView).u16(0);
+    atom.u32(uint32_t(m_offsets.size()) + 1).u16(oldViewOf(m_settings.child(content::ViewSettings).number(content::ShownType))).u16(0);
     if (isLocked)
         atom.u32(uint32_t(m_offsets.size())); // the last object tells how
     end.add(RtUserEdit, atom);

@@ -41,6 +41,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/macros.h"
@@ -344,6 +345,29 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     int start = 0;
     EXPECT_EQ(S_OK, const_cast<KTextStreamBase *>(words)->GetImageHandle(0, 0, sign.put(), nullptr, &start));
     EXPECT_TRUE(sign);
+}
+
+TEST_F(OldPrograms, useButtons)
+{
+    tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddOLEControl(zbase::tv_bstr(u"Forms.CommandButton.1").get(), 2000, 1000, 3000, 800, added.put()));
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    const KVPresentation *today = program.open(path);
+    ASSERT_TRUE(today);
+    for (VynShapeTree *page : { reopened(), today->coreDocument()->slides()->item(0)->getShapeTree() }) {
+        ASSERT_TRUE(page && page->childCount());
+        const drawing::AbstractShape *button = page->childAt(page->childCount() - 1);
+        ASSERT_TRUE(button->isControlShape());
+        EXPECT_EQ("CommandButton1", button->nameValue().toStdString());
+        const ControlContent content = contentOfControl(button);
+        EXPECT_EQ("Forms.CommandButton.1", content.program.toStdString());
+        const auto root = readCompoundFile(content.storage);
+        const auto contents = root ? root->find("contents") : nullptr;
+        ASSERT_TRUE(contents);
+        EXPECT_TRUE(gblBytes(contents->data.get()).contains("CommandButton1"));
+        EXPECT_EQ(QSizeF(3000, 800) * EmuPerTwip, button->extents());
+    }
 }
 
 TEST_F(OldPrograms, showDatesAsTheirAuthorsWroteThem)

@@ -450,7 +450,10 @@ void Translation::readMedia(ContentNode &out)
         copyTexts(told, own, { P { content::LinkAddress, content::LinkAddress }, { content::LinkPlace, content::LinkPlace }, { content::LinkText, content::LinkText },
             { content::LinkTip, content::LinkTip } });
     });
-    eachBelow(m_told, { shared::ObjectData }, [this](const ContentNode &object) { m_places.objects.insert(object.number(shared::ObjectDataNumber), &object); });
+    eachBelow(m_told, { shared::ObjectData, shared::ControlData }, [this](const ContentNode &object) {
+        const uint32_t number = object.tag == shared::ControlData ? shared::ControlDataNumber : shared::ObjectDataNumber;
+        m_places.objects.insert(object.number(number), &object);
+    });
     for (ContentNode *list : { &pictures, &sounds, &links, &bullets })
         media.children.push_back(std::move(*list));
     out.children.push_back(std::move(media));
@@ -570,6 +573,7 @@ ContentNode Translation::settings()
             copyTexts(told, footer, { P { shared::HeaderText, content::HeaderText }, { shared::FooterText, content::FooterText }, { shared::DateText, content::DateText } });
         });
     }
+    add(content::DefaultShape, [&](ContentNode &told, ContentNode &look) { readFormats(told, look.addList(content::Formats), m_places); });
     ContentNode usual(content::DefaultStyles), none;
     ContentNode *text = &none;
     eachBelow(m_told, { shared::DefaultText }, [&](ContentNode &told) {
@@ -640,6 +644,15 @@ void Translation::readComments(const ContentNode &told, ContentNode &own)
     });
 }
 
+/// Others put pieces of their own there.
+static void takePackages(ContentNode &told, uint32_t tag, ContentNode &own)
+{
+    eachBelow(told, { tag }, [&own](ContentNode &piece) {
+        if (piece.bytes(content::Bytes).startsWith("PK"))
+            own.children.push_back(std::move(piece));
+    });
+}
+
 void Translation::readPage(ContentNode &told, ContentNode &own)
 {
     constexpr uint32_t colors[] = { shared::Color0, shared::Color1, shared::Color2, shared::Color3, shared::Color4, shared::Color5, shared::Color6, shared::Color7 };
@@ -651,12 +664,8 @@ void Translation::readPage(ContentNode &told, ContentNode &own)
     own.take(told, content::Tags, content::Tags);
     if (told.has(content::TransitionList))
         readTransition(told.list(content::TransitionList), own.addList(content::TransitionList));
-    for (const uint32_t kept : { content::KeptTextStyles, content::KeptTheme, content::KeptColorMapping, content::KeptTiming, content::KeptLayout }) {
-        eachBelow(told, { kept }, [&](ContentNode &piece) {
-            if (piece.bytes(content::Bytes).startsWith("PK"))
-                own.children.push_back(std::move(piece));
-        });
-    }
+    for (const uint32_t kept : { content::KeptTextStyles, content::KeptTheme, content::KeptColorMapping, content::KeptTiming, content::KeptLayout })
+        takePackages(told, kept, own);
 }
 
 /// told: null without one.
@@ -843,6 +852,7 @@ ContentNode Translation::shape(ContentNode &told, bool isInGroup)
         ContentNode &about = own.addList(content::ObjectDescription);
         about.setBytes(content::Bytes, object->data->read());
         about.set(content::ObjectIsIcon, told.list(content::ObjectDescription).number(content::ObjectIsIcon));
+        copyTexts(*object, about, { std::pair<uint32_t, uint32_t> { content::ControlClass, content::ControlClass }, { content::ControlClass, content::ObjectProgram } });
     }
 
     bool isGroup = false;
@@ -942,6 +952,7 @@ ContentNode Translation::document()
     readMedia(own);
     own.children.push_back(settings());
     own.children.push_back(properties());
+    takePackages(m_told, content::TableStyles, own);
     eachBelow(m_told, { shared::Design, content::Master }, [&](ContentNode &design) {
         ContentNode *first = design.tag == content::Master ? &design : nullptr;
         eachBelow(design, { content::Master }, [&first](ContentNode &told) { first = first ? first : &told; });

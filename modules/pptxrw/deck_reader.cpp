@@ -100,24 +100,38 @@ dml::ReadContext DeckReader::context(xml::Reader &reader, const QString &part)
 }
 
 void DeckReader::eachPart(xml::Reader &list, const QString &owner,
-    const std::function<void(const QString &, unsigned)> &read) const
+    const std::function<void(const QString &, unsigned)> &read, bool *repeated) const
 {
+    QSet<QString> known;
     for (xml::Children entry(list); entry.next();) {
         const opc::Relationship *way
             = m_package ? m_package->relationships(owner).find(list.relation("id"_x)) : nullptr;
-        if (way && !way->external && originalDesign(*m_package, way->target) == way->target)
+        if (!way || way->external || originalDesign(*m_package, way->target) != way->target)
+            continue;
+        const bool isNew = !known.contains(way->target);
+        known.insert(way->target);
+        if (isNew)
             read(way->target, unsigned(list.integer("id"_x)));
+        else if (repeated)
+            *repeated = true;
     }
 }
 
 HRESULT DeckReader::readDocument(double seconds)
 {
+    constexpr int Slide = 100;
     QElapsedTimer time;
     time.start();
     const TransactionLockGuard lock(m_presentation, true);
     m_presentation->beginUpdateScope();
+    const Budget::Use measured(&m_budget);
     const HRESULT result = std::exchange(m_hasBegun, true) ? S_OK : readAllButSlides();
     while (!m_slides.empty()) {
+        if (!Budget::take(Slide)) {
+            m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(m_slides.size()));
+            m_slides.clear();
+            break;
+        }
         readSlide(m_slides.front().first, m_slides.front().second);
         m_slides.pop_front();
         if (time.elapsed() >= seconds * 1000)
@@ -192,17 +206,14 @@ void DeckReader::readPresentation(dml::ReadContext &c)
                     readPageMaster(part, master.get());
             });
             break;
-        case "sldIdLst"_x:
+        case "sldIdLst"_x: {
             // Slides come last: they may use anything that the document has.
-            eachPart(reader, m_main, [&, known = QSet<QString>()](const QString &part, unsigned id) mutable {
-                const QString fault = QCoreApplication::translate("zav_markup", "The list of slides names some of them more than once.");
-                if (!known.contains(part))
-                    m_slides.emplace_back(part, id);
-                else if (!m_damage.contains(fault))
-                    m_damage.append(fault);
-                known.insert(part);
-            });
+            bool isRepeated = false;
+            eachPart(reader, m_main, [&](const QString &part, unsigned id) { m_slides.emplace_back(part, id); }, &isRepeated);
+            if (isRepeated)
+                m_damage.append(QCoreApplication::translate("zav_markup", "The list of slides names some of them more than once."));
             break;
+        }
         case "sldSz"_x:
         case "notesSz"_x: {
             // Pages up to 56 inches; a page of any other shape would need pictures of endless size.
@@ -597,7 +608,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     if (layout)
         slide->applyLayout(layout);
     m_cache.hasGaps = false;
-    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps) {
+    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || m_budget.isSpent()) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")

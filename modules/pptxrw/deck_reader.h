@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/budget.h"
 #include "modules/pptxrw/read_host.h"
 
 class VynShapeTree;
@@ -67,9 +68,9 @@ private:
     QString related(const QString &part, const char *type) const;
     QByteArray markupOf(const QString &part) const;
     dml::ReadContext context(xml::Reader &reader, const QString &part);
-    /// Calls read(part, id) for each entry of a list of parts.
-    void eachPart(
-        xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
+    /// Calls read(part, id) for each part of a list, once. repeated: becomes true where one is named again.
+    void eachPart(xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read,
+        bool *repeated = nullptr) const;
 
     HRESULT readAllButSlides();
     void readPresentation(dml::ReadContext &c);
@@ -120,6 +121,7 @@ private:
     QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;
+    Budget m_budget { 5000000 }; ///< a hundred and fifty thousand shapes
     QStringList m_damage;
 };
 

@@ -435,7 +435,7 @@ TEST(DeckReader, asksForThePasswordUntilItFits)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
     file.add("main.xml", "presentation.main", "<p:presentation/>");
-    const QByteArray bytes = opc::encryptPackage(file.bytes(), "right");
+    const QByteArray bytes = opc::encryptPackage(file.bytes(), { "right" });
     User user;
     TestPresentation first, second;
     EXPECT_EQ(IoPasswordNeeded, readBytes(first, bytes));

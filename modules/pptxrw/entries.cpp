@@ -9,6 +9,7 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/flat_package.h"
 #include "core/markup/package_encryption.h"
+#include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
@@ -63,29 +64,43 @@ struct PackageLock {
 /// Asks for passwords until one fits.
 static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, PackageLock *lock, std::unique_ptr<opc::Package> &package)
 {
-    QByteArray file, content;
     if (!notifier)
         return IoPasswordNeeded;
-    if (!readMedium(medium, &file))
+    QByteArray bytes;
+    const auto file = medium->kind == MediumFile ? opc::RandomAccess::file(QString::fromUtf16(medium->name))
+        : readMedium(medium, &bytes)             ? opc::RandomAccess::memory(bytes)
+                                                 : nullptr;
+    if (!file)
         return STG_E_ACCESSDENIED;
-    lock->hint = opc::passwordHint(file);
-    lock->keyBits = opc::keyBitsOf(file);
-    const QByteArray readers = opc::packedReadersIn(file);
+    const opc::LockedPackage locked(file);
+    std::shared_ptr<opc::RandomAccess> content;
+    lock->hint = locked.hint();
+    lock->keyBits = locked.keyBits();
+    const QByteArray readers = locked.packedReaders();
     for (ZVALUE attempt = 0;; ++attempt) {
         KVariant password(lock->hint);
-        const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
-        if (FAILED(answer))
-            return answer == E_FAIL ? IoStoppedByUser : answer;
-        const QString key = readers.isEmpty() ? QString() : openReaders(readers, password.toQString(), &lock->readers);
-        lock->password = key.isEmpty() ? password.toQString() : key;
-        const opc::Unlocked result = opc::decryptPackage(file, lock->password, &content);
+        // Nobody types the key of a document that has readers. The program itself opens copies with it.
+        if (!readers.isEmpty() && !attempt && notifier->onEvent(IKFilterEventNotify::DocumentKey, 0, &password) == S_OK
+            && openReadersWithKey(readers, password.toQString(), &lock->readers)) {
+            lock->password = password.toQString();
+        } else {
+            const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
+            if (FAILED(answer))
+                return answer == E_FAIL ? IoStoppedByUser : answer;
+            lock->password = readers.isEmpty() ? password.toQString() : openReaders(readers, password.toQString(), &lock->readers);
+            if (lock->password.isEmpty())
+                continue;
+        }
+        const opc::Unlocked result = locked.unlock(lock->password, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;
         if (result == opc::Unlocked::Yes)
             break;
     }
     opc::PackageFault fault;
-    package = packageIn(content, fault);
+    package = opc::Package::fromAccess(content, fault);
+    if (fault == opc::PackageFault::NotAPackage)
+        package = packageIn(content->read(0, content->size()), fault);
     return resultOf(fault);
 }
 
@@ -249,9 +264,8 @@ public:
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         describe(std::numeric_limits<double>::infinity()); // unless somebody did
-        const QByteArray readers = packedReaders(m_lock.readers, m_lock.password);
-        return medium ? opc::saveTo(medium, m_lock.password, [&](QIODevice *device) { return writeTo(device, work); }, m_lock.hint, m_lock.keyBits, readers)
-                      : E_INVALIDARG;
+        const opc::PackageKey key { m_lock.password, m_lock.hint, m_lock.keyBits, packedReaders(m_lock.readers, m_lock.password) };
+        return medium ? opc::saveTo(medium, key, [&](QIODevice *device) { return writeTo(device, work); }, m_device.expected) : E_INVALIDARG;
     }
 
 private:

@@ -3,9 +3,12 @@
 
 #include "core/api/enums.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/document_properties.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
 
@@ -54,7 +57,7 @@ std::string harm(const QString &path)
 
 /// One slide with these shapes.
 QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), const QString &more = {},
-    const SmallFile::Ways &ways = {})
+    const SmallFile::Ways &ways = {}, const QString &drawing = {})
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
@@ -68,6 +71,8 @@ QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<
     SmallFile::Ways all { { "slideLayout", "ppt/layout.xml" } };
     all.insert(all.end(), ways.begin(), ways.end());
     file.add("ppt/s1.xml", "slide", page("sld", shapes, more), all);
+    if (!drawing.isEmpty())
+        file.add("ppt/drawing.svg", "", drawing);
     return file.bytes();
 }
 
@@ -92,7 +97,20 @@ TEST(HostileFiles, costLittle)
                               "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par>")
                    .repeated(3000)
         + QStringLiteral("</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>");
+    const QString slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), picture = QStringLiteral("<a:blipFill><a:blip r:embed=\"rId2\"/><a:stretch/></a:blipFill>");
+    QString scribble = QStringLiteral("<a:custGeom><a:pathLst><a:path w=\"9973\" h=\"9973\"><a:moveTo><a:pt x=\"0\" y=\"0\"/></a:moveTo>");
+    for (int i = 1; i < 30000; ++i)
+        scribble += QStringLiteral("<a:lnTo><a:pt x=\"%1\" y=\"%2\"/></a:lnTo>").arg(i * 7919 % 9973).arg(i * 6857 % 9973);
+    scribble += QStringLiteral("</a:path></a:pathLst></a:custGeom>");
+    const QString deep = QStringLiteral("<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill><a:scene3d><a:camera prst=\"perspectiveRelaxed\"/>"
+                                        "<a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d><a:sp3d extrusionH=\"1000000\"><a:bevelT/></a:sp3d>");
+    const QString rules = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><style>" + QStringLiteral("*{fill:red}").repeated(300000) + "</style>"
+        + QStringLiteral("<rect width=\"1\" height=\"1\"/>").repeated(20000) + "</svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
+        { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
+        { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
+        { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
         { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },
@@ -106,6 +124,15 @@ TEST(HostileFiles, costLittle)
         file.close();
         EXPECT_EQ("", harm(path)) << c.name;
     }
+}
+
+TEST(HostileFiles, largeOnesOfHonestPeopleStayWhole)
+{
+    constexpr int Many = 50000;
+    const QString text = QStringLiteral("<a:r><a:rPr lang=\"en-US\" sz=\"1200\"/><a:t>Some words on a map</a:t></a:r>");
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, deck(shape(QStringLiteral("<a:ln w=\"9525\"><a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill></a:ln>"), text).repeated(Many))));
+    EXPECT_EQ(Many, presentation.document->slides()->item(0)->getShapeTree()->childCount());
 }
 
 TEST(HostileFiles, reachNothingOutside)
@@ -183,7 +210,7 @@ TEST_F(HostileDecks, doNothingUnasked)
 {
     ServerForTests server;
     Desktop desktop;
-    const QString ran = program->file("ran"), secret = program->file("secret.png"), words = QStringLiteral("only for the owner");
+    const QString ran = program->file("ran"), secret = program->file("own/secret.png"), words = QStringLiteral("only for the owner");
     const auto write = [](const QString &path, const QByteArray &bytes) {
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
@@ -195,6 +222,7 @@ TEST_F(HostileDecks, doNothingUnasked)
     QByteArray picture;
     QBuffer buffer(&picture);
     QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(Qt::green);
     image.setText(QStringLiteral("Comment"), words);
     ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG") && write(secret, picture));
 
@@ -210,7 +238,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         { "a film of the web", trap({}, address, film) }, { "somebody's own file as a film", trap({}, QStringLiteral("file://") + secret, film) },
         { "a page of the web", trap({}, QStringLiteral("webpage://") + address, film) },
     };
-    const QString path = program->file("deck.pptx"), copy = program->file("copy.pptx");
+    const QString path = program->file("mail/deck.pptx"), copy = program->file("copy.pptx");
     const auto play = [&](const QByteArray &bytes) {
         KVPresentation *opened = write(path, bytes) ? program->open(path) : nullptr;
         if (!opened || opened->StartSlideShow(1) != S_OK)
@@ -227,12 +255,17 @@ TEST_F(HostileDecks, doNothingUnasked)
     for (const auto &c : cases) {
         KVPresentation *opened = play(c.bytes);
         ASSERT_TRUE(opened) << c.name;
+        opened->properties(BuiltinProperties)->SetSavesPreview(1); // as the file may ask for
         ASSERT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::zavTriStateMixed)) << c.name;
         opened->Close(VARIANT_FALSE);
         const auto package = opc::Package::open(copy);
         ASSERT_TRUE(package) << c.name;
-        for (const QString &part : package->partNames())
-            EXPECT_FALSE(package->read(part).contains(words.toUtf8())) << c.name << ": " << part.toStdString();
+        for (const QString &part : package->partNames()) {
+            const QImage seen = QImage::fromData(package->read(part)); // the small one of the first slide shows it, too
+            const QRgb middle = seen.isNull() ? 0 : seen.pixel(seen.rect().center());
+            const bool showsIt = qGreen(middle) > 200 && qRed(middle) < 100;
+            EXPECT_FALSE(showsIt || package->read(part).contains(words.toUtf8())) << c.name << ": " << part.toStdString();
+        }
         EXPECT_EQ("", server.asked.join(' ').toStdString()) << c.name;
         EXPECT_EQ("", desktop.opened.join(' ').toStdString()) << c.name;
         EXPECT_FALSE(QFile::exists(ran)) << c.name;
@@ -246,8 +279,13 @@ TEST(HostileFiles, ofStrangersCostLittle)
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + QStringLiteral("/hostile"));
     if (!qEnvironmentVariableIsSet("VYN_SAMPLES") || !folder.exists())
         GTEST_SKIP() << "VYN_SAMPLES names no folder with such files";
-    for (const QFileInfo &file : folder.entryInfoList(QDir::Files))
+    const QTemporaryDir previews;
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
         EXPECT_EQ("", harm(file.filePath())) << file.fileName().toStdString();
+        const double before = secondsOfChildren();
+        QProcess::execute(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { "--preview", file.filePath(), previews.filePath("slide.png"), "256" });
+        EXPECT_LT(secondsOfChildren() - before, MostSeconds) << file.fileName().toStdString();
+    }
 }
 
 #include "hostile_files_test.moc"

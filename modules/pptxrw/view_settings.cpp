@@ -2,8 +2,7 @@
 
 #include "core/base/units.h"
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/api/interfaces/presentation.h"
-#include "vyn/api/interfaces/windows.h"
+#include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -151,30 +150,6 @@ static QByteArray withSnapping(QByteArray markup, bool snaps, bool isNeeded)
     return markup.insert(panes < 0 ? start : panes + int(qstrlen("</p:normalViewPr>")), element);
 }
 
-/// How its first window shows it.
-struct Look {
-    QByteArray view; ///< empty for slides one by one, null when nobody sees it
-    int zoom = -1; ///< per cent; 0: as large as the window lets it be, -1: not known
-};
-
-static Look lookOf(KPresentation *presentation)
-{
-    const auto document = zbase::queryInterface<vynoldapi::_Presentation>(presentation->getDocument());
-    zbase::tv_stdptr<vynoldapi::DocumentWindows> windows;
-    zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
-    zbase::tv_stdptr<vynoldapi::View> view;
-    int32_t type = 0, zoom = 0;
-    if (!document || FAILED(document->get_Windows(windows.put())) || !windows || FAILED(windows->Item(1, window.put())) || !window)
-        return {};
-    window->get_ViewType(&type);
-    if (type == ViewType::SlideSorter || type == ViewType::NotesPage)
-        return { type == ViewType::SlideSorter ? "sldSorterView" : "notesView" };
-    oldapi::ZavTriState fits {};
-    const bool isKnown = type == ViewType::Normal && SUCCEEDED(window->get_View(view.put())) && view && SUCCEEDED(view->get_Zoom(&zoom))
-        && SUCCEEDED(view->get_ZoomToFit(&fits));
-    return { "", !isKnown ? -1 : int(fits) ? 0 : zoom };
-}
-
 static QByteArray withZoom(QByteArray markup, int percent)
 {
     const int slides = markup.indexOf("<p:slideViewPr"), end = slides < 0 ? -1 : markup.indexOf("</p:slideViewPr>", slides);
@@ -191,11 +166,12 @@ static QByteArray withZoom(QByteArray markup, int percent)
     return markup.replace(view, end - view, part.toUtf8());
 }
 
-static QByteArray withView(QByteArray markup, const QByteArray &view)
+static QByteArray withView(QByteArray markup, int type)
 {
+    const QByteArray view = type == ViewType::SlideSorter ? "sldSorterView" : type == ViewType::NotesPage ? "notesView" : "";
     const QByteArray attribute = " lastView=\"";
     const int root = markup.indexOf("<p:viewPr"), end = root < 0 ? -1 : markup.indexOf('>', root), old = markup.indexOf(attribute, root);
-    if (end < 0 || view.isNull())
+    if (end < 0 || type < 0)
         return markup;
     if (old < 0 || old > end)
         return view.isEmpty() ? markup : markup.insert(root + int(qstrlen("<p:viewPr")), attribute + view + '"');
@@ -211,12 +187,12 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
     float twips = 0;
     presentation->getGridDistance(&twips);
     const int spacing = int(std::lround(twips * EmuPerTwip));
-    const Look look = lookOf(presentation);
+    const ShownView shown = shownViewOf(presentation);
     const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
     const bool showsComments = presentation->getDataFlag(DKPresentationData::ShowsComments);
     const auto updated = [&](const QByteArray &markup) {
-        const QByteArray slides = withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, look.zoom > 0), look.zoom);
-        return withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), look.view);
+        const QByteArray slides = withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, shown.zoom > 0), shown.zoom);
+        return withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), shown.type);
     };
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
@@ -226,7 +202,7 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
         raw.append(part);
         return {};
     }
-    if (isUsual && snaps && showsComments && look.view.isEmpty() && look.zoom <= 0)
+    if (isUsual && snaps && showsComments && shown.type != ViewType::SlideSorter && shown.type != ViewType::NotesPage && shown.zoom <= 0)
         return {};
     const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";

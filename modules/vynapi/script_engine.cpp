@@ -7,6 +7,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/base/core_object.h"
+#include "core/base/files.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/encoding.h"
 #include "core/runtime/product.h"
@@ -17,6 +18,7 @@
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
@@ -25,7 +27,6 @@
 #include <QElapsedTimer>
 #include <QQmlEngine>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 #include <algorithm>
 #include <cstring>
@@ -546,10 +547,8 @@ QString ScriptEngine::readFile(const QString &path)
 
 void ScriptEngine::writeFile(const QString &path, const QString &text)
 {
-    QSaveFile file(path);
-    const QByteArray bytes = text.toUtf8();
-    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        m_engine.throwError(QStringLiteral("“%1” can't be written: %2").arg(path, file.errorString()));
+    if (const HRESULT hr = writeWholeFile(path, text.toUtf8()); FAILED(hr))
+        m_engine.throwError(exportFailureText(path, hr));
 }
 
 QStringList ScriptEngine::listFolder(const QString &path)

@@ -5,6 +5,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/svg_device.h"
 #include "modules/vynhtmlrw/page_texts.h"
+#include "vyn/io/export/slides_text.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -53,7 +54,7 @@ static QString text(const char *source)
 
 static QString titleOf(ISlide *slide, int index)
 {
-    const QString title = getSlideTitleText(slide).simplified();
+    const QString title = shownTitleText(slide);
     return title.isEmpty() ? text("Slide %1").arg(index + 1) : title;
 }
 

@@ -5,6 +5,7 @@
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
@@ -127,6 +128,7 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);
     setQuitOnLastWindowClosed(false);
+    speech::start();
 }
 
 KApplication::~KApplication()
@@ -338,6 +340,13 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         break;
     case QEvent::Hide:
         giveKeysBack(widget);
+        break;
+    case QEvent::ToolTipChange:
+        speech::nameByTip(receiver);
+        break;
+    case QEvent::Show:
+        if (receiver->isWidgetType())
+            speech::nameByTitle(static_cast<QWidget *>(receiver));
         break;
     case QEvent::ToolTip:
         if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))

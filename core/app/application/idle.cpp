@@ -1,6 +1,7 @@
 #include "core/app/application/idle.h"
 
 #include "core/app/application/application.h"
+#include "core/app/speech/speech.h"
 #include "core/app/window/main_window.h"
 
 #include <QApplication>
@@ -137,6 +138,7 @@ void KAppIdleService::force()
 
     m_entries.erase(std::remove_if(m_entries.begin(), m_entries.end(), [](const Entry &entry) { return !entry.object; }), m_entries.end());
     m_running = false;
+    speech::refresh();
     if (allDone) {
         m_retry = 0;
         return;

@@ -199,22 +199,19 @@ void KxApplication::coreInitComplete()
 constexpr struct {
     int id, project;
     const char *item;
+    bool usual;
 } Switches[] = {
-    { 10055, 10055, "CloudResoureceRefEnableV2" },
-    { 26379, 26379, "TextBoxModularEntryEnable" },
-    { 44314, 44314, "doc2pptSwitch" },
-    { 42281, 60, "MultipleTextEnable" },
-    { 42282, 60, "isLLM" },
-    { 42284, 60, "isOpenTextToSmartArt" },
-    { 42665, 60, "SlideBeautifyIsLLM" },
-    { 43100, 60, "ChangeThemeEnable" },
+    { 26379, 26379, "TextBoxModularEntryEnable", true },
+    { 43100, 60, "ChangeThemeEnable", false },
 };
 
 static QVariant switchValue(qint64 id, bool ofProject60)
 {
     for (const auto &known : Switches) {
-        if (known.id == id && (known.project == 60) == ofProject60)
-            return KFpccord::getInstance()->getData(known.project, QLatin1String(known.item)).toBool();
+        if (known.id != id || (known.project == 60) != ofProject60)
+            continue;
+        const QVariant chosen = KFpccord::getInstance()->getData(known.project, QLatin1String(known.item));
+        return chosen.isValid() ? chosen.toBool() : known.usual;
     }
     return {};
 }

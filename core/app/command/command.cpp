@@ -147,6 +147,14 @@ void KCommand::setCheckedHint(bool checked)
     notifyChanged();
 }
 
+void KCommand::setCheckable(bool checkable)
+{
+    if (checkable == m_isCheckable)
+        return;
+    m_isCheckable = checkable;
+    notifyChanged();
+}
+
 void KCommand::notifyChanged()
 {
     if (m_changeBlocks > 0)
@@ -207,6 +215,7 @@ void KCommand::copyProperties(KCommand *target)
     target->m_enabled = m_enabled;
     target->m_visible = m_visible;
     target->m_checked = m_checked;
+    target->m_isCheckable = m_isCheckable;
     // Declared properties carry what classes add: the binding to the core, widths, list names.
     for (int i = QObject::staticMetaObject.propertyCount(); i < metaObject()->propertyCount(); ++i) {
         const QMetaProperty property = metaObject()->property(i);

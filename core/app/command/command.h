@@ -85,6 +85,9 @@ public:
     void setEnabled(int controlType, bool enabled);
     bool checkedHint() const { return m_checked; }
     void setCheckedHint(bool checked);
+    /// It can be on and off, whichever it is now.
+    bool isCheckable() const { return m_isCheckable || m_checked; }
+    void setCheckable(bool checkable);
 
     /// Where it was last triggered from, such as "contextMenu"; written by the widget that triggers.
     QString entrance() const { return m_entrance; }
@@ -171,7 +174,7 @@ private:
     int m_changeBlocks = 0;
     bool m_iconGuessed = false;
     bool m_visible = true;
-    bool m_checked = false;
+    bool m_checked = false, m_isCheckable = false;
     bool m_changePending = false;
 };
 

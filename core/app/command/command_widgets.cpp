@@ -30,6 +30,9 @@ void followCommand(QWidget *widget, KCommand *command)
     widget->setObjectName(command->commandName());
     widget->setProperty("qtspyName", command->commandName());
     widget->setAccessibleName(command->getDrawText());
+    // The toolkit calls a box like what is chosen in it.
+    if (qobject_cast<QComboBox *>(widget))
+        widget->setAccessibleDescription(command->getDrawText());
     const auto sync = [widget, command] {
         widget->setEnabled(command->isEnabled());
         if (widget->isHidden() == command->isVisible())
@@ -46,7 +49,7 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
     setEditable(command->isEditable());
     setInsertPolicy(NoInsert);
     setMaxVisibleItems(command->maxVisibleItems());
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setFixedWidth(px(command->lineEditWidth() > 0 ? command->lineEditWidth() + 20 : 96));
     addItems(command->itemList());
     if (isEditable()) {
@@ -140,7 +143,7 @@ KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget 
     control->setParent(this);
     layout->addWidget(label);
     layout->addWidget(control);
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     followCommand(this, command);
 }
 
@@ -153,7 +156,7 @@ KCommandCheckBox::KCommandCheckBox(KCheckBoxCommand *command, QWidget *parent)
     : QCheckBox(parent)
     , m_command(command)
 {
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setFocusPolicy(Qt::TabFocus);
     const auto sync = [this, command] {
         setText(command->text());
@@ -183,7 +186,7 @@ KCommandRadioButton::KCommandRadioButton(KCommand *command, QWidget *parent)
     : QRadioButton(parent)
     , m_command(command)
 {
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setAutoExclusive(false); // none holds while several things differ
     const auto sync = [this, command] {
         setText(command->text());
@@ -208,7 +211,7 @@ void KCommandRadioButton::nextCheckState()
 KCommandLineEdit::KCommandLineEdit(KLiteLineEditorCommand *command, QWidget *parent)
     : QLineEdit(parent)
 {
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setText(command->value());
     setPlaceholderText(command->shortHint());
     connect(command, &KCommand::changed, this, [this, command] {

@@ -128,7 +128,10 @@ void KLegacyBinding::refresh()
         c.setVisible(visible != 0);
     }
 
-    const ZVALUE state = ask(StateChecked, in);
+    ZVALUE state = NoValue;
+    target->Get(&group, stateCode(StateChecked, m_item->id), in, &state);
+    c.setCheckable(state != NoValue);
+    state = state == NoValue ? 0 : state;
     if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
         box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
     else

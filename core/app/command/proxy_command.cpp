@@ -33,6 +33,7 @@ void KProxyCommand::update()
     m_command->update();
     setVisible(m_command->isVisible());
     setEnabled(m_command->isEnabled());
+    setCheckable(m_command->isCheckable());
     setCheckedHint(m_command->checkedHint());
 }
 

@@ -38,7 +38,7 @@ void KFormatSpinboxPanelBase::init()
     m_box->setFixedSize(px(spin ? spin->lineEditWidth() : 84), px(24));
     layout->addWidget(label);
     layout->addWidget(m_box);
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setFocusProxy(m_box);
     label->setBuddy(m_box);
     if (spin)

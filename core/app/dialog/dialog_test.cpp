@@ -13,6 +13,7 @@
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QScreen>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
@@ -90,6 +91,21 @@ TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
         prepareTestAnswers({ QVariant::fromValue(look) });
         zMessageBox(nullptr, "Keep?", {}, BoxYesNo, c.words);
         EXPECT_EQ(c.seen, seen);
+    }
+}
+
+TEST(MessageBox, longListsLeaveTheButtonsInSight)
+{
+    for (const char *name : { "A film of the holidays.mp4\n", "A film of the holidays.mp4, " }) {
+        int height = 0;
+        const KDialogScript look = [&height](QDialog *dialog) {
+            height = dialog->height();
+            dialog->reject();
+        };
+        prepareTestAnswers({ QVariant::fromValue(look) });
+        zMessageBox(nullptr, QString(name).repeated(200), {}, BoxYesNo);
+        EXPECT_GT(height, 0);
+        EXPECT_LT(height, QGuiApplication::primaryScreen()->availableSize().height());
     }
 }
 

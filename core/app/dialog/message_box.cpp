@@ -9,12 +9,17 @@
 
 #include <QCheckBox>
 #include <QElapsedTimer>
+#include <QGridLayout>
+#include <QGuiApplication>
 #include <QHash>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTimer>
 
 namespace {
@@ -207,6 +212,29 @@ private:
 };
 }
 
+/// No list of names may push the buttons off the screen.
+static void scrollLongText(QMessageBox *box)
+{
+    constexpr int Width = 500;
+    auto *text = box->findChild<QLabel *>(QStringLiteral("qt_msgbox_label"));
+    auto *grid = qobject_cast<QGridLayout *>(box->layout());
+    const int most = QGuiApplication::primaryScreen()->availableSize().height() / 2;
+    if (!text || !grid)
+        return;
+    text->setWordWrap(true);
+    if (text->heightForWidth(Width) <= most)
+        return;
+    int row = 0, column = 0, rows = 1, columns = 1;
+    grid->getItemPosition(grid->indexOf(text), &row, &column, &rows, &columns);
+    grid->removeWidget(text);
+    auto *area = new QScrollArea(box);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setFixedSize(Width + area->verticalScrollBar()->sizeHint().width(), most);
+    area->setWidget(text);
+    grid->addWidget(area, row, column, rows, columns);
+}
+
 static int askBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts, const QString &tick, bool *isTicked)
 {
     const QVector<Choice> &set = choices(flags);
@@ -242,6 +270,7 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
         new KeyRest(&box, flags & BoxUnexpected ? 500 : 0);
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
+    scrollLongText(&box); // an icon or a button arranges it anew
     runModal(&box);
     if (isTicked)
         *isTicked = box.checkBox() && box.checkBox()->isChecked();

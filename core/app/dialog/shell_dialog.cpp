@@ -8,10 +8,14 @@
 #include "core/base/com_object.h"
 
 #include <QCoreApplication>
+#include <QDialogButtonBox>
 #include <QInputDialog>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QTabWidget>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -96,6 +100,36 @@ KxStyleDialog::KxStyleDialog(QWidget *parent, Qt::WindowFlags flags)
     : QDialog(parent, flags | Qt::Dialog)
 {
     QDialog::setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+}
+
+/// All but its buttons.
+void KxStyleDialog::scrollInside(const QSize &room)
+{
+    auto *buttons = findChild<QDialogButtonBox *>(QString(), Qt::FindDirectChildrenOnly);
+    auto *area = new QScrollArea(this);
+    auto *inside = new QWidget;
+    if (buttons)
+        layout()->removeWidget(buttons);
+    inside->setLayout(layout());
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(inside);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(area, 1);
+    if (buttons)
+        column->addWidget(buttons);
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    resize(QSize(inside->sizeHint().width() + 2 * bar, room.height()).boundedTo(room));
+}
+
+void KxStyleDialog::setVisible(bool visible)
+{
+    // With large letters some dialogs are higher than small screens.
+    const QSize room = screen()->availableSize() - QSize(px(16), px(48)); // for the frame
+    if (visible && !isVisible() && layout() && layout()->totalMinimumSize().height() > room.height())
+        scrollInside(room);
+    QDialog::setVisible(visible);
 }
 
 void KxStyleDialog::keyPressEvent(QKeyEvent *event)
@@ -327,6 +361,11 @@ uint32_t KxShellDialog::Release()
         return 0;
     }
     return m_count;
+}
+
+QList<int> KxShellDialogFactory::dialogs()
+{
+    return dialogCreators().keys();
 }
 
 void KxShellDialogFactory::registerDialog(int id, Creator creator)

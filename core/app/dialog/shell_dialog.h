@@ -85,9 +85,13 @@ public:
     virtual bool processAccelKey(QKeyEvent *) { return false; }
     virtual QFont getDialogFont() const { return font(); }
     virtual void setWindowFlags(Qt::WindowFlags flags) { QDialog::setWindowFlags(flags); }
+    void setVisible(bool visible) override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void scrollInside(const QSize &room);
 };
 
 /// Not counted: lives as long as its parent or owner lets it.
@@ -171,6 +175,7 @@ private:
 struct KxShellDialogFactory {
     using Creator = IShellDialogInit *(*)(QWidget *parent);
     static void registerDialog(int id, Creator creator);
+    static QList<int> dialogs();
     /// The dialog comes with a reference, filled and hidden. E_FAIL when nobody knows the id.
     static HRESULT newDialog(int id, QWidget *parent, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out);
 };

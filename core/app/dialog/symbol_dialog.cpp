@@ -85,6 +85,7 @@ KSymbolGrid::KSymbolGrid(QWidget *parent)
 {
     setColumnCount(16);
     setCellSize(QSize(28, 28));
+    setAccessibleName(KxSymbolDlg::tr("Symbols"));
 }
 
 QString KSymbolGrid::blockName(int block)
@@ -108,6 +109,17 @@ void KSymbolGrid::setFontAndBlock(const QString &family, int block)
     setSelectedCell(qMax(0, cellOf(before)));
     resize(sizeHint());
     update();
+}
+
+static QString codeOf(uint character)
+{
+    return QStringLiteral("U+%1").arg(QString::number(character, 16).toUpper(), 4, QLatin1Char('0'));
+}
+
+QString KSymbolGrid::cellName(int cell) const
+{
+    const uint c = character(cell);
+    return QString::fromUcs4(&c, 1) + QLatin1String(", ") + codeOf(c);
 }
 
 void KSymbolGrid::paintCellContent(QPainter *painter, const QRect &rect, int cell)
@@ -243,7 +255,7 @@ void KxSymbolDlg::showCurrent()
     font.setPixelSize(px(40));
     m_preview->setFont(font);
     m_preview->setText(c ? QString::fromUcs4(&c, 1) : QString());
-    m_name->setText(c ? tr("Character code: U+%1").arg(QString::number(c, 16).toUpper(), 4, QLatin1Char('0')) : QString());
+    m_name->setText(c ? tr("Character code: %1").arg(codeOf(c)) : QString());
 }
 
 void KxSymbolDlg::showRecent()

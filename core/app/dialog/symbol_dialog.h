@@ -32,6 +32,7 @@ public:
     void setFontAndBlock(const QString &family, int block);
     uint character(int cell) const { return m_characters.value(cell); }
     int cellOf(uint character) const { return m_characters.indexOf(character); }
+    QString cellName(int cell) const override;
     static QString blockName(int block);
 
 protected:

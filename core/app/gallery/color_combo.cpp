@@ -228,6 +228,15 @@ void KColorCombobox::init(KxCustomComboEditFieldDraw *draw, bool, bool)
     setEditFieldDraw(draw ? draw : KxColorRectDraw::instance());
 }
 
+QString KColorCombobox::spokenValue() const
+{
+    for (const KColorGroup *group : { m_scheme, m_palette, m_extra }) {
+        if (const int index = group->indexOfColor(m_color); index >= 0)
+            return group->item(index)->spokenName();
+    }
+    return m_color.toQColor().name();
+}
+
 bool KColorCombobox::setCurrentColor(const KThemeColorItem &color, bool notify, bool)
 {
     if (color == m_color && color.isAutoColor() == m_color.isAutoColor()) {

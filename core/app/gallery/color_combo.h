@@ -107,6 +107,7 @@ public:
     /// Shapes that differ.
     void setMixed();
     void showPopup() override;
+    QString spokenValue() const override;
 
 Q_SIGNALS:
     void currentColorChanged(const KThemeColorItem &color);

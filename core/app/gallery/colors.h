@@ -43,6 +43,7 @@ public:
     using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
     KThemeColorItem getColor() const { return m_color; }
     void setColor(const KThemeColorItem &color) { m_color = color; }
+    QString spokenName() const override { return detail().isEmpty() ? m_color.toQColor().name() : detail(); }
     QSize sizeHint(ViewType type) const override;
     void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
 

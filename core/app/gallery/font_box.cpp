@@ -70,7 +70,7 @@ KxGalleryFontComboBox::KxGalleryFontComboBox(QWidget *parent)
 {
     setModel(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
     setEditable(true);
-    setFixedHeight(px(24));
+    setFixedHeight(rowPx(24));
     setPopupWidth(px(280));
     connect(lineEdit(), &QLineEdit::returnPressed, this, &KxGalleryFontComboBox::commitText);
 }

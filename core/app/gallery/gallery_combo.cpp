@@ -4,12 +4,44 @@
 #include "core/app/command/command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/keys.h"
 
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QPainter>
+
+namespace {
+
+/// Shows one of its items. Where people can type, its edit has the keys.
+class SpokenBox final : public Speaking {
+public:
+    explicit SpokenBox(const KGalleryComboBox *box)
+        : m_box(box)
+    {
+    }
+    QAccessible::Role role() const override { return QAccessible::Grouping; }
+    int partCount() const override { return m_box->isEditable() ? 0 : 1; }
+    SpokenPart part(int) const override
+    {
+        SpokenPart part;
+        part.name = m_box->spokenValue();
+        if (part.name.isEmpty())
+            part.name = m_box->accessibleName(); // some show a picture only
+        part.role = QAccessible::ComboBox;
+        part.place = m_box->rect();
+        return part;
+    }
+    int currentPart() const override { return partCount() - 1; }
+
+private:
+    const KGalleryComboBox *const m_box;
+};
+
+const bool speaks = speech::add<KGalleryComboBox, SpokenBox>();
+
+}
 
 KGalleryComboBoxLineWidget::KGalleryComboBoxLineWidget(KGalleryComboBox *box)
     : QWidget(box)
@@ -64,6 +96,12 @@ void KGalleryComboBox::setModel(KGalleryAbstractModel *model, KGalleryViewType t
 int KGalleryComboBox::currentIndex() const
 {
     return m_model ? m_model->currentIndex() : -1;
+}
+
+QString KGalleryComboBox::spokenValue() const
+{
+    const KGalleryModelAbstractItem *item = m_model ? m_model->element(currentIndex()) : nullptr;
+    return item ? item->spokenName() : QString();
 }
 
 void KGalleryComboBox::setCurrentIndex(int index, bool notify)
@@ -180,8 +218,10 @@ bool KGalleryComboBox::event(QEvent *event)
 
 bool KGalleryComboBox::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
         update(); // the frame tells who has the keys
+        m_edit->setAccessibleName(accessibleName());
+    }
     return QWidget::eventFilter(watched, event);
 }
 

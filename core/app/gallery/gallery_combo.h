@@ -29,6 +29,8 @@ public:
     void setModel(KGalleryAbstractModel *model, KGalleryViewType type = {}, bool owned = false);
     int currentIndex() const;
     void setCurrentIndex(int index, bool notify = true);
+    /// What people hear of what it shows.
+    virtual QString spokenValue() const;
     bool isEditable() const { return m_edit; }
     void setEditable(bool editable);
     QLineEdit *lineEdit() const { return m_edit; }

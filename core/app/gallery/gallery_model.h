@@ -40,6 +40,8 @@ public:
     /// Shown beside the mouse.
     virtual QString detail() const { return m_detail; }
     void setDetail(const QString &detail) { m_detail = detail; }
+    /// What people hear: its words, else those of its tip.
+    virtual QString spokenName() const { return m_text.isEmpty() ? detail() : m_text; }
     QIcon icon() const { return m_icon; }
     void setIcon(const QIcon &icon) { m_icon = icon; }
     int groupIndex() const { return m_group; }

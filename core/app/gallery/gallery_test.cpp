@@ -1,5 +1,6 @@
 #include "core/app/gallery/color_combo.h"
 #include "core/app/gallery/gradient_stops.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/text_table.h"
@@ -55,6 +56,27 @@ void press(QWidget *widget, int key)
     QCoreApplication::sendEvent(widget, &event);
 }
 
+}
+
+TEST(Gallery, peopleHearTheItemWithTheKeys)
+{
+    Items model(4);
+    model.fetchItems();
+    const char *names[] = { "Blank", "Title & 3 charts", "Title & 3 charts", "" };
+    for (int i = 0; i < 4; ++i)
+        model.element(i)->setText(names[i]);
+    model.element(3)->setDetail("Orange");
+    QWidget window;
+    KGalleryView view(&model, {}, &window);
+    window.show();
+    Heard heard;
+    view.setFocus();
+    heard.take();
+    const std::pair<int, const char *> steps[] = { { Qt::Key_Home, "Blank" }, { Qt::Key_Right, names[1] }, { Qt::Key_Right, names[2] }, { Qt::Key_Right, "Orange" }, { Qt::Key_Home, "Blank" } };
+    for (const auto &[key, name] : steps) {
+        press(&view, key);
+        EXPECT_EQ(QString(name), heard.take()) << key;
+    }
 }
 
 TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)

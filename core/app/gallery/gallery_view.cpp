@@ -7,8 +7,9 @@
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
-#include "core/app/style/draw_help.h"
+#include "core/app/speech/speech.h"
 #include "core/runtime/text_table.h"
+#include "core/app/style/draw_help.h"
 
 #include <QGuiApplication>
 #include <QHelpEvent>
@@ -55,6 +56,34 @@ private:
     int m_kind;
 };
 
+class SpokenGallery final : public Speaking {
+public:
+    explicit SpokenGallery(const KGalleryView *view)
+        : m_view(view)
+    {
+    }
+    int partCount() const override { return m_view->model() ? m_view->model()->count() : 0; }
+    SpokenPart part(int index) const override
+    {
+        const KGalleryModelAbstractItem *item = m_view->model() ? m_view->model()->element(index) : nullptr;
+        if (!item)
+            return {};
+        SpokenPart part;
+        part.name = item->spokenName();
+        part.role = item->isSelectable() ? QAccessible::ListItem : QAccessible::StaticText;
+        part.isSelected = item->isChecked() || index == m_view->model()->currentIndex();
+        part.isEnabled = item->isEnabled();
+        part.place = m_view->itemRect(index);
+        return part;
+    }
+    int currentPart() const override { return m_view->itemWithKeys(); }
+
+private:
+    const KGalleryView *const m_view;
+};
+
+const bool speaks = speech::add<KGalleryView, SpokenGallery>();
+
 }
 
 KGalleryView::KGalleryView(KGalleryAbstractModel *model, ViewType type, QWidget *parent, bool, int, int)
@@ -81,13 +110,6 @@ void KGalleryView::setModel(KGalleryAbstractModel *model)
         if (m_type.number == ViewType::Inline)
             setViewPortTo(index);
     });
-    // Items are painted: screen readers hear the one that the keys are at.
-    const auto tell = [this](int index) {
-        if (const KGalleryModelAbstractItem *item = m_model->element(index))
-            setAccessibleName(withoutAccessKey(item->text().isEmpty() ? item->detail() : item->text()));
-    };
-    connect(model, &KGalleryAbstractModel::currentIndexChanged, this, tell);
-    connect(model, &KGalleryAbstractModel::indexHovered, this, tell);
     relayout();
 }
 
@@ -391,9 +413,14 @@ int KGalleryView::neighbour(int index, int key) const
     return best;
 }
 
+int KGalleryView::itemWithKeys() const
+{
+    return !m_model ? -1 : m_model->hoveredIndex() >= 0 ? m_model->hoveredIndex() : m_model->currentIndex();
+}
+
 void KGalleryView::keyPressEvent(QKeyEvent *event)
 {
-    const int current = m_model ? (m_model->hoveredIndex() >= 0 ? m_model->hoveredIndex() : m_model->currentIndex()) : -1;
+    const int current = itemWithKeys();
     switch (event->key()) {
     case Qt::Key_Left:
     case Qt::Key_Right:
@@ -524,6 +551,7 @@ KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
+    setAccessibleName(withoutAccessKey(command->text()));
     if (items) {
         layout->addWidget(items, 1);
         setFocusProxy(items);
@@ -560,6 +588,7 @@ KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *
     , m_more(new EdgeButton(2, this))
 {
     setFocusProxy(m_view);
+    setAccessibleName(withoutAccessKey(command->text()));
     m_view->setUnExtendItemMargins(QMargins(px(3), px(3), px(3), px(3)));
     connect(m_up, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() - m_page); });
     connect(m_down, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() + m_page); });

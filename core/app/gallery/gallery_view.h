@@ -21,6 +21,8 @@ public:
 
     QRect itemRect(int index) const;
     int itemAt(const QPoint &position) const;
+    /// -1: none.
+    int itemWithKeys() const;
     int heightForWidth(int width) const override;
     bool hasHeightForWidth() const override { return true; }
     QSize sizeHint() const override;

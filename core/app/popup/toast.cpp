@@ -2,6 +2,7 @@
 
 #include "core/app/popup/popup.h"
 #include "core/app/popup/see_through.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 
@@ -88,4 +89,5 @@ void KLiteToastWidget::showTip(
     toast->setIcon(icon);
     toast->setShowUpDuration(milliseconds > 0 ? milliseconds : 3000);
     toast->show(parent, alignment);
+    speech::say(text);
 }

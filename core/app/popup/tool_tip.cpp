@@ -71,8 +71,7 @@ void KToolTip::showText(const QPoint &position, const QString &title, const QStr
     QToolTip::showText(position, text, anchor, area);
 }
 
-/// Why its button is greyed; empty when nobody says.
-static QString reasonOff(KCommand *command)
+QString KToolTip::reasonOff(KCommand *command)
 {
     if (!command->isEnabled(KMultiControlBool::DocumentRights))
         return QCoreApplication::translate("CommandReasons", "The protection of this presentation forbids this.");

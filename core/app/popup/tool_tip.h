@@ -46,4 +46,6 @@ public:
         const QVariantMap & = QVariantMap(), bool = false);
     /// The command's rich tip, else its name, keys and what it does; false when there is nothing to say.
     static bool showForCommand(KCommand *command, QWidget *anchor, const QPoint &position);
+    /// Why its button is greyed; empty when nobody says.
+    static QString reasonOff(KCommand *command);
 };

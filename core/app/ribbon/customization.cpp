@@ -5,6 +5,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
@@ -13,7 +14,6 @@
 #include <QDir>
 #include <QDomDocument>
 #include <QMenu>
-#include <QSaveFile>
 #include <QXmlStreamWriter>
 
 #include <algorithm>
@@ -72,10 +72,8 @@ bool RibbonCustomization::save() const
 {
     const QString path = filePath();
     QDir().mkpath(QFileInfo(path).path());
-    QSaveFile file(path);
-    if (path.isEmpty() || !file.open(QIODevice::WriteOnly))
-        return false;
-    QXmlStreamWriter xml(&file);
+    QByteArray text;
+    QXmlStreamWriter xml(&text);
     xml.setAutoFormatting(true);
     const auto write = [&](const QStringList &names) {
         for (const QString &name : names) {
@@ -112,7 +110,7 @@ bool RibbonCustomization::save() const
         xml.writeAttribute(QStringLiteral("keys"), entry.value());
     }
     xml.writeEndDocument();
-    return file.commit();
+    return !path.isEmpty() && SUCCEEDED(writeWholeFile(path, text));
 }
 
 KCommand *RibbonCustomization::find(KCommands *commands, const QString &name)

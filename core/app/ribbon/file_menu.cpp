@@ -38,7 +38,7 @@ public:
         setEntrance(QStringLiteral("rbFileMenu"));
         setDefaultCommand(command);
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-        setFixedHeight(px(38));
+        setFixedHeight(rowPx(38));
     }
     bool current = false;
 
@@ -216,6 +216,7 @@ QScrollArea *scrolled(QWidget *pane, QWidget *parent)
 {
     auto *scroll = new QScrollArea(parent);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setWidgetResizable(true);
     scroll->viewport()->setAutoFillBackground(false);
     scroll->setWidget(pane);
@@ -250,9 +251,9 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     m_scroll->setFrameShape(QFrame::NoFrame);
+    m_scroll->setFocusPolicy(Qt::NoFocus);
     m_scroll->setWidgetResizable(true);
     m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    m_scroll->setFixedWidth(px(240));
     m_scroll->viewport()->setAutoFillBackground(false);
     m_scroll->setWidget(m_list);
     m_list->setAutoFillBackground(false);
@@ -280,6 +281,10 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
         column->addWidget(row);
     }
     column->addStretch(1);
+    int widest = px(180);
+    for (const KToolButton *row : m_list->findChildren<KToolButton *>())
+        widest = qMax(widest, row->fontMetrics().horizontalAdvance(row->text()));
+    m_scroll->setFixedWidth(widest + px(60));
     window->installEventFilter(this);
 }
 
@@ -299,6 +304,11 @@ void KxFileMenuWidget::open(const QString &entry)
     m_scroll->ensureVisible(0, 0);
     show();
     raise();
+    const QList<KToolButton *> entries = m_list->findChildren<KToolButton *>(); // the first one leads back
+    for (KToolButton *each : entries) {
+        if (each->isEnabled() && (entry.isEmpty() ? each != entries.first() : each->command() == first))
+            return each->setFocus(Qt::PopupFocusReason);
+    }
     setFocus();
 }
 
@@ -381,7 +391,7 @@ void KxFileMenuWidget::paintEvent(QPaintEvent *)
     const KSkinColors &c = KAppSkin::instance()->colors();
     QPainter painter(this);
     painter.fillRect(rect(), c.surface);
-    painter.fillRect(QRect(0, 0, px(240), height()), c.window);
+    painter.fillRect(QRect(0, 0, m_scroll->width(), height()), c.window);
 }
 
 void KxFileMenuWidget::keyPressEvent(QKeyEvent *event)

@@ -6,11 +6,13 @@
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
 
 #include <QAbstractSpinBox>
+#include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -176,9 +178,12 @@ void KKeyTips::showSigns()
 {
     for (QWidget *sign : std::exchange(m_signs, {}))
         delete sign;
+    QStringList spoken;
     for (const KKeyTip &tip : m_tips) {
         if (!tip.owner || !tip.key.startsWith(m_typed))
             continue;
+        if (tip.enabled && !tip.name.isEmpty())
+            spoken.append(tip.key + QLatin1Char(' ') + tip.name);
         auto *sign = new Sign(tip.owner->window(), tip);
         // Narrow buttons beside each other: every other sign stands above the row, or below it.
         for (const int row : { 0, -1, 1 }) {
@@ -192,6 +197,9 @@ void KKeyTips::showSigns()
         sign->raise();
         m_signs.append(sign);
     }
+    // Menus tell of their entries themselves.
+    if (m_area == m_window->headerBar() || m_area == m_window->headerBar()->currentPage())
+        speech::say(spoken.join(QLatin1String(", ")));
 }
 
 QVector<KKeyTip> KKeyTips::tipsOfTabs()
@@ -202,7 +210,7 @@ QVector<KKeyTip> KKeyTips::tipsOfTabs()
     if (!tabs->isVisible())
         return tips;
     KRbTabFileButton *file = header->fileButton();
-    tips.append({ placeBelow(file, file->rect()), QStringLiteral("F"), file, true, {}, {}, [file] { file->click(); } });
+    tips.append({ placeBelow(file, file->rect()), QStringLiteral("F"), file, true, {}, file->text(), [file] { file->click(); } });
     int number = 0;
     for (KKeyTip &tip : [&] { QVector<KKeyTip> quick; collect(header->quickAccessBar(), &quick); return quick; }()) {
         tip.key = QString::number(++number);
@@ -258,7 +266,7 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
             tips->append({ widget->mapToGlobal(isTall ? QPoint(rect.center().x(), rect.height() / 3) : QPoint(px(8), rect.bottom() - px(4))),
                 command->property("keyTip").toString(), widget, widget->isEnabled(), {}, name, action });
             tips->append({ widget->mapToGlobal(isTall ? QPoint(rect.center().x(), rect.bottom() - px(6)) : QPoint(rect.right() - px(6), rect.bottom() - px(4))),
-                {}, widget, widget->isEnabled(), {}, name, [split] { split->popupChildWidget(); } });
+                {}, widget, widget->isEnabled(), {}, tr("%1 menu").arg(name), [split] { split->popupChildWidget(); } });
             return;
         }
         tips->append({ placeOn(widget, widget->rect()), command ? command->property("keyTip").toString() : QString(), widget,
@@ -385,15 +393,22 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
 
 bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
 {
+    // A screen reader sees keys first: the toolkit shows them to the window, holds them back and sends them again.
+    if ((event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && !watched->isWidgetType())
+        return false;
     switch (event->type()) {
-    case QEvent::ShortcutOverride:
-        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(*static_cast<QKeyEvent *>(event)))
+    case QEvent::ShortcutOverride: {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        // The window gets this at once: only there it is known what was pressed while Alt was down.
+        if (!watched->isWidgetType() && (key.key() == Qt::Key_Alt || (key.modifiers() & Qt::AltModifier)))
+            m_altAlone = key.key() == Qt::Key_Alt && !(key.modifiers() & ~Qt::AltModifier);
+        if (!m_window->isActiveWindow() || QApplication::activeModalWidget() || !isMeantHere(key))
             return false;
         event->accept();
         return true;
+    }
     case QEvent::KeyPress: {
         const auto &key = *static_cast<QKeyEvent *>(event);
-        m_altAlone = key.key() == Qt::Key_Alt && (key.modifiers() & ~Qt::AltModifier) == Qt::NoModifier;
         m_isMouseUsed = false;
         const bool isOurs = m_window->isActiveWindow() || (m_area && m_area->window() == QApplication::activePopupWidget());
         return isOurs && !QApplication::activeModalWidget() && takeKey(key);
@@ -416,7 +431,15 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
         // Who opens a menu by keys goes on with them.
         if (qobject_cast<QMenu *>(watched) && !m_isMouseUsed && m_window->isActiveWindow())
             QTimer::singleShot(0, this, [this] {
-                if (QMenu *menu = openedMenu(); menu && menu != m_area)
+                QMenu *menu = openedMenu();
+                if (!menu)
+                    return;
+                // People who can't see it hear where they are.
+                if (QAccessible::isActive() && !menu->activeAction()) {
+                    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+                    QCoreApplication::sendEvent(menu, &down);
+                }
+                if (menu != m_area)
                     open(menu);
             });
         return false;

@@ -59,7 +59,7 @@ void KRbTabFileButton::setAllowClassicMenu(bool on)
 
 QSize KRbTabFileButton::sizeHint() const
 {
-    return QSize(fontMetrics().horizontalAdvance(text()) + px(28), px(26));
+    return QSize(fontMetrics().horizontalAdvance(text()) + px(28), rowPx(26));
 }
 
 void KRbTabFileButton::paintEvent(QPaintEvent *)
@@ -426,8 +426,8 @@ void KRbTabWidget::showPage(int index)
             group->command()->beforePopup();
     }
     m_pages->setCurrentWidget(tab.page);
-    // Tab comes to its buttons before it leaves the ribbon, however late they were made.
-    QWidget *before = m_pages;
+    // Tab leads from the tabs to its buttons, however late they were made.
+    QWidget *before = m_tabs;
     for (QWidget *button : tab.page->findChildren<QWidget *>()) {
         if (button->window() == window() && (button->focusPolicy() & Qt::TabFocus))
             setTabOrder(std::exchange(before, button), button);
@@ -517,11 +517,8 @@ bool KRbTabWidget::eventFilter(QObject *watched, QEvent *event)
 
 void KRbTabWidget::keyPressEvent(QKeyEvent *event)
 {
-    auto *button = qobject_cast<QAbstractButton *>(focusWidget());
     if (event->key() == Qt::Key_Escape)
         returnKeys(this);
-    else if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) // buttons themselves know only Space
-        button->click();
     else
         QWidget::keyPressEvent(event);
 }

@@ -29,9 +29,9 @@ public:
 
 int rowTop(int row, int rows)
 {
-    const int free = KRbGroup::contentHeight() - rows * px(RowHeight);
+    const int free = KRbGroup::contentHeight() - rows * rowPx(RowHeight);
     // Two rows stand apart as if there were a third gap above and below them.
-    return rows >= RowCount ? row * (px(RowHeight) + free / (rows - 1)) : (row + 1) * free / (rows + 1) + row * px(RowHeight);
+    return rows >= RowCount ? row * (rowPx(RowHeight) + free / (rows - 1)) : (row + 1) * free / (rows + 1) + row * rowPx(RowHeight);
 }
 
 KItemForm declaredForm(const KCommand *command)
@@ -54,7 +54,7 @@ KRbGroup::KRbGroup(KAbstractListCommand *command, QWidget *parent)
 int KRbGroup::contentHeight()
 {
     // Two lines of text must fit below a large icon, whatever the user's font is.
-    return qMax(px(RowHeight) * RowCount + 2 * px(1), px(42) + 2 * QFontMetrics(QFont()).height());
+    return qMax(rowPx(RowHeight) * RowCount + 2 * px(1), px(42) + 2 * QFontMetrics(QFont()).height());
 }
 
 int KRbGroup::titleHeight()
@@ -212,7 +212,7 @@ int KRbGroup::arrange(Form form, QVector<QRect> *places, QVector<int> *lines) co
                     left = x;
                 } else if (shown(m_cells.at(k))) {
                     const QSize size = cellSize(m_cells.at(k), form);
-                    rects[k] = QRect(left, rowTop(row, rows), size.width(), px(RowHeight));
+                    rects[k] = QRect(left, rowTop(row, rows), size.width(), rowPx(RowHeight));
                     left += size.width() + px(1);
                     right = qMax(right, left - px(1));
                 }
@@ -228,7 +228,7 @@ int KRbGroup::arrange(Form form, QVector<QRect> *places, QVector<int> *lines) co
                     const Cell &placed = m_cells.at(column.at(row));
                     // Buttons of a column are equally wide, so that their highlights line up.
                     const int own = placed.item ? width : cellSize(placed, form).width();
-                    rects[column.at(row)] = QRect(x, rowTop(row, RowCount), own, px(RowHeight));
+                    rects[column.at(row)] = QRect(x, rowTop(row, RowCount), own, rowPx(RowHeight));
                 }
                 x += width ? width + gap : 0;
                 column.clear();

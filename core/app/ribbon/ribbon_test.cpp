@@ -10,6 +10,8 @@
 #include "core/app/window_for_tests.h"
 #include "core/base/working_time_for_tests.h"
 
+#include <QWindow>
+
 #include <gtest/gtest.h>
 
 #include <QKeyEvent>
@@ -132,9 +134,19 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
 {
     window.activateWindow();
     QCoreApplication::processEvents();
-    const auto key = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+    window.ensureWinId();
+    const auto announce = [this](int key, Qt::KeyboardModifiers modifiers) {
+        QKeyEvent event(QEvent::ShortcutOverride, key, modifiers);
+        QCoreApplication::sendEvent(window.windowHandle(), &event);
+    };
+    const auto send = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers) {
         QKeyEvent event(type, key, modifiers);
         QCoreApplication::sendEvent(&window, &event);
+    };
+    const auto key = [&](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+        if (type == QEvent::KeyPress)
+            announce(key, modifiers);
+        send(type, key, modifiers);
     };
     const auto *tips = window.findChild<KKeyTips *>();
     const auto *tabs = window.headerBar()->subTabBar();
@@ -143,6 +155,11 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     key(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
     key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
     EXPECT_FALSE(tips->isOpen()) << "only Alt alone counts";
+    announce(Qt::Key_Alt, {});
+    announce(Qt::Key_F10, Qt::AltModifier);
+    send(QEvent::KeyPress, Qt::Key_Alt, {});
+    send(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+    EXPECT_FALSE(tips->isOpen()) << "a screen reader holds presses back, shortcuts overtake them";
     alt();
     EXPECT_TRUE(tips->isOpen());
     alt();
@@ -173,14 +190,13 @@ TEST_F(RibbonTest, keysGoFromATabToItsButtons)
         tabs->setCurrentIndex(tab);
         QCoreApplication::processEvents();
         KxApplication::ForceIdle();
-        tabs->setFocus();
-        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-        QCoreApplication::sendEvent(tabs, &down);
         const QWidget *page = window.headerBar()->currentPage();
-        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
-        QKeyEvent on(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
-        QCoreApplication::sendEvent(window.focusWidget(), &on);
-        EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab;
+        for (const int key : { Qt::Key_Down, Qt::Key_Tab }) {
+            tabs->setFocus();
+            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+            QCoreApplication::sendEvent(tabs, &press);
+            EXPECT_TRUE(window.focusWidget() && page->isAncestorOf(window.focusWidget())) << tab << ' ' << key;
+        }
     }
 }
 

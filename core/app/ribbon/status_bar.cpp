@@ -29,7 +29,7 @@ KStatusBar::KStatusBar(QWidget *parent)
     , m_right(new QHBoxLayout)
 {
     setObjectName(QStringLiteral("statusBar"));
-    setFixedHeight(px(26));
+    setFixedHeight(rowPx(26));
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(px(8), 1, px(8), 0);
     layout->setSpacing(px(8));
@@ -184,9 +184,6 @@ void KZoomSlider::prepareTooltips(const QString &trigger, const QString &add, co
     m_in->setToolTip(add);
     m_out->setToolTip(sub);
     m_slider->setToolTip(slide);
-    // They have a sign alone.
-    m_in->setAccessibleName(add);
-    m_out->setAccessibleName(sub);
     m_slider->setAccessibleName(slide);
 }
 

@@ -16,7 +16,12 @@ KToolButton::KToolButton(QWidget *parent)
     setAttribute(Qt::WA_Hover);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setIconSize(KQIVStyle::dpiScaledSize({ 16, 16 }));
-    connect(this, &QAbstractButton::clicked, this, [this] { handleLeftClick(); });
+    connect(this, &QAbstractButton::clicked, this, [this] {
+        // A toggle shows what the command is, not what the click would make of it.
+        if (m_command)
+            setChecked(m_command->checkedHint());
+        handleLeftClick();
+    });
 }
 
 KToolButton::~KToolButton() = default;
@@ -52,7 +57,7 @@ void KToolButton::syncCommand()
     if (m_command->iconSize().isValid() && !m_ownIconSize)
         setIconSize(m_command->iconSize());
     setEnabled(m_command->isEnabled());
-    setCheckable(m_command->checkedHint());
+    setCheckable(m_command->isCheckable());
     setChecked(m_command->checkedHint());
     if (isHidden() == m_command->isVisible())
         setVisible(m_command->isVisible());
@@ -191,8 +196,6 @@ void KToolButton::runCommand()
 {
     if (!m_command)
         return;
-    // A toggle shows what the command is, not what the click would make of it.
-    setChecked(m_command->checkedHint());
     const QPointer<KToolButton> self(this);
     const QPointer<KCommand> command(m_command);
     if (command->isEnabled()) {

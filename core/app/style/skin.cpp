@@ -10,8 +10,42 @@
 #include <QJsonObject>
 #include <QLoggingCategory>
 
+#include <cmath>
+
 namespace {
 
+struct Desktop {
+    bool isDark, wantsContrast;
+    QColor ground, text, accent, accentText;
+};
+
+double brightness(const QColor &color)
+{
+    const auto linear = [](double v) { return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4); };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+double contrast(const QColor &a, const QColor &b)
+{
+    const double one = brightness(a) + 0.05, other = brightness(b) + 0.05;
+    return qMax(one, other) / qMin(one, other);
+}
+
+/// Asked once, before our own palette hides the desktop's.
+const Desktop &desktop()
+{
+    static const Desktop found = [] {
+        constexpr double Strongest = 20; // 21 is black on white
+        const QPalette system = qApp ? QApplication::palette() : QPalette();
+        const bool isPlain = contrast(system.color(QPalette::Window), system.color(QPalette::WindowText)) < Strongest;
+        const bool isDark = system.color(QPalette::Window).lightness() < 110 || desktopPrefersDark();
+        if (!isPlain)
+            return Desktop { isDark, true, system.color(QPalette::Window), system.color(QPalette::WindowText), system.color(QPalette::Highlight), system.color(QPalette::HighlightedText) };
+        // Some tell it by words alone.
+        return Desktop { isDark, desktopWantsContrast(), isDark ? Qt::black : Qt::white, isDark ? Qt::white : Qt::black, isDark ? Qt::yellow : Qt::darkBlue, isDark ? Qt::black : Qt::white };
+    }();
+    return found;
+}
 
 QVariant themeValue(const QJsonValue &value)
 {
@@ -48,16 +82,6 @@ KAppSkin::KAppSkin()
     load();
 }
 
-bool KAppSkin::systemIsDark() const
-{
-    static const bool dark = [] {
-        // Asked once, before our own palette hides the desktop's.
-        const QPalette system = qApp ? QApplication::palette() : QPalette();
-        return system.color(QPalette::Window).lightness() < 110 || desktopPrefersDark();
-    }();
-    return dark;
-}
-
 void KAppSkin::setMode(Mode mode)
 {
     if (mode == m_mode)
@@ -70,7 +94,7 @@ void KAppSkin::setMode(Mode mode)
 
 void KAppSkin::load()
 {
-    m_dark = m_mode == Mode::Dark || (m_mode == Mode::System && systemIsDark());
+    m_dark = m_mode == Mode::Dark || (m_mode == Mode::System && desktop().isDark);
     m_classes.clear();
     QString name = m_dark ? QStringLiteral("dark") : QStringLiteral("light");
     // A theme may stand on another one and change only some values.
@@ -110,7 +134,7 @@ void KAppSkin::load()
         { &KSkinColors::secondary, "secondary", "#667080", "#a2a9b4" },
         { &KSkinColors::disabled, "disabled", "#a9b0bb", "#6a717c" },
         { &KSkinColors::line, "line", "#dde1e8", "#3c414a" },
-        { &KSkinColors::fieldBorder, "fieldBorder", "#c5cbd5", "#4c535e" },
+        { &KSkinColors::fieldBorder, "fieldBorder", "#7c8594", "#7d8694" },
         { &KSkinColors::accent, "accent", "#2f66d0", "#7aa5f8" },
         { &KSkinColors::accentText, "accentText", "#ffffff", "#10141b" },
         { &KSkinColors::hover, "hover", "#162f66d0", "#16ffffff" },
@@ -121,6 +145,29 @@ void KAppSkin::load()
     };
     for (const auto &row : table)
         m_colors.*row.field = color(QStringLiteral("Control"), QLatin1String(row.key), QColor(QLatin1String(m_dark ? row.dark : row.light)));
+    if (m_mode == Mode::System && desktop().wantsContrast)
+        raiseContrast();
+}
+
+void KAppSkin::raiseContrast()
+{
+    const Desktop &d = desktop();
+    const auto raised = [&d](const QString &name, const QColor &color) {
+        const bool isEdge = name.contains(QLatin1String("border"), Qt::CaseInsensitive) || name.contains(QLatin1String("line")) || name.contains(QLatin1String("separator"));
+        constexpr int Colourful = 140; // of 255
+        QColor result = color.hslSaturation() > Colourful ? d.accent : isEdge || contrast(color, d.ground) > contrast(color, d.text) ? d.text : d.ground;
+        result.setAlpha(color.alpha());
+        return result;
+    };
+    for (QVariantHash &values : m_classes) {
+        for (auto value = values.begin(); value != values.end(); ++value) {
+            if (value->userType() == QMetaType::QColor)
+                *value = raised(value.key(), value->value<QColor>());
+        }
+    }
+    const auto veil = [&d](int alpha) { return QColor(d.accent.red(), d.accent.green(), d.accent.blue(), alpha); };
+    const QColor dimmed((d.text.red() + d.ground.red()) / 2, (d.text.green() + d.ground.green()) / 2, (d.text.blue() + d.ground.blue()) / 2);
+    m_colors = { d.ground, d.ground, d.ground, d.text, d.text, dimmed, d.text, d.text, d.accent, d.accentText, veil(60), veil(110), veil(80), veil(100), QColor(0, 0, 0, 0) };
 }
 
 QVariant KAppSkin::value(const QString &className, const QString &key) const

@@ -46,8 +46,9 @@ Q_SIGNALS:
 
 private:
     KAppSkin();
-    bool systemIsDark() const;
     void load();
+    /// Only the desktop's own colours.
+    void raiseContrast();
 
     Mode m_mode = Mode::System;
     bool m_dark = false;

@@ -18,6 +18,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QScrollBar>
+#include <QTimer>
 
 namespace {
 
@@ -51,7 +52,9 @@ void drawFlatPanel(QPainter *painter, const QRectF &rect, QStyle::State state, i
         fill = c.hover;
     else
         return;
-    KDrawHelper::drawBackGroundPlus(painter, rect, fill, QColor(), KQIVStyle::dpiScaled(4), corners);
+    // Not everybody sees a tint.
+    const QColor edge = state & QStyle::State_On ? c.accent : QColor();
+    KDrawHelper::drawBackGroundPlus(painter, rect, fill, edge, KQIVStyle::dpiScaled(4), corners);
 }
 
 void drawArrow(QPainter *painter, const QRect &rect, Qt::ArrowType direction, const QColor &color)
@@ -111,6 +114,11 @@ void drawIndicator(QPainter *painter, const QRect &rect, QStyle::State state, bo
 KQIVStyle::KQIVStyle()
     : QProxyStyle(QStringLiteral("fusion"))
 {
+}
+
+int rowPx(double size)
+{
+    return qMax(px(size), QFontMetrics(QApplication::font()).height() + px(6));
 }
 
 double KQIVStyle::dpi()
@@ -447,6 +455,22 @@ static void drawPictureAndWords(const QStyleOptionButton &button, QPainter *pain
     painter->drawText(QStyle::visualRect(button.direction, button.rect, text), int(side | Qt::AlignVCenter) | Qt::TextShowMnemonic, button.text);
 }
 
+/// As long as anybody sees it.
+static void paintAgainSoon(const QWidget *shown)
+{
+    constexpr int Step = 40; // milliseconds
+    auto *widget = const_cast<QWidget *>(shown);
+    auto *timer = widget ? widget->findChild<QTimer *>(QStringLiteral("travels"), Qt::FindDirectChildrenOnly) : nullptr;
+    if (widget && !timer) {
+        timer = new QTimer(widget);
+        timer->setObjectName(QStringLiteral("travels"));
+        timer->setSingleShot(true);
+        QObject::connect(timer, &QTimer::timeout, widget, qOverload<>(&QWidget::update));
+    }
+    if (timer && !timer->isActive())
+        timer->start(Step);
+}
+
 void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const
 {
     const KSkinColors &c = skin();
@@ -522,7 +546,8 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
             break;
         QRectF done = option->rect;
         if (bar->maximum <= bar->minimum) {
-            // Nobody knows how long it takes: a piece that travels whenever something repaints the bar.
+            // Nobody knows how long it takes: a piece that travels.
+            paintAgainSoon(widget);
             const double phase = (QDateTime::currentMSecsSinceEpoch() % 2000) / 2000.0;
             done = QRectF(done.x() + done.width() * 0.7 * phase, done.y(), done.width() * 0.3, done.height());
             KDrawHelper::drawBackGroundPlus(painter, done, c.accent, QColor(), dpiScaled(3));

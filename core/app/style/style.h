@@ -145,3 +145,5 @@ struct KToolButtonLayout {
 
 /// A length of the design in whole pixels of this screen.
 inline int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }
+/// The height of a row with words: px(size), unless people chose letters that need more.
+int rowPx(double size);

@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/widgets.h"
+#include "core/app/window/keys.h"
 #include "core/base/units.h"
 #include "core/drawing/format_imp.h"
 #include "core/layer/format_guard.h"
@@ -206,9 +207,12 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         });
         connect(pause, &QTimer::timeout, this, write);
         // Whoever leaves it sooner may go to another object.
-        connect(qApp, &QApplication::focusChanged, pause, [control, write](const QWidget *left) {
+        connect(qApp, &QApplication::focusChanged, pause, [control, write](const QWidget *left, const QWidget *entered) {
             if (left == control)
                 write();
+            // As in a line: what is typed next replaces the name of a file that stands there.
+            if (entered == control && isWorkingByKeys())
+                control->selectAll();
         });
         row.show = [control](const QVariant &value) {
             if (!control->document()->isModified() && control->toPlainText() != value.toString())

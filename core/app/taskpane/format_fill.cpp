@@ -245,7 +245,6 @@ QWidget *KxFormatGroupContent_Fill::gradientPage()
         auto *button = new KFormatPopupButton(page);
         initGradientButton(button, spec.kind);
         button->setToolTip(tr(spec.tip));
-        button->setAccessibleName(tr(spec.tip));
         styles->addWidget(button);
         m_gradients[spec.kind] = button;
         if (spec.slot)

@@ -1,6 +1,7 @@
 #include "core/app/taskpane/format_pane.h"
 
 #include "core/app/application/application.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/format_boxes.h"
 #include "core/app/taskpane/format_fields.h"
@@ -38,6 +39,30 @@ public:
     }
     void widgetCreated() override { Update(); }
 };
+
+/// A heading that shows and hides what stands below it.
+class SpokenGroup final : public Speaking {
+public:
+    explicit SpokenGroup(const KxFormatGroup *group)
+        : m_group(group)
+    {
+    }
+    QAccessible::Role role() const override { return m_group->isCollapsible() ? QAccessible::PushButton : QAccessible::Grouping; }
+    void tellState(QAccessible::State *state) const override
+    {
+        state->expandable = m_group->isCollapsible();
+        state->expanded = state->expandable && m_group->isOpen();
+        state->collapsed = state->expandable && !state->expanded;
+    }
+    int partCount() const override { return 0; }
+    SpokenPart part(int) const override { return {}; }
+    int currentPart() const override { return -1; }
+
+private:
+    const KxFormatGroup *const m_group;
+};
+
+const bool speaks = speech::add<KxFormatGroup, SpokenGroup>();
 
 QIcon tabIcon(const char *name, KxFormatProperty::FCS_Control_State state)
 {

@@ -41,6 +41,8 @@ public:
     uint64_t bit() const { return m_bit; }
     KxFormatGroupContent *content() const { return m_content; }
     void setGroupState(int state);
+    bool isOpen() const { return m_state == Open; }
+    bool isCollapsible() const { return m_collapsible; }
 
 protected:
     void mouseReleaseEvent(QMouseEvent *event) override;

@@ -215,6 +215,7 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
     m_column->setSpacing(px(8));
     m_list->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
     m_list->setMouseTracking(true);
+    m_label->setBuddy(m_list);
     m_list->setProperty("qtspyName", QStringLiteral("TpSelectShape_list"));
     const auto toggle = [this](int id, bool hidden) {
         m_command->put_Visible(id, oldapi::ZavTriState(hidden ? 0 : -1));

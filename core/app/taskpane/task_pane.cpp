@@ -310,7 +310,7 @@ bool KxTaskPaneContainer::isActivated(int type) const
 {
     for (const KxTaskPaneApiAdapter *item : m_items) {
         if (item->typeId() == type)
-            return item->m_dock ? item->m_dock->isVisible() : isVisible() && m_active == item;
+            return item->m_dock ? isInFront(item->m_dock) : isInFront(this) && m_active == item;
     }
     return false;
 }
@@ -394,6 +394,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         item->widgetCreated();
     KApplication::idleService()->markDirty(); // it shows what is selected, though a macro opened it
     if (item->m_dock) {
+        shareColumn(item->m_dock);
         item->m_dock->show();
         return item->m_dock->raise();
     }
@@ -409,6 +410,7 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
     if (before && isVisible() && !isFloating())
         m_window->dockArea()->resizeDocks({ this }, { std::max(m_width, 1) }, Qt::Horizontal);
     setWindowTitle(item->command()->getDrawText());
+    shareColumn(this);
     QDockWidget::show();
     raise();
 }
@@ -432,6 +434,29 @@ QList<KTaskPaneDock *> KxTaskPaneContainer::docks()
             docks.append(item->m_dock);
     }
     return docks;
+}
+
+void KxTaskPaneContainer::shareColumn(QDockWidget *dock)
+{
+    if (dock->isVisible() || dock->isFloating())
+        return;
+    QMainWindow *area = m_window->dockArea();
+    QDockWidget *last = nullptr;
+    int taken = std::max(dock->widget()->minimumSizeHint().width(), dock->widget()->sizeHint().width());
+    for (KTaskPaneDock *other : docks()) {
+        if (other == dock || other->isFloating() || !isInFront(other))
+            continue;
+        last = other;
+        taken += other->width();
+    }
+    if (last && taken > area->width() / 2)
+        area->tabifyDockWidget(last, dock);
+}
+
+bool KxTaskPaneContainer::isInFront(const QDockWidget *dock) const
+{
+    const bool sharesColumn = !m_window->dockArea()->tabifiedDockWidgets(const_cast<QDockWidget *>(dock)).isEmpty();
+    return dock->isVisible() && !(sharesColumn && dock->visibleRegion().isEmpty());
 }
 
 /// The slide gets the room, not the panes beside this one.

@@ -132,6 +132,10 @@ private:
     void show(KxTaskPaneApiAdapter *item);
     void hideItem(KxTaskPaneApiAdapter *item);
     void hideDock(QDockWidget *dock);
+    /// One that comes where no room is left for it: behind it stands the one that came last.
+    void shareColumn(QDockWidget *dock);
+    /// Not behind another one in its column.
+    bool isInFront(const QDockWidget *dock) const;
     QList<KTaskPaneDock *> docks();
     KxTaskPaneCommand *commandOf(int type) const;
 

@@ -121,6 +121,7 @@ int KFormatTabBar::addItem(const QIcon &icon, const QString &text)
     auto *item = new TabItem(m_look, this);
     item->setIcon(icon);
     item->setText(text);
+    item->setAccessibleName(text); // no letter of it is a key
     if (m_look == Icons)
         item->setToolTip(text);
     const int index = m_items.size();

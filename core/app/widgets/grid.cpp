@@ -1,11 +1,39 @@
 #include "core/app/widgets/grid.h"
 
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/paint/hatch.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+
+namespace {
+
+class SpokenGrid final : public Speaking {
+public:
+    explicit SpokenGrid(const KGridCtrlEx *grid)
+        : m_grid(grid)
+    {
+    }
+    int partCount() const override { return m_grid->cellCount(); }
+    SpokenPart part(int index) const override
+    {
+        SpokenPart part;
+        part.name = m_grid->cellName(index);
+        part.isSelected = index == m_grid->selectedCell();
+        part.place = m_grid->cellRect(index);
+        return part;
+    }
+    int currentPart() const override { return m_grid->selectedCell(); }
+
+private:
+    const KGridCtrlEx *const m_grid;
+};
+
+const bool speaks = speech::add<KGridCtrlEx, SpokenGrid>();
+
+}
 
 KGridCtrlEx::KGridCtrlEx(QWidget *parent)
     : QWidget(parent)
@@ -64,7 +92,7 @@ void KGridCtrlEx::setSelectedCell(int cell)
 QRect KGridCtrlEx::cellRect(int cell) const
 {
     const QSize size = scaledCell();
-    return QRect(QPoint(cell % m_columns * (size.width() + m_space), cell / m_columns * (size.height() + m_space)), size);
+    return QRect(contentsRect().topLeft() + QPoint(cell % m_columns * (size.width() + m_space), cell / m_columns * (size.height() + m_space)), size);
 }
 
 int KGridCtrlEx::cellAt(const QPoint &point) const
@@ -79,7 +107,8 @@ int KGridCtrlEx::cellAt(const QPoint &point) const
 QSize KGridCtrlEx::sizeHint() const
 {
     const int rows = m_visibleRows ? m_visibleRows : (m_count + m_columns - 1) / m_columns;
-    return QSize(m_columns * (scaledCell().width() + m_space), rows * (scaledCell().height() + m_space));
+    const QMargins around = contentsMargins();
+    return QSize(m_columns * (scaledCell().width() + m_space) + around.left() + around.right(), rows * (scaledCell().height() + m_space) + around.top() + around.bottom());
 }
 
 void KGridCtrlEx::paintSelection(QPainter *painter, const QRect &rect, int cell)
@@ -216,6 +245,11 @@ int KPatternGrid::hatchOf(int cell) const
 int KPatternGrid::selectedPattern() const
 {
     return selectedCell() < 0 ? -1 : hatchOf(selectedCell());
+}
+
+QString KPatternGrid::cellName(int cell) const
+{
+    return tr("Pattern %1").arg(convertToVerticalIndex(cell) + 1);
 }
 
 void KPatternGrid::setPatternTypeSelect(int hatch)

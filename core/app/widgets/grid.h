@@ -3,7 +3,7 @@
 #include <QVector>
 #include <QWidget>
 
-/// Cells in columns, one of which may be selected. The subclass paints them.
+/// Cells in columns, one of which may be selected. The subclass paints and names them.
 class KGridCtrlEx : public QWidget {
     Q_OBJECT
     Q_PROPERTY(int cellCount READ cellCount WRITE setCellCount)
@@ -27,6 +27,8 @@ public:
     int selectedCell() const { return m_selected; }
     void setSelectedCell(int cell);
     QRect cellRect(int cell) const;
+    /// What people hear.
+    virtual QString cellName(int cell) const = 0;
     int cellAt(const QPoint &point) const;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
@@ -70,6 +72,7 @@ public:
     void setPatternTypeSelect(int hatch);
     /// Between cells counted by rows and by columns.
     int convertToVerticalIndex(int cell) const;
+    QString cellName(int cell) const override;
 
 protected:
     void paintCellContent(QPainter *painter, const QRect &rect, int cell) override;

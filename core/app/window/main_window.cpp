@@ -21,8 +21,10 @@
 #include "core/layer/application.h"
 #include "core/runtime/settings.h"
 
+#include <QAbstractButton>
 #include <QCloseEvent>
 #include <QDockWidget>
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QPainter>
 #include <QPointer>
@@ -225,6 +227,13 @@ void KMainWindow::mainwindowFirstShownEvent(QEvent *) { }
 
 bool KMainWindow::event(QEvent *event)
 {
+    // Buttons themselves know only Space.
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    auto *button = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QAbstractButton *>(focusWidget()) : nullptr;
+    if (button) {
+        button->click();
+        return true;
+    }
     return QWidget::event(event);
 }
 
@@ -315,12 +324,21 @@ void KxMainWindow::moveFocus(int direction)
     const QVector<QWidget *> stops = focusStops();
     const QWidget *now = focusWidget();
     int at = 0; // the buttons of the ribbon belong to its tabs
-    for (int i = 0; i < stops.size(); ++i) {
-        if (now && (stops.at(i) == now || stops.at(i)->isAncestorOf(now)))
+    for (int i = 0; now && i < stops.size(); ++i) {
+        const QWidget *area = stops.at(i);
+        for (const QWidget *above = area; above && !above->isWindow(); above = above->parentWidget()) {
+            if (qobject_cast<const QDockWidget *>(above))
+                area = above; // its title has buttons, too
+        }
+        if (area == now || area->isAncestorOf(now))
             at = i;
     }
+    const QVector<QWidget *> panes = m_taskPanes ? m_taskPanes->panes() : QVector<QWidget *>();
     for (int i = 1; i < stops.size(); ++i) {
-        if (giveKeys(stops.at((at + i * direction + i * stops.size()) % stops.size())))
+        QWidget *stop = stops.at((at + i * direction + i * stops.size()) % stops.size());
+        // Who comes back from the notes would find there what they have, instead of the selected shape.
+        const bool isOfNotes = direction < 0 && panes.contains(stop) && !panes.contains(stops.at(at));
+        if (!isOfNotes && giveKeys(stop))
             return;
     }
 }

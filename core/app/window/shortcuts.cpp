@@ -2,9 +2,17 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/speech/speech.h"
 
 #include <QShortcut>
 #include <QWidget>
+
+/// Others see its button.
+static void tellState(KCommand *command)
+{
+    command->instantUpdate();
+    speech::say((command->checkedHint() ? KShortcuts::tr("%1 on") : KShortcuts::tr("%1 off")).arg(command->getDrawText()));
+}
 
 KShortcuts::KShortcuts(KCommands *commands, QWidget *window)
     : QObject(window)
@@ -64,9 +72,12 @@ void KShortcuts::run(KCommand *command)
         command->trigger();
         if (!alive)
             return;
+        if (command->isCheckable())
+            QMetaObject::invokeMethod(command, [command] { tellState(command); }, Qt::QueuedConnection); // it may run from the queue, too
     } else {
         // The keys seem to do nothing otherwise.
         KToolTip::showForCommand(command, m_window, m_window->mapToGlobal(QPoint(m_window->width() / 2, m_window->height() / 4)));
+        speech::say(command->getDrawText() + QLatin1String(". ") + KToolTip::reasonOff(command));
     }
     command->setProperty("_Caller_", QVariant());
 }

@@ -151,13 +151,15 @@ private:
     }
     bool word(std::string_view name, bool isOwn)
     {
-        static constexpr std::pair<std::string_view, F::Kind> variables[] = { { "ppt_x", F::X }, { "ppt_y", F::Y },
-            { "ppt_w", F::Width }, { "ppt_h", F::Height } };
+        static constexpr struct {
+            std::string_view name, plainName; ///< some programs write the plain one and mean "#ppt_x"
+            F::Kind kind;
+        } variables[] = { { "ppt_x", "x", F::X }, { "ppt_y", "y", F::Y }, { "ppt_w", "width", F::Width }, { "ppt_h", "height", F::Height } };
         for (const auto &variable : variables) {
-            if (variable.first == name) {
-                put(isOwn ? variable.second : F::Kind(variable.second + F::PresentX - F::X));
-                return true;
-            }
+            if (name != variable.name && name != variable.plainName)
+                continue;
+            put(isOwn || name == variable.plainName ? variable.kind : F::Kind(variable.kind + F::PresentX - F::X));
+            return true;
         }
         if (name == "pi" || name == "e") {
             put(F::Number, name == "e" ? M_E : M_PI);
@@ -190,7 +192,7 @@ private:
 AnimationFormula::AnimationFormula(std::string_view text)
 {
     if (!FormulaReader(text, m_steps).read())
-        m_steps = { { Number, 0 } };
+        m_steps.clear();
 }
 
 double AnimationFormula::value(const FormulaValues &values) const

@@ -16,11 +16,12 @@ struct FormulaValues {
 class AnimationFormula {
 public:
     AnimationFormula() = default;
-    /// What can't be understood counts as 0.
+    /// Stays empty when it can't be understood.
     explicit AnimationFormula(std::string_view text);
     explicit AnimationFormula(double number) { m_steps.push_back({ Number, number }); }
 
     bool isEmpty() const { return m_steps.empty(); }
+    /// 0 when it is empty.
     double value(const FormulaValues &values) const;
 
 private:

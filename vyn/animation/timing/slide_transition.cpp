@@ -269,7 +269,7 @@ int effectOf(const xml::Reader &reader)
 
 const zav::RawParts::Part *keptMarkup(ISlideBase *slide)
 {
-    const zav::KDTDAtom *record = slide->getRecord();
+    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
     if (!record || record->rawParts().isEmpty())
         return nullptr;
     for (const zav::RawParts::Part &part : record->rawParts().parts()) {

@@ -323,6 +323,8 @@ private:
                 node->from = pairOf(part);
             } else if (part.name == "p:by") {
                 node->to = pairOf(part);
+                if (kind == Node::Motion && node->path.isEmpty())
+                    node->path.lineTo(node->to);
                 if (const MarkupElement *shade = part.child("p:hsl"))
                     node->shade = { shade->number("h") / drawing::Angle::Turn, shade->number("s") / PartsPerWhole, shade->number("l") / PartsPerWhole };
             } else if (part.name == "p:tavLst") {
@@ -330,13 +332,17 @@ private:
                     if (isColor(node->property))
                         node->color = readColor(key);
                     Node::Key read { qBound(0.0, key.number("tm") / PartsPerWhole, 1.0), {}, {} };
-                    if (key.has("fmla"))
-                        read.formula = AnimationFormula(std::string_view(key.value("fmla").toStdString()));
-                    read.value = readValue(key);
+                    const QString formula = key.value("fmla").trimmed();
+                    read.formula = AnimationFormula(std::string_view(formula.toStdString()));
+                    if (formula.isEmpty() || !read.formula.isEmpty())
+                        read.value = readValue(key);
                     node->keys.push_back(std::move(read));
                 }
             }
         }
+        // What can't be understood changes nothing: the shape might stay away for good.
+        if (node->property != Node::Font && std::any_of(node->keys.begin(), node->keys.end(), [](const Node::Key &key) { return key.value.isEmpty(); }))
+            node->keys.clear();
         node->kind = node->color.isValid() ? Node::Color : kind;
         if (isSet)
             node->isStepwise = true;
@@ -387,9 +393,11 @@ private:
 
     static AnimationFormula valueOf(const QString &text)
     {
-        for (const char *on : { "visible", "bold", "italic", "true", "solid" }) {
-            if (text == QLatin1String(on))
-                return AnimationFormula(1.0);
+        static constexpr std::pair<const char *, double> words[] = { { "visible", 1 }, { "hidden", 0 }, { "bold", 1 }, { "italic", 1 }, { "normal", 0 },
+            { "true", 1 }, { "false", 0 }, { "solid", 1 }, { "none", 0 } };
+        for (const auto &[word, value] : words) {
+            if (text == QLatin1String(word))
+                return AnimationFormula(value);
         }
         return AnimationFormula(std::string_view(text.toStdString()));
     }
@@ -456,7 +464,9 @@ private:
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
             { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
             { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor }, { "stroke.color", Node::LineColor },
-            { "ppt_c", Node::AllColors }, { "fill.on", Node::Filled }, { "fill.type", Node::Filled }, { "stroke.on", Node::Outlined }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontFamily", Node::Font }, { "style.fontWeight", Node::Bold },
+            { "ppt_c", Node::AllColors },
+            { "x", Node::X }, { "y", Node::Y }, { "width", Node::Width }, { "height", Node::Height }, { "rotate", Node::Angle }, { "visibility", Node::Shown },
+            { "opacity", Node::Opacity }, { "fill.on", Node::Filled }, { "fill.type", Node::Filled }, { "stroke.on", Node::Outlined }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontFamily", Node::Font }, { "style.fontWeight", Node::Bold },
             { "style.fontStyle", Node::Italic }, { "style.textDecorationUnderline", Node::Underline } };
         Node::Property found = Node::OtherProperty;
         for (const MarkupElement &child : list.children) {
@@ -491,13 +501,15 @@ private:
             { "wheel(8)", 3861 },
             { "slide(fromBottom)", 1282 }, { "slide(fromTop)", 1284 }, { "slide(fromLeft)", 1283 }, { "slide(fromRight)", 1281 },
         };
-        for (const auto &filter : filters) {
-            // Several may be given; the first that we know counts.
-            if (text.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(filter.name), Qt::CaseInsensitive))
-                continue;
-            node->filter.effect = filter.effect;
-            node->filter.isRest = filter.isInward;
-        }
+        // Several may be given; the first that we know counts. Some programs leave the direction out, or name it otherwise.
+        const QString wanted = text.section(QLatin1Char(';'), 0, 0), kind = wanted.section(QLatin1Char('('), 0, 0);
+        const auto *found = std::find_if(std::begin(filters), std::end(filters), [&](const auto &filter) { return !wanted.compare(QLatin1String(filter.name), Qt::CaseInsensitive); });
+        if (found == std::end(filters) && !kind.isEmpty())
+            found = std::find_if(std::begin(filters), std::end(filters), [&](const auto &filter) { return QLatin1String(filter.name).startsWith(kind + QLatin1Char('('), Qt::CaseInsensitive); });
+        if (found == std::end(filters))
+            return;
+        node->filter.effect = found->effect;
+        node->filter.isRest = found->isInward;
     }
 
     void readMediaUse(const MarkupElement &element, bool fillsScreen)

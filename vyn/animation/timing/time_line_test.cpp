@@ -75,12 +75,41 @@ TEST_F(TimeLineTest, countsFormulas)
         const char *formula;
         double expected;
     } cases[] = { { "#ppt_x", 0.4 }, { "0-#ppt_w/2", -0.2 }, { "1+#ppt_h/2", 1.1 }, { "ppt_x+(cos(2*pi*$)*0.1)", 0.4 - 0.1 },
-        { "-2^2", -4 }, { "2*(3+4)*max(1,2)", 28 }, { "1/0", 0 }, { "abs(-.5)", 0.5 }, { "nonsense(", 0 }, { "", 0 }, { "1 2", 0 } };
+        { "-2^2", -4 }, { "2*(3+4)*max(1,2)", 28 }, { "1/0", 0 }, { "abs(-.5)", 0.5 }, { "x-width+y*height", 0.1 }, { "nonsense(", 0 }, { "", 0 }, { "1 2", 0 } };
     for (const auto &c : cases)
         EXPECT_NEAR(AnimationFormula(std::string_view(c.formula)).value({ QRectF(0.2, 0.4, 0.4, 0.2), 0.5 }), c.expected, 1e-9) << c.formula;
     // Bad input neither crashes nor takes long.
     AnimationFormula(std::string_view(std::string(100000, '(')));
     AnimationFormula(std::string_view(std::string(100000, '-')));
+}
+
+TEST_F(TimeLineTest, otherProgramsMoveShapesInTheirOwnWords)
+{
+    constexpr double Delay = 100; // of each click here
+    const auto grows = [](const char *property, const char *value, const char *formula) {
+        return QByteArray("<p:anim>") + common("dur=\"1000\" fill=\"hold\"", property) + "<p:tavLst><p:tav tm=\"0\" fmla=\"" + formula
+            + "\"><p:val><p:strVal val=\"" + value + "\"/></p:val></p:tav><p:tav tm=\"100000\"><p:val><p:strVal val=\"1\"/></p:val></p:tav></p:tavLst></p:anim>";
+    };
+    const struct {
+        const char *name;
+        QByteArray effect;
+        double middle, end; ///< of the shape's own width
+    } cases[] = { { "plain names", grows("ppt_w", "0", "width*$"), 0.5, 1 }, { "another property", grows("width", "0", "width*$"), 0.5, 1 },
+        { "an empty formula", grows("ppt_w", "#ppt_w", ""), 1.75, 2.5 }, { "nothing that we know", grows("ppt_w", "0", "wobble($)"), 1, 1 },
+        { "no number", grows("ppt_w", "wide", ""), 1, 1 } };
+    for (const auto &c : cases) {
+        const SlideTimeLine line = read(click(appears() + c.effect));
+        EXPECT_NEAR(c.middle, look(line, Delay + 500).scaleX, 1e-6) << c.name;
+        EXPECT_NEAR(c.end, look(line, Delay + 1000).scaleX, 1e-6) << c.name;
+        EXPECT_TRUE(look(line, Delay + 1000).isVisible) << c.name;
+    }
+    const auto masked = [this](const char *filter) {
+        return look(read(click(appears() + "<p:animEffect filter=\"" + filter + "\">" + common("dur=\"1000\"", "") + "</p:animEffect>")), Delay + 500).mask.effect;
+    };
+    EXPECT_EQ(masked("wheel(4)"), 3860);
+    EXPECT_EQ(masked("wheel"), 3857) << "without a direction";
+    const SlideTimeLine way = read(click("<p:animMotion>" + common("dur=\"1000\"", "ppt_x") + "<p:by x=\"20000\" y=\"0\"/></p:animMotion>"));
+    EXPECT_NEAR(0.1, look(way, Delay + 500).shift.x(), 1e-6);
 }
 
 TEST_F(TimeLineTest, blinkingLampsTakeClicksWhileTheyAreDark)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/ptr.h"
 #include "core/layer/document.h"
+#include "core/store/inc_record.h"
 #include "core/store/trans_guard.h"
 #include "core/store/transaction.h"
 #include "vyn/api/framework/api_events.h"
@@ -31,8 +32,16 @@ public:
 private:
     /// Listeners hear of the change when its step has ended.
     const struct Events {
-        Events() { KVynApiEventTransTool::instance().BeginTrans(); }
-        ~Events() { KVynApiEventTransTool::instance().EndTrans(); }
+        Events()
+        {
+            ++_zav_Get_KIncRecordStateInstance()->callDepth;
+            KVynApiEventTransTool::instance().BeginTrans();
+        }
+        ~Events()
+        {
+            KVynApiEventTransTool::instance().EndTrans();
+            --_zav_Get_KIncRecordStateInstance()->callDepth;
+        }
     } m_events;
     const zbase::tv_stdptr<IKDocument> m_document;
     KTransToolGuard m_step;

@@ -146,7 +146,7 @@ struct IKShowProgress : IUnknown {
 Z_NAMED_IID(IKShowProgress)
 
 /// What the view of a running show hears from its widget.
-enum ShowMessage : ULONG { NobodyLooks = 840, SomebodyLooks = 841, ShowRepaint = 844, IgnoreLeftRelease = 855 };
+enum ShowMessage : ULONG { NobodyLooks = 840, SomebodyLooks = 841, ShowRepaint = 844, IgnoreLeftRelease = 855, PressBecameGesture = 856 };
 
 /// Commands that a show understands.
 namespace ShowCommand {

@@ -1,7 +1,7 @@
 #include "vyn/application/backup/backup_files.h"
 
 #include "core/base/compound_file.h"
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/strings.h"
 #include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
@@ -175,7 +175,7 @@ QByteArray backup::versionOf(const QString &document)
 
 QByteArray backup::baseOf(const QString &path)
 {
-    char text[64];
+    char text[4096];
     const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), BaseAttribute, text, sizeof text);
     return QByteArray(text, int(std::max<ssize_t>(size, 0)));
 }
@@ -277,32 +277,41 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         if (all > most || (other == document && ++ofDocument > MostOfOne))
             QFile::remove(file.absoluteFilePath());
     }
-    if (QFile::copy(document, copy)) {
-        QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner);
+    if (SUCCEEDED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
         noteBackedUpDocument(copy, document);
-    }
 }
 
 /// Its key would be weak, so such copies aren't locked.
-static bool isOpenOldDeck(const QByteArray &file)
+static bool isOpenOldDeck(QIODevice &file)
 {
-    const auto root = file.startsWith("\xD0\xCF\x11\xE0") ? readCompoundFile(file) : nullptr;
+    const auto root = readCompoundFile(&file, QStringLiteral("EncryptedPackage")); // which may be long, and is no such deck
     const auto user = root ? root->find(QStringLiteral("Current User")) : nullptr;
     constexpr int SignPlace = 12;
     return user && user->data && gblBytes(user->data.get()).mid(SignPlace, 4) == "\x5F\xC0\x91\xE3";
+}
+
+static HRESULT lockFile(QFile &package, const QString &name, const opc::PackageKey &key)
+{
+    constexpr int Piece = 1 << 20;
+    QFile locked(name);
+    opc::PackageLocker locker(key, package.size());
+    bool isGood = locked.open(QFile::WriteOnly);
+    while (isGood && !package.atEnd()) {
+        const QByteArray piece = package.read(Piece);
+        isGood = !piece.isEmpty() && locker.write(piece) == piece.size();
+    }
+    return isGood && locker.finish(&locked) && locked.flush() ? S_OK : E_FAIL;
 }
 
 void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers)
 {
     for (const Copy &copy : findAll(folder)) {
         QFile file(copy.path);
-        const QByteArray bytes = copy.document == document && file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-        const bool isPackage = bytes.startsWith("PK");
-        if (!isPackage && !isOpenOldDeck(bytes))
+        const bool isPackage = copy.document == document && file.open(QFile::ReadOnly) && file.peek(2) == "PK";
+        if (!isPackage && !(file.isOpen() && isOpenOldDeck(file)))
             continue;
-        const QByteArray locked = isPackage ? opc::encryptPackage(bytes, password, {}, 256, readers) : QByteArray();
         // What can't be locked must not stay.
-        if (locked.isEmpty() || FAILED(writeWholeFile(copy.path, locked)))
+        if (!isPackage || FAILED(writeNewFile(copy.path, [&](const QString &name) { return lockFile(file, name, { password, {}, 256, readers }); })))
             QFile::remove(copy.path);
         else if (QFile changed(copy.path); changed.open(QFile::ReadWrite))
             changed.setFileTime(copy.time, QFile::FileModificationTime);

@@ -7,10 +7,12 @@
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
@@ -51,7 +53,7 @@ Asker Asker::of(IKDocument *document)
         asker.m_mayHaveMacros = asker.m_mayHaveMacros && (from.isEmpty() || runsMacros(from));
         asker.m_path = presentation->fullPath();
         asker.m_life = presentation->coreDocument()->identity();
-        asker.m_isAsOpened = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
+        asker.m_hasFile = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
     }
     return asker;
 }
@@ -66,7 +68,7 @@ Asker Asker::ofAddIn(const QString &path)
     Asker asker;
     asker.m_kind = AddIn;
     asker.m_path = path;
-    asker.m_isAsOpened = true;
+    asker.m_hasFile = true;
     return asker;
 }
 
@@ -85,21 +87,19 @@ static QString digest(const QByteArray &bytes)
     return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex());
 }
 
-/// Read again only when something has happened to the file: nobody can set the time of that.
-static QString digestOfFile(const QString &path)
+/// Which file lies there: nobody can set the time at which something happened to it.
+struct Stamp {
+    QDateTime changed;
+    qint64 size = -1;
+    bool operator==(const Stamp &other) const { return changed == other.changed && size == other.size; }
+};
+static Stamp stampOf(const QString &path)
 {
-    struct Known {
-        QDateTime changed;
-        qint64 size;
-        QString digest;
-    };
-    static QHash<QString, Known> all;
-    const QFileInfo info(path);
-    Known &known = all[path];
-    if (known.digest.isEmpty() || known.changed != info.metadataChangeTime() || known.size != info.size())
-        known = { info.metadataChangeTime(), info.size(), QString::fromLatin1(zrt::gpcrypt::digestOfFile(path)) };
-    return known.digest;
+    const QFileInfo file(path);
+    return { file.metadataChangeTime(), file.size() };
 }
+/// Those whose answers hold, so that each is read only once.
+static QHash<QString, Stamp> s_known;
 
 static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') + digest(path.toUtf8()); }
 
@@ -118,27 +118,29 @@ static Gate::Answers storedIn(const QString &group)
     return answers;
 }
 
-/// Of a presentation that has no file to keep them with.
-struct Unkept {
-    QString name;
-    Gate::Answers answers;
-};
-static QHash<QString, Unkept> s_unkept; ///< by its life
+/// Of presentations that have no file to keep them with, by their life.
+static QHash<QString, Gate::Answers> s_unkept;
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
-    if (!asker.hasFile())
-        return s_unkept.value(asker.m_life).answers;
+    if (!asker.m_hasFile)
+        return s_unkept.value(asker.m_life);
     const QString group = groupOf(asker.m_path);
     const Answers answers = storedIn(group);
+    const Stamp now = stampOf(asker.m_path);
     // Most files were never allowed anything, and needn't be read.
-    return answers.isEmpty() || KSettingsStore::user().value(group, kContents).toString() != digestOfFile(asker.m_path) ? Answers() : answers;
+    if (answers.isEmpty() || s_known.value(asker.m_path) == now)
+        return answers;
+    if (KSettingsStore::user().value(group, kContents).toByteArray() != zrt::gpcrypt::digestOfFile(asker.m_path))
+        return {};
+    s_known[asker.m_path] = now;
+    return answers;
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers)
 {
-    if (!asker.hasFile()) {
-        s_unkept[asker.m_life] = { asker.m_path, answers };
+    if (!asker.m_hasFile) {
+        s_unkept[asker.m_life] = answers;
         return;
     }
     s_unkept.remove(asker.m_life);
@@ -148,9 +150,17 @@ void Gate::keep(const Asker &asker, const Answers &answers)
     if (answers.isEmpty())
         return;
     store.setValue(group, kFile, asker.m_path);
-    store.setValue(group, kContents, digestOfFile(asker.m_path));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
+    // Nobody waits for a long film, and the next start asks once more if this one ends before.
+    const Stamp now = s_known[asker.m_path] = stampOf(asker.m_path);
+    inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
+        const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
+        return [=] {
+            if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
+                KSettingsStore::user().setValue(group, kContents, digest);
+        };
+    });
 }
 
 static void addAllowed(const QString &file, const Gate::Answers &answers, QVector<Allowed> *all)
@@ -170,17 +180,31 @@ QVector<Allowed> Gate::allowed()
         const QString group = kGroup + QLatin1Char('/') + name;
         addAllowed(store.value(group, kFile).toString(), storedIn(group), &all);
     }
-    for (const Unkept &one : qAsConst(s_unkept))
-        addAllowed(one.name, one.answers, &all);
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i)
+        addAllowed(presentation->fullPath(), s_unkept.value(presentation->coreDocument()->identity()), &all);
     return all;
+}
+
+QStringList Gate::filesToRead(const Asker &asker)
+{
+    const Answers answers = answersOf(asker);
+    QStringList files;
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        if (wishOf(answer.key()) == Wish::ReadFile)
+            files.append(answer.value());
+    }
+    return files;
 }
 
 void Gate::takeBack(const Allowed &one)
 {
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
-    for (Unkept &open : s_unkept) {
-        for (auto answer = open.answers.begin(); open.name == one.file && answer != open.answers.end();)
-            answer = isMeant(answer.key(), answer.value()) ? open.answers.erase(answer) : std::next(answer);
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        Answers &answers = s_unkept[presentation->coreDocument()->identity()];
+        for (auto answer = answers.begin(); presentation->fullPath() == one.file && answer != answers.end();)
+            answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
     }
     KSettingsStore &store = KSettingsStore::user();
     const QString group = groupOf(one.file);

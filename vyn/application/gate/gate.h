@@ -9,7 +9,6 @@
 
 #include <optional>
 
-class KVPresentation;
 class QWidget;
 struct IKDocument;
 
@@ -32,12 +31,11 @@ private:
     friend class Gate;
     enum Kind { People, Presentation, AddIn };
     Asker() = default;
-    /// What is allowed can be kept with the file: it is still the one that was opened.
-    bool hasFile() const { return m_isAsOpened; }
+
     Kind m_kind = People;
     QString m_path; ///< or the name of a presentation that has no file
     QString m_life; ///< of the open presentation
-    bool m_isAsOpened = false;
+    bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
 };
 
@@ -72,6 +70,9 @@ public:
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
+
+    /// Those that it may take in.
+    static QStringList filesToRead(const Asker &asker);
 
     /// Of all files.
     static QVector<Allowed> allowed();

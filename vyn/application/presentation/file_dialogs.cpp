@@ -23,6 +23,7 @@
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
@@ -265,8 +266,9 @@ public:
         QString own = QFileInfo(presentation->fullPath()).path();
         while (QDir::isAbsolutePath(own) && !QFileInfo::exists(own))
             own = QFileInfo(own).path();
-        // Nor should anything be left among temporary files, where mail programs put what they open.
-        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own))
+        // Nor should anything be left among temporary files, where mail programs put what they open, or below a disk that comes back.
+        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own)
+            && !presentation->fileLock().file().isDiskGone(own))
             return own;
         if (const QString &origin = presentation->saving().origin; !origin.isEmpty())
             return QFileInfo(origin).path();
@@ -274,14 +276,20 @@ public:
         if (usual != s_usual)
             s_last.clear();
         s_usual = usual;
-        return s_last.isEmpty() ? usual : s_last;
+        return s_last.isEmpty() || s_disk.isDiskGone(s_last) ? usual : s_last;
     }
-    static void remember(const QString &path) { s_last = QFileInfo(path).path(); }
+    static void remember(const QString &path)
+    {
+        s_last = QFileInfo(path).path();
+        s_disk = FileFacts::of(s_last);
+    }
 
 private:
     static QString s_usual, s_last;
+    static FileFacts s_disk; ///< of s_last, as it was then
 };
 QString SaveFolder::s_usual, SaveFolder::s_last;
+FileFacts SaveFolder::s_disk;
 
 QString folderOfCopies(KVPresentation *presentation)
 {
@@ -335,8 +343,21 @@ static QString freeName(const QString &folder, const QString &name)
     }
 }
 
+/// Administrators may want to know who can read what leaves this desk.
+static bool hasWantedReaders(KVPresentation *presentation, IKShellService *shell)
+{
+    if (presentation->application()->settings()->number(Setting::SaveFilesAs) != TypeWithReaders || !readersOf(presentation->coreDocument()).isEmpty())
+        return true;
+    tv_stdptr<IShellDialog> dialog;
+    if (SUCCEEDED(shell->NewDialog(ReadersDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr, dialog.put())))
+        dialog->ShowModal();
+    return !readersOf(presentation->coreDocument()).isEmpty();
+}
+
 static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
+    if (!isExportFormat(preferred) && !hasWantedReaders(presentation, shell))
+        return {};
     std::vector<const FileType *> types = savedTypes();
     if (!readersOf(presentation->coreDocument()).isEmpty()) {
         const bool mayExport = mayDo(presentation, RightExport);
@@ -356,7 +377,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     wishes.defaultFileName = defaultFileNameFromDocument(presentation);
     // Whoever has to save elsewhere shouldn't be led back there.
     const bool mayReplace = presentation->hasFile()
-        ? !presentation->IsReadOnly() && !presentation->fileLock().isChangedByOthers(presentation->fullPath())
+        ? SUCCEEDED(presentation->saving().mayWrite(presentation->fullPath())) && !presentation->fileLock().isChangedByOthers(presentation->fullPath())
         : presentation->saving().origin.isEmpty()
             || !QFileInfo::exists(wishes.folder + QLatin1Char('/') + wishes.defaultFileName + QLatin1String(types[size_t(index)]->extension));
     if (!mayReplace)
@@ -406,6 +427,14 @@ static void askToEmbedFonts(KVPresentation *presentation)
         document->setEmbedFonts(1);
 }
 
+/// What people were told about; another name or folder helps.
+static bool needsOtherPlace(HRESULT hr)
+{
+    constexpr HRESULT reasons[] = { RenameInUse, STG_E_ACCESSDENIED, STG_E_PATHNOTFOUND, STG_E_MEDIUMFULL, STG_E_INVALIDNAME, STG_E_WRITEFAULT,
+        SaveWouldLoseWorkOfOthers };
+    return std::find(std::begin(reasons), std::end(reasons), hr) != std::end(reasons);
+}
+
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
     const FileType *type = fileType(request.path.isEmpty() ? presentation->format() : request.format);
@@ -414,6 +443,12 @@ static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay
     if (!mayLoseSignature(presentation))
         return S_FALSE;
     askToEmbedFonts(presentation);
+    if (way == SaveWay::GoesOn) {
+        request.whenFailed = [presentation, format = request.format](HRESULT hr) {
+            if (needsOtherPlace(hr))
+                saveAsByUser(presentation, SaveWay::GoesOn, format);
+        };
+    }
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }
@@ -511,13 +546,6 @@ static bool mayChangeLock(KVPresentation *presentation, IKShellService *shell, i
     if (passwords && passwords->openPassword().isEmpty())
         KVEncryptSaveDlg(shell, presentation).showEncryptDialog();
     return passwords && !passwords->openPassword().isEmpty();
-}
-
-/// What people were told about; another name or folder helps.
-static bool needsOtherPlace(HRESULT hr)
-{
-    return hr == RenameInUse || hr == STG_E_ACCESSDENIED || hr == STG_E_PATHNOTFOUND || hr == STG_E_MEDIUMFULL || hr == STG_E_INVALIDNAME
-        || hr == SaveWouldLoseWorkOfOthers;
 }
 
 HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)

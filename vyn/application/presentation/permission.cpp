@@ -54,14 +54,17 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
     if (!hasMaster)
         return E_ACCESSDENIED;
     const DocumentReaders former = passwords->readers();
-    const QString key = former.isEmpty() ? newDocumentKey() : passwords->openPassword();
     int present = -1;
     QVector<QByteArray> kept; // locks whose password stays
     for (int i = 0; i < readers.size(); ++i) {
         if (former.present >= 0 && readers[i].lock == former.all[former.present].lock)
             present = i;
-        if (newPasswords.value(i).isEmpty())
-            kept.append(readers[i].lock);
+        if (!newPasswords.value(i).isEmpty())
+            continue;
+        kept.append(readers[i].lock);
+        const auto known = std::find_if(former.all.begin(), former.all.end(), [&](const DocumentReader &old) { return old.lock == readers[i].lock; });
+        if (known != former.all.end())
+            readers[i].publicKey = known->publicKey;
     }
     for (int i = 0; i < readers.size(); ++i) {
         const QString password = newPasswords.value(i);
@@ -71,9 +74,17 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
                 || std::any_of(kept.begin(), kept.end(), [&](const QByteArray &lock) { return zrt::gpcrypt::VerifyPasswd(password, lock); }));
         if (isTaken || (password.isEmpty() && readers[i].lock.isEmpty()))
             return E_INVALIDARG;
-        if (!password.isEmpty() && !setReaderPassword(&readers[i], key, password))
+        if (!password.isEmpty() && !setReaderPassword(&readers[i], password))
             return E_FAIL;
     }
+    // Whoever is gone, or whose password others may know, still has the key.
+    const bool isKeyKnown = std::any_of(former.all.begin(), former.all.end(), [&](const DocumentReader &old) { return !kept.contains(old.lock); });
+    const bool isOld = std::any_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.publicKey.isEmpty(); });
+    if (isKeyKnown && isOld)
+        return IoPasswordNeeded;
+    const QString key = former.isEmpty() || isKeyKnown ? newDocumentKey() : passwords->openPassword();
+    if (key.isEmpty())
+        return E_FAIL;
     passwords->setOpenPassword(key);
     passwords->setReaders({ readers, present });
     return S_OK;

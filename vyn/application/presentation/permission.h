@@ -15,5 +15,7 @@ DocumentReaders readersOf(IPresentation *document);
 /// Of the one whose password opened it, as in PermissionEntry.
 uint32_t rightsOf(const DocumentReaders &readers);
 /// Passwords: one for each, empty for those that stay. Without readers everybody can open the file again.
+/// Who is removed can't open what is saved from now on.
 /// E_ACCESSDENIED: nobody would have full control for ever. E_INVALIDARG: somebody would have no password, or another one's.
+/// IoPasswordNeeded: on lists of older versions, who stays needs a new one when somebody goes.
 HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords);

@@ -1,7 +1,10 @@
 #include "vyn/application/presentation/permission.h"
 
+#include "core/api/enums.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
+#include "core/markup/package_encryption.h"
+#include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -9,6 +12,11 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 
 #include <gtest/gtest.h>
 
@@ -39,7 +47,13 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         { "Dan", P::View | P::Edit, yesterday } };
     EXPECT_EQ(setReaders(document, readers, { "a", "b", "b", "d" }), E_INVALIDARG) << "who is it?";
     EXPECT_EQ(setReaders(document, readers.mid(1), { "b", "c", "d" }), E_ACCESSDENIED) << "nobody could change it again";
+    const auto saveWithReaders = [&] {
+        return deck->SaveCopyAs(zbase::tv_bstr(program.file("locked")).get(), KVariant(TypeWithReaders), oldapi::zavFalse);
+    };
+    EXPECT_EQ(saveWithReaders(), IoPasswordNeeded) << "everybody could open it";
     ASSERT_EQ(setReaders(document, readers, { "a", "b", "c", "d" }), S_OK);
+    EXPECT_EQ(saveWithReaders(), S_OK);
+    EXPECT_FALSE(openAs(program, program.file("locked.pptx"), "wrong"));
     ASSERT_EQ(saveAs(deck, path), S_OK);
     EXPECT_EQ(saveAs(deck, program.file("salaries.ppt")), E_ACCESSDENIED) << "nobody could open it";
     deck->Close(VARIANT_TRUE);
@@ -87,7 +101,11 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     zbase::tv_stdptr<IUnknown> holder;
     own->coreDocument()->getCryptDocument(holder.put());
     ASSERT_EQ(own->writeCopy(program.file("work.pptx"), FormatPptx), S_OK);
-    KVPresentation *copy = openAs(program, program.file("work.pptx"), holder.query<IKDocumentPasswords>()->openPassword());
+    VynOpenArgs again;
+    again.openPassword = holder.query<IKDocumentPasswords>()->openPassword();
+    EXPECT_FALSE(program.open(program.file("work.pptx"), again)) << "readers may know it, and have no full control";
+    again.isPasswordOfDocument = true;
+    KVPresentation *copy = program.open(program.file("work.pptx"), again);
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->writeCopy(program.file("package.pptx"), FormatPptx), S_OK);
     EXPECT_TRUE(openAs(program, program.file("package.pptx"), "b"));
@@ -95,4 +113,75 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     EXPECT_EQ(own->Save(), S_OK);
     own->Close(VARIANT_TRUE);
     EXPECT_TRUE(program.open(path));
+}
+
+static QByteArray bytesOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+TEST(Permission, whoIsRemovedReadsNothingNew)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    KPresentation *document = deck->coreDocument();
+    zbase::tv_stdptr<IUnknown> holder;
+    document->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    ASSERT_EQ(setReaders(document, { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::View } }, { "a", "b", "e" }), S_OK);
+    const QString old = passwords->openPassword();
+    QVector<DocumentReader> readers = readersOf(document).all;
+    readers[1].rights = P::View | P::Print;
+    ASSERT_EQ(setReaders(document, readers, {}), S_OK);
+    EXPECT_EQ(passwords->openPassword(), old) << "all may go on";
+    readers.removeLast();
+    ASSERT_EQ(setReaders(document, readers, {}), S_OK) << "nobody needs another password";
+    const QString path = program.file("salaries.pptx");
+    ASSERT_EQ(saveAs(deck, path), S_OK);
+    deck->Close(VARIANT_TRUE);
+    QByteArray content;
+    EXPECT_EQ(opc::decryptPackage(bytesOf(path), old, &content), opc::Unlocked::WrongPassword);
+    EXPECT_FALSE(openAs(program, path, "e"));
+    for (const char *password : { "a", "b" }) {
+        KVPresentation *own = openAs(program, path, password);
+        ASSERT_TRUE(own) << password;
+        own->Close(VARIANT_TRUE);
+    }
+}
+
+/// Their locks hold the document's key itself.
+TEST(Permission, listsOfOlderVersionsStillOpen)
+{
+    const QString key = "key of the document";
+    QJsonArray locks, people;
+    for (const char *name : { "ann", "bob", "eve" }) {
+        QByteArray lock = key.toUtf8();
+        ASSERT_TRUE(zrt::gpcrypt::Encode(name, lock));
+        locks.append(QString::fromLatin1(lock.toBase64()));
+        people.append(QJsonObject { { "name", name }, { "rights", int(PermissionEntry::FullControl) } });
+    }
+    QByteArray list = QJsonDocument(people).toJson();
+    ASSERT_TRUE(zrt::gpcrypt::Encode(key, list));
+    const QByteArray packed = QJsonDocument(QJsonObject { { "locks", locks }, { "people", QString::fromLatin1(list.toBase64()) } }).toJson();
+
+    DocumentReaders readers;
+    EXPECT_EQ(openReaders(packed, key, &readers), QString());
+    ASSERT_EQ(openReaders(packed, "bob", &readers), key);
+    EXPECT_EQ(readers.present, 1);
+    DocumentReaders again;
+    const QByteArray saved = packedReaders(readers, key);
+    for (const char *name : { "ann", "bob" })
+        EXPECT_EQ(openReaders(saved, name, &again), key) << name;
+
+    TestProgram program;
+    KPresentation *document = program.addPresentation()->coreDocument();
+    zbase::tv_stdptr<IUnknown> holder;
+    document->getCryptDocument(holder.put());
+    holder.query<IKDocumentPasswords>()->setOpenPassword(key);
+    holder.query<IKDocumentPasswords>()->setReaders(readers);
+    const QVector<DocumentReader> rest = readers.all.mid(0, 2);
+    EXPECT_EQ(setReaders(document, rest, {}), IoPasswordNeeded) << "nothing else could give Ann the new key";
+    EXPECT_EQ(setReaders(document, rest, { "new" }), S_OK) << "Bob's was typed when he opened it";
 }

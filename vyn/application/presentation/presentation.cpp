@@ -43,62 +43,6 @@ static IUnknown *identity(KVPresentation *presentation)
     return static_cast<vynoldapi::_Presentation *>(presentation);
 }
 
-bool KVynFileLock::acquire(const QString &path)
-{
-    if (holds(path))
-        return true;
-    release();
-    const FileLock lock = _XFileLockWrite(wstr(path));
-    if (lock == NoFileLock || lock == FileLockFailed)
-        return false;
-    m_lock = lock;
-    m_path = path;
-    return true;
-}
-
-void KVynFileLock::release()
-{
-    if (m_lock != NoFileLock)
-        _XFileUnlockWrite(m_lock);
-    m_lock = NoFileLock;
-    m_path.clear();
-}
-
-KVynFileLock::Stamp KVynFileLock::stampOf(const QString &path)
-{
-    const QFileInfo file(path);
-    return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
-}
-
-void KVynFileLock::remember(const QString &path)
-{
-    m_remembered = path;
-    m_stamp = stampOf(path);
-    m_version = backup::versionOf(path);
-}
-
-void KVynFileLock::mistrust(const QString &path)
-{
-    m_remembered = path;
-    m_stamp = {};
-}
-
-bool KVynFileLock::isChangedByOthers(const QString &path)
-{
-    const Stamp now = stampOf(path);
-    if (path != m_remembered || now.size < 0 || now == m_stamp)
-        return false;
-    if (now.size != m_stamp.size || backup::versionOf(path) != m_version)
-        return true;
-    m_stamp = now;
-    return false;
-}
-
-bool KVynFileLock::isTakenAway(const QString &path) const
-{
-    return path == m_remembered && m_stamp.size >= 0 && !QFileInfo::exists(path) && QFileInfo(path).dir().exists();
-}
-
 KVPresentation::KVPresentation()
     : m_events(identity(this))
     , m_transactionListeners(identity(this))

@@ -1,18 +1,17 @@
 #pragma once
 #include "core/base/core_object.h"
-#include "core/base/files.h"
 #include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/file_lock.h"
 #include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
 #include "vyn/model/document/presentation_host.h"
 
-#include <QDateTime>
 #include <QSizeF>
 
 #include <memory>
@@ -35,41 +34,6 @@ struct IKPlayerControl;
 struct KSaveRequest;
 struct PreparedFile;
 struct VynOpenArgs;
-
-/// The lock that an open presentation holds on its file.
-class KVynFileLock {
-public:
-    KVynFileLock() = default;
-    KVynFileLock(const KVynFileLock &) = delete;
-    ~KVynFileLock() { release(); }
-
-    bool acquire(const QString &path);
-    void release();
-    bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
-    bool isHeld() const { return m_lock != NoFileLock; }
-
-    /// The file is what this document was read from, or written to.
-    void remember(const QString &path);
-    /// It is newer than this document.
-    void mistrust(const QString &path);
-    /// Locks keep out who asks for them: others may have put another file there meanwhile.
-    bool isChangedByOthers(const QString &path);
-    /// Its folder is still there, but others have renamed, moved or deleted it.
-    bool isTakenAway(const QString &path) const;
-
-private:
-    struct Stamp {
-        qint64 size = -1;
-        QDateTime modified;
-        bool operator==(const Stamp &other) const { return size == other.size && modified == other.modified; }
-    };
-    static Stamp stampOf(const QString &path);
-
-    QString m_path, m_remembered;
-    Stamp m_stamp;
-    QByteArray m_version; ///< for files that only got another time
-    FileLock m_lock = NoFileLock;
-};
 
 /// One open presentation, for scripts, windows and the core: the owner of its models, its undo history, its windows and
 /// its file. The models know it as IPresentationHost.

@@ -149,7 +149,7 @@ TEST(Presentations, FilesThatCantBeOpened)
     const QByteArray content = read(good);
     write(program.file("cut.pptx"), content.left(200));
     write(program.file("letter.pptx"), "Dear reader");
-    write(program.file("secret.pptx"), opc::encryptPackage(content, QStringLiteral("open sesame")));
+    write(program.file("secret.pptx"), opc::encryptPackage(content, { QStringLiteral("open sesame") }));
     QDir(program.folder.path()).mkdir(QStringLiteral("folder.pptx"));
 
     for (const char *name : { "missing.pptx", "cut.pptx", "letter.pptx", "folder.pptx" }) {

@@ -39,7 +39,11 @@ KVPresentation *KVPresentations::presentationAt(uint32_t index)
 
 KVPresentation *KVPresentations::findByPath(const QString &path)
 {
-    const QString wanted = realPath(path); // the others may lie where nobody answers any more
+    return findByRealPath(realPath(path)); // the others may lie where nobody answers any more
+}
+
+KVPresentation *KVPresentations::findByRealPath(const QString &wanted)
+{
     for (uint32_t i = 0; i < GetCount() && !wanted.isEmpty(); ++i) {
         KVPresentation *candidate = presentationAt(i);
         if ((candidate->hasFile() && knownRealPath(candidate->fullPath()) == wanted) || candidate->saving().target() == wanted)
@@ -143,26 +147,14 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
     medium.name = bstrFrom(file);
     const KFilterMediumGuardian guardian(medium);
     args.source = &medium;
-    // What needs no reading is told at once.
-    const HRESULT checked = checkFileToOpen(m_owner, args);
-    if (checked == S_OK && QFileInfo(file).size()) {
-        m_openings.push_back(std::make_unique<KPresentationOpening>(m_owner, args));
-        KPresentationOpening *opening = m_openings.back().get();
-        // What people open together comes up in its order.
-        const auto isBeforeTurn = [this, opening] {
-            const auto own = std::find_if(m_openings.begin(), m_openings.end(), [opening](const auto &o) { return o.get() == opening; });
-            return std::any_of(m_openings.begin(), own, [](const auto &before) { return !before->isSlow(); });
-        };
-        opening->start([this, opening, then = std::move(then)] { endOpening(opening, then); }, isBeforeTurn);
-        return;
-    }
-    tv_stdptr<KVPresentation> opened;
-    if (SUCCEEDED(checked))
-        openTold(path, args, opened.put());
-    else
-        m_owner->fireEvent(this, EventOpenFailed, checked, path);
-    if (then)
-        then(opened.get());
+    m_openings.push_back(std::make_unique<KPresentationOpening>(m_owner, args));
+    KPresentationOpening *opening = m_openings.back().get();
+    // What people open together comes up in its order.
+    const auto isBeforeTurn = [this, opening] {
+        const auto own = std::find_if(m_openings.begin(), m_openings.end(), [opening](const auto &o) { return o.get() == opening; });
+        return std::any_of(m_openings.begin(), own, [](const auto &before) { return !before->isSlow(); });
+    };
+    opening->start([this, opening, then = std::move(then)] { endOpening(opening, then); }, isBeforeTurn);
 }
 
 /// Behind the one that people work in.
@@ -183,7 +175,10 @@ void KVPresentations::endOpening(KPresentationOpening *ended, const std::functio
     m_openings.erase(place);
     tv_stdptr<KVPresentation> opened;
     VynOpenArgs &args = opening->args();
-    openTold(opening->path(), args, opened.put());
+    if (const HRESULT checked = args.checked.value_or(S_OK); FAILED(checked)) // people know why
+        m_owner->fireEvent(this, EventOpenFailed, checked, opening->path());
+    else
+        openTold(opening->path(), args, opened.put());
     if (opened && !args.activate)
         tellItIsThere(opening->path());
     if (then)

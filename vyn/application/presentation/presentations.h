@@ -25,6 +25,7 @@ public:
     KVPresentation *presentationAt(uint32_t index); ///< from 0; null past the end
     /// No reference added; null when no open presentation has this file.
     KVPresentation *findByPath(const QString &path);
+    KVPresentation *findByRealPath(const QString &path); ///< asks no disk
     /// "Presentation1" and so on; numbers are never given twice.
     QString nextDefaultName();
     /// The untouched blank document of the start makes room for the one that was opened.

@@ -1,5 +1,6 @@
 #include "vyn/application/text_boxes/text_box_data.h"
 
+#include "core/base/new_file.h"
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
@@ -161,17 +162,13 @@ HRESULT TextBoxDataMgr::save()
     const QByteArray package = shapes.empty() ? QByteArray() : packageOf(shapes);
     if (!shapes.empty() && package.isEmpty())
         return E_FAIL;
-    const QString fresh = m_file + QStringLiteral(".new");
-    QFile file(fresh);
-    const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(package) == package.size() && file.flush();
-    file.close();
-    KFileReplacement replacement(m_file, fresh);
-    HRESULT hr = isWritten ? replacement.prepare() : E_FAIL;
+    NewFile file(m_file);
+    HRESULT hr = file.begin();
     if (SUCCEEDED(hr))
-        hr = replacement.replace();
-    if (FAILED(hr))
-        QFile::remove(fresh);
-    return hr;
+        hr = file.write(package);
+    if (SUCCEEDED(hr))
+        hr = file.prepare();
+    return SUCCEEDED(hr) ? file.place() : hr;
 }
 
 AbstractShape *TextBoxDataMgr::copyTo(VynShapeTree *page, AbstractShape *box)

@@ -69,7 +69,7 @@ HRESULT KVSoundEffect::get_Name(BSTR *result)
     QString name;
     bool isSilent = false;
     for (const PageRef &page : m_pages) {
-        const KEzuSoundEffect sound = page.get() ? slideTransition(page.get()).sound : KEzuSoundEffect();
+        const KEzuSoundEffect sound = slideTransition(page.get()).sound;
         isSilent |= sound.kind != KEzuSoundEffect::Plays;
         name = sound.name;
     }

@@ -266,12 +266,14 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
         const auto page = std::find_if(pages.begin(), pages.end(), [&](ISlideBase *each) { return macroModuleOf(each) == source.page; });
         if (!source.page.isEmpty() && page == pages.end())
             return E_FAIL; // deleted meanwhile
+        // Changing a stranger's text is no trust in the rest of it.
+        const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, source.text);
         KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
         const HRESULT hr = source.page.isEmpty() ? setMacros(presentation->coreDocument(), text) : setMacros(*page, text);
         step.done = SUCCEEDED(hr);
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
-        if (step.done)
-            Gate::allow(source.owner, Wish::RunMacros, text);
+        if (step.done && isTrusted)
+            Gate::allow(Asker::of(presentation), Wish::RunMacros, text);
         return hr;
     }
     return E_FAIL;

@@ -61,7 +61,7 @@ public:
     void endListening(bool all = false);
     /// Whatever goes wrong is told.
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
-    /// Into its file or presentation. Who writes a text himself trusts it.
+    /// Into its file or presentation. Who writes a text himself, or changes one that he trusts, isn't asked about it.
     HRESULT write(const MacroSource &source, const QString &text);
 
     // What was recorded lies in a file of its own among the user's macros.

@@ -1,5 +1,6 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
@@ -107,6 +108,8 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
     EXPECT_EQ(S_OK, run("Add")) << "the same text again";
     giveMacros(text + QStringLiteral("\n// changed"));
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
+    EXPECT_EQ(S_OK, KMacroStore::instance().write(KMacroStore::instance().sources().first(), text + QStringLiteral("\n// by people")));
+    EXPECT_EQ(E_ACCESSDENIED, run("Add")) << "they trust only what they wrote themselves";
     setMacroSecurityLevel(RunNoMacros);
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(E_ACCESSDENIED, run("Add"));
@@ -122,7 +125,7 @@ TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
         KVPresentation *copy = program.open(path);
         ASSERT_TRUE(copy) << c.file;
-        EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
+        EXPECT_EQ(c.has ? text + QStringLiteral("\n// by people") : QString(), macrosOf(copy->coreDocument())) << c.file;
     }
 }
 
@@ -248,6 +251,8 @@ TEST_F(Macros, areAllowedToOneFileAtItsPlace)
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(S_OK, answer(first));
     EXPECT_EQ(S_OK, answer(first)) << "once is enough";
+    zavlite::KThreadPool::globalInstance()->finish(10000); // now the next start knows it, too
+    QCoreApplication::processEvents();
     EXPECT_EQ(E_ACCESSDENIED, answer(second)) << "the same text, but what it works with may differ";
     const QString aside = program.file("aside.pptm");
     ASSERT_TRUE(QFile::rename(first, aside) && QFile::copy(second, first));

@@ -1,6 +1,7 @@
 #include "vyn/api/interfaces/document_faces.h"
 
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/share.h"
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
@@ -24,7 +25,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
 
-#include <QSaveFile>
+#include <QBuffer>
 
 using zbase::tv_stdptr;
 
@@ -218,9 +219,9 @@ public:
         if (!page || !canWritePicture(format))
             return E_INVALIDARG;
         const KDrawUtil4IO drawing(page);
-        QSaveFile file(path); // nothing stands there before it is whole
-        const bool isWritten = file.open(QIODevice::WriteOnly) && drawing.write(&file, format, (drawing.size() / TwipsPerPixel).toSize());
-        return isWritten && file.commit() ? S_OK : E_FAIL;
+        QBuffer picture;
+        picture.open(QIODevice::WriteOnly);
+        return drawing.write(&picture, format, (drawing.size() / TwipsPerPixel).toSize()) ? writeWholeFile(path, picture.data()) : E_FAIL;
     }
 };
 

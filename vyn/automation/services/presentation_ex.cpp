@@ -77,12 +77,7 @@ public:
         *result = SUCCEEDED(hr) ? bstrFrom(path) : nullptr;
         return hr;
     }
-    HRESULT SendByMail() override
-    {
-        zbase::tv_bstr copy;
-        const HRESULT hr = SaveBackupCopy(copy.put());
-        return SUCCEEDED(hr) ? zav_SendMail(copy.get(), nullptr, wstr(QFileInfo(copy.toQString()).completeBaseName())) : hr;
-    }
+    HRESULT SendByMail() override { return mailPresentation(m_presentation); }
     HRESULT get_IntegrityCheckValue(BSTR *result) override
     {
         if (!result)

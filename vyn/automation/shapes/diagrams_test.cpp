@@ -30,8 +30,8 @@ struct DiagramsTest : ShapesTest {
         change();
         guard.done = 1;
     }
-    /// Its shapes stand where our own layout would never put them.
-    GroupShape *strange()
+    /// Its shapes stand where our own layout would never put them, or nearly there.
+    GroupShape *strange(bool isNearly = false)
     {
         GroupShape *group = nullptr;
         step([&] {
@@ -40,7 +40,8 @@ struct DiagramsTest : ShapesTest {
             const QRectF place(100, 100, 400, 200);
             group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
             Diagram diagram(group);
-            diagram.layout = Element::parse(diagram.layout.document().replace("fromL", "fromT"));
+            const QByteArray own = diagram.layout.document();
+            diagram.layout = Element::parse(isNearly ? QByteArray(own).replace("0.65", "0.71") : QByteArray(own).replace("fromL", "fromT"));
             zav::RawParts raw;
             EXPECT_TRUE(diagram.keepInto(raw));
             group->setRawParts(raw);
@@ -82,8 +83,9 @@ TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
         { "a word", [](Diagram &d) { d.model.root.children[1].setText("2"); }, "one 2 three", false },
         { "order", [](Diagram &d) { d.model.move(d.model.root.children[0].id(), 1); }, "two one three", false },
     };
-    for (const auto &c : cases) {
-        GroupShape *group = strange();
+    for (size_t i = 0; i < 2 * std::size(cases); ++i) {
+        const auto &c = cases[i / 2];
+        GroupShape *group = strange(i % 2);
         const std::vector<QRectF> before = places(group);
         const Fill fill = group->childAt(0)->fill();
         step([&] {

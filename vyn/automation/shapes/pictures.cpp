@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -16,6 +17,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -52,7 +54,7 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
         return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());
     if (SUCCEEDED(hr))
-        hr = way == PictureFile::Linked ? data->pictureStore()->createLink(file.absoluteFilePath(), atom.put())
+        hr = way == PictureFile::Linked ? drawing::linkPictureFile(data->pictureStore(), file.absoluteFilePath(), atom.put())
                                         : data->pictureStore()->createFromFile(LocalFile, file.absoluteFilePath(), atom.put());
     if (SUCCEEDED(hr) && way == PictureFile::StoredAndLinked) {
         const zbase::ByteSourcePtr copy = atom->source();
@@ -60,6 +62,8 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
     }
     if (FAILED(hr))
         return hr;
+    if (way == PictureFile::Linked) // also tomorrow
+        Gate::allow(Asker::of(documentOf(page)), Wish::ReadFile, file.absoluteFilePath());
     *out = pictureFill(data.get(), atom.get());
     return out->isNull() ? E_INVALIDARG : S_OK;
 }

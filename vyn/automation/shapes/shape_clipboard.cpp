@@ -7,7 +7,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/picture_store.h"
+#include "core/drawing/picture_files.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_range.h"
@@ -46,6 +46,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/html/import_html.h"
 #include "vyn/io/objects/object_sign.h"
@@ -71,6 +72,8 @@
 #include <QRegularExpression>
 #include <QTimer>
 #include <QUrl>
+
+#include <iterator>
 
 using drawing::AbstractShape;
 using zbase::tv_bstr;
@@ -186,6 +189,13 @@ public:
         tv_stdptr<IKDrawingDataMgr> pictures;
         if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
+        QStringList photos;
+        const bool areEmbedded = !m_wish.object.isLinked && !m_wish.object.isIcon;
+        std::copy_if(files.begin(), files.end(), std::back_inserter(photos), [=](const QString &file) { return areEmbedded && familyOfFile(file) == QLatin1String("image"); });
+        const WithoutEvents quiet; // a step is open
+        std::vector<drawing::PictureFile> read;
+        drawing::readPictureFiles(photos, pictures->pictureStore(), &read);
+        const drawing::ReadPictures known(photos, std::move(read));
         HRESULT result = E_FAIL;
         for (const QString &file : files) {
             const int before = m_added.size();
@@ -513,12 +523,13 @@ private:
         const ObjectWish &wish = m_wish.object;
         if (wish.isLinked || wish.isIcon)
             return insertObject(name, wish);
-        if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
-            return insert(picture.get());
         const QString family = familyOfFile(file);
+        const bool isMedium = family == QLatin1String("video") || family == QLatin1String("audio"); // that may be too long to read at once
+        if (!isMedium && SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
+            return insert(picture.get());
         if (family == QLatin1String("image"))
             return E_FAIL;
-        if (family != QLatin1String("video") && family != QLatin1String("audio"))
+        if (!isMedium)
             return insertObject(name, { false, !isPaintedHere(file) });
         if (!takesMedia())
             return S_FALSE;

@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -25,6 +26,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
+
+#include <QProcess>
 
 using namespace oldapi;
 using vynoldapi::Shape;
@@ -511,4 +514,26 @@ TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
     tv_stdptr<vynoldapi::FillFormat> fill;
     EXPECT_EQ(E_FAIL, box->GetTableFill(fill.put()));
     EXPECT_EQ(S_OK, grid->GetTableFill(fill.put()));
+}
+
+TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)
+{
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> added;
+    presentation->get_Slides(slides.put());
+    slides->Add(1, VySlideLayout(2), added.put());
+    const std::vector<VynIndividualShape *> places = slidePlaceholders(slide());
+    places[0]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Wind", 4, nullptr, 0);
+    places[1]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Cheap\rClean", 11, nullptr, 0);
+    createShapes(presentation, slide()->getShapeTree(), shapes.put());
+    tv_stdptr<Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 1, 50, 50, 200, 80, table.put()));
+    box()->put_AlternativeText(tv_bstr(u"A wheel").get());
+    const QString path = program.file("tags.pdf");
+    ASSERT_EQ(S_OK, presentation->ExportPdfRange(tv_bstr(path).get(), 1, 1, nullptr, nullptr));
+    QProcess reader;
+    reader.start(QStringLiteral("pdfinfo"), { QStringLiteral("-struct-text"), path });
+    reader.waitForFinished();
+    const QString heard = QString::fromUtf8(reader.readAllStandardOutput()).remove(QStringLiteral(" (block)")).simplified();
+    EXPECT_EQ("Document H1 \"Wind\" L LI LBody \"•Cheap\" LI LBody \"•Clean\" Table TR TH: /Scope /Column TR TD Figure \"\"", heard.toStdString());
 }

@@ -715,7 +715,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 
 MEMBER(HRESULT)::Copy()
 {
-    return document() ? copyToClipboard(range()) : E_FAIL;
+    return document() ? copyToClipboard(rangeOf(shapes()).get()) : E_FAIL; // without those that were deleted
 }
 
 MEMBER(HRESULT)::Cut()

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_format.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using zbase::tv_stdptr;
@@ -44,7 +45,9 @@ void eachActions(
 {
     tv_stdptr<vynoldapi::ActionSettings> actions;
     auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
-    if (shape && SUCCEEDED(createActionSettings(parent, shape, actions.put())))
+    using Event = IKActionSettingsImpl;
+    // Most have none, and objects for all of them would take seconds.
+    if (shape && (ShapeAction(shape, Event::MouseClick).record() || ShapeAction(shape, Event::MouseOver).record()) && SUCCEEDED(createActionSettings(parent, shape, actions.put())))
         visit(actions.get());
     auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
     tv_stdptr<IKTxReadIterator> text;

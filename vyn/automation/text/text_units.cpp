@@ -195,7 +195,7 @@ TxBeanGCPRange findPattern(
         QRegularExpression::MultilineOption
             | (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
     // What lies before the position is no part of the text.
-    const QString searched = (exact ? text : withUsualWidths(text)).mid(from);
+    const QString searched = exact ? text.mid(from) : withUsualWidths(text.mid(from));
     const QRegularExpressionMatch match =
         finder.isValid() && from >= 0 && from <= text.size() ? finder.match(searched) : QRegularExpressionMatch();
     return match.hasMatch() ? TxBeanGCPRange { from + match.capturedStart(), match.capturedLength() }

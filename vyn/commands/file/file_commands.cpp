@@ -20,6 +20,7 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -132,16 +133,10 @@ class KCommand_SendMail final : public DocumentCommand {
     using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
-        WCHAR copy[4096];
-        HRESULT hr = _zav_GetSendMailBackupFullFileName(wstr(nameOfCopy(presentation)), copy, int(std::size(copy))) ? S_OK : E_FAIL;
-        if (SUCCEEDED(hr))
-            hr = presentation->writeCopy(toQString(copy), 0);
-        const bool isWritten = SUCCEEDED(hr);
-        if (isWritten)
-            hr = zav_SendMail(copy, nullptr, wstr(QFileInfo(toQString(copy)).completeBaseName()));
+        const HRESULT hr = mailPresentation(presentation);
         if (FAILED(hr))
-            program()->showMessageBox(isWritten ? QCoreApplication::translate("vyn_vynuil", "No program for mail was found.")
-                                             : QCoreApplication::translate("vyn_vynuil", "The copy for the mail can't be written. Make room on the disk."),
+            program()->showMessageBox(hr == NoMailProgram ? QCoreApplication::translate("vyn_vynuil", "No program for mail was found.")
+                                                          : exportFailureText(nameOfCopy(presentation), hr),
                 BoxWarning);
         return hr;
     }

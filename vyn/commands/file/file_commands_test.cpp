@@ -27,6 +27,7 @@ TEST(FileCommands, LifeOfADocument)
     ASSERT_EQ(documents->GetCount(), 1u);
     program.shell.chosen = program.file("talk.pptx");
     run(open);
+    documents->waitForOpenings();
     EXPECT_EQ(program.shell.told.size(), 1) << "it isn't there yet";
     documents->presentationAt(0)->SaveAs(zbase::tv_bstr(program.shell.chosen).get(), KVariant::missing(), 11, {});
     documents->presentationAt(0)->Close(VARIANT_TRUE);

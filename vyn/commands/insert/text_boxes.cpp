@@ -74,7 +74,14 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
             editText(getCoreShapeOfApiShape(box.get()));
         return hr;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(takesNewObjects()); }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        constexpr int ReadyBoxes = 26379; // administrators may have none of them
+        const auto shell = KVApplication::getInstance()->shellService();
+        const bool isOffered = !shell || shell->GetCordaleConfig(ReadyBoxes);
+        item.setVisible(isOffered);
+        item.setEnabled(isOffered && takesNewObjects());
+    }
 };
 
 /// Members of groups can't.

@@ -14,6 +14,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/registration.h"
@@ -158,9 +159,7 @@ static HRESULT showPoster(AbstractShape *shape, const QImage &poster)
 {
     drawing::Fill face;
     const HRESULT hr = makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face);
-    if (SUCCEEDED(hr))
-        shape->setPicture(face);
-    return hr;
+    return SUCCEEDED(hr) ? changePicture(shape, face) : hr;
 }
 
 void media::setCut(const MediaCut &cut)

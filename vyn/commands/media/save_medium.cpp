@@ -5,7 +5,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -56,10 +56,15 @@ class KCommand_SaveAsMovie final : public CommandHandler {
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
         if (path.isEmpty())
             return S_FALSE;
-        const QByteArray bytes = data->read();
-        const HRESULT hr = bytes.isEmpty() ? E_FAIL : writeWholeFile(path, bytes);
+        bool isWhole = true;
+        const HRESULT hr = writeNewFile(path, [&](const QString &name) {
+            QFile file(name);
+            isWhole = file.open(QIODevice::WriteOnly) && data->copyTo([&file](const QByteArray &piece) { return file.write(piece) == piece.size(); }) && file.flush();
+            const int error = isWhole ? 0 : errorOf(file);
+            return error ? fileErrorToResult(error) : isWhole ? S_OK : E_FAIL;
+        });
         if (FAILED(hr))
-            tell(bytes.isEmpty() ? gone : notAllowed);
+            tell(hr == E_FAIL ? gone : notAllowed);
         else if (QFileInfo(path).completeBaseName() == proposed)
             ++m_number;
         return hr;

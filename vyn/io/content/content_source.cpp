@@ -13,6 +13,7 @@
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
+#include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -144,6 +145,8 @@ void writeViewSettings(KContentWriter &out, KPresentation *presentation)
     if (SUCCEEDED(presentation->getGridDistance(&grid)) && grid > 0)
         list.addInt(content::GridDistance, qRound(double(grid) * EmuPerTwip));
     list.addBool(content::SnapsToGrid, presentation->getDataFlag(DKPresentationData::SnapsToGrid));
+    if (const ShownView shown = shownViewOf(presentation); shown.type >= 0)
+        list.addInt(content::ShownType, shown.type).addInt(content::ShownZoom, qMax(0, shown.zoom));
     list.addBool(content::ShowsComments, presentation->getDataFlag(DKPresentationData::ShowsComments));
     for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
         KAttributes *entry = out.appendNewAttributes();

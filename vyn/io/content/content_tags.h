@@ -126,6 +126,8 @@ enum Attribute : uint32_t {
     GuidePosition = 0x07010025, ///< twips
     GridDistance = 0x0701001F, ///< EMU
     SnapsToGrid = 0x0701001C,
+    ShownType = 0x07010026, ///< a ViewType
+    ShownZoom = 0x07010027, ///< per cent; 0: as large as the window lets it be
     ShowsComments = 0x0701001D,
 
     // Show settings
@@ -241,6 +243,7 @@ enum Attribute : uint32_t {
     ObjectIndex = 0x07200003,
     ObjectProgram = 0x01074005,
     ObjectIsIcon = 0x07200004,
+    ControlClass = 0x01074006, ///< only controls have one
 
     // Actions
     ActionStart = 0x070B0001,

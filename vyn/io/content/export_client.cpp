@@ -34,6 +34,7 @@
 #include "vyn/io/content/text_room.h"
 #include "vyn/io/content/told_form.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -419,7 +420,7 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
     // Old files say of a group only where it is and what it is called, and don't know diagrams. Layouts are kept as a whole.
     if (m_page->getCategory() == CategoryLayout || m_isRecolored)
         return;
-    if (chart::chartOf(shape))
+    if (chart::chartOf(shape) || shape->isControlShape())
         return; // lies beside its data
     if (!shape->isGroupShape() || shape->hasSmartArt() || shape->hasFillProp() || shape->hasEffectsProp() || shape->hasScene3D()
         || !shape->title().isEmpty())
@@ -783,10 +784,16 @@ void KExportClient::writeShapeOleObject(AbstractShape *shape, KAttributes &list)
         program = object.progId();
         storage = object.storage();
         isIcon = object.isIcon();
+    } else if (shape->isControlShape()) {
+        const ControlContent control = contentOfControl(shape);
+        program = control.program;
+        storage = control.storage;
     }
     if (storage.isEmpty())
         return;
     KAttributes *entry = m_out.appendNewAttributes();
+    if (shape->isControlShape())
+        entry->addString(content::ControlClass, program);
     entry->addString(content::ObjectProgram, program).addBool(content::ObjectIsIcon, isIcon).addBytes(content::Bytes, storage);
     list.addPointer(content::ObjectDescription, entry);
 }

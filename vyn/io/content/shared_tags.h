@@ -19,6 +19,7 @@ enum Tag : uint32_t {
     Pictures = 0x01071000,
     Picture = 0x01071001, ///< value: its bytes
     ObjectData = 0x01072001,
+    ControlData = 0x01074001,
     TextSettings = 0x0200000D,
     DefaultText = 0x070C0012,
     Design = 0x07050001,
@@ -113,6 +114,7 @@ enum Attribute : uint32_t {
     IsLeftOut = 0x0E000034,
     IsShown = 0x0E000036,
     ObjectDataNumber = 0x01072002,
+    ControlDataNumber = 0x01074002,
     ObjectReference = 0x07200003,
 
     // Tables

@@ -334,14 +334,9 @@ private:
 std::vector<MarkedText> titleOf(ISlide *slide)
 {
     std::vector<MarkedText> title;
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const PlaceholderType type = shape->placeholderType();
-        if ((type != PlaceholderTitle && type != PlaceholderCenterTitle) || shapeText(shape).trimmed().isEmpty())
-            continue;
-        if (auto *stream = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()))
-            title = markedTextsOf(stream, { 0, stream->GetLength() - 1 });
-        break;
-    }
+    const VynIndividualShape *shape = shownTitleOf(slide);
+    if (auto *stream = shape ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr)
+        title = markedTextsOf(stream, { 0, stream->GetLength() - 1 });
     for (MarkedText &piece : title)
         piece.words.replace(QLatin1Char('\n'), QLatin1Char(' '));
     return title;

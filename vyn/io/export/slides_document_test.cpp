@@ -10,6 +10,7 @@
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/import/outline_file.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QTemporaryDir>
@@ -36,6 +37,11 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
         unseen->setExtents({ 1000000, 1000000 });
         unseen->setOffset({ isHidden ? 0. : -1000001., 0 }); // beside the slide
     }
+
+    VynIndividualShape *title = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    title->setPlaceholderType(PlaceholderTitle);
+    title->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
+    title->setHidden(true);
 
     ISlide *kept = p.addSlide(static_cast<ISlideLayout *>(slide->getFollowedSlide()));
     const std::unique_ptr<drawing::KDynamicShapeFactory> onKept(kept->getShapeTree()->createDynamicShapeFactory());

@@ -12,6 +12,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -89,6 +90,22 @@ void visitSlideTexts(
 {
     if (drawing::GroupShape *shapes = slide->getShapeTree())
         visit(shapes, { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip }, text, table);
+}
+
+VynIndividualShape *shownTitleOf(ISlide *slide)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const PlaceholderType type = shape->placeholderType();
+        if ((type == PlaceholderTitle || type == PlaceholderCenterTitle) && !shape->isHidden() && !shapeText(shape).trimmed().isEmpty())
+            return shape;
+    }
+    return nullptr;
+}
+
+QString shownTitleText(ISlide *slide)
+{
+    VynIndividualShape *title = shownTitleOf(slide);
+    return title ? shapeText(title).simplified() : QString();
 }
 
 std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)

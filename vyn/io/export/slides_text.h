@@ -7,6 +7,7 @@
 #include <functional>
 
 class KTextStreamBase;
+class VynIndividualShape;
 struct IPresentation;
 struct ISlide;
 namespace drawing {
@@ -16,6 +17,10 @@ namespace objtable {
 class TableGraphic;
 }
 
+/// Under which files for others name the slide: the first with text that nobody has hidden; null without one.
+VynIndividualShape *shownTitleOf(ISlide *slide);
+/// In one line.
+QString shownTitleText(ISlide *slide);
 /// Shapes with text and tables that are seen, in their order; not the date, the number and what holds pictures.
 void visitSlideTexts(ISlide *slide, const std::function<void(const drawing::AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table);

@@ -165,7 +165,7 @@ VySaveFormat formatOfPath(const QString &path)
 
 bool isScriptNumber(int number)
 {
-    return number == ScriptTypeByName || find([number](const FileType &type) { return type.scriptNumber == number; });
+    return number == ScriptTypeByName || number == TypeWithReaders || find([number](const FileType &type) { return type.scriptNumber == number; });
 }
 
 VySaveFormat formatOfScriptNumber(int number, const QString &path)
@@ -173,6 +173,8 @@ VySaveFormat formatOfScriptNumber(int number, const QString &path)
     const VySaveFormat byName = formatOfPath(path);
     if (number == ScriptTypeByName)
         return byName;
+    if (number == TypeWithReaders)
+        return isXmlPackage(byName) || byName == FormatVydj ? byName : FormatPptx;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
     const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
     // An ending that people know has to be true.

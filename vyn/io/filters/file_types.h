@@ -97,6 +97,8 @@ VySaveFormat formatOfPath(const QString &path);
 VySaveFormat formatOfScriptNumber(int number, const QString &path);
 bool isScriptNumber(int number);
 constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
+/// For scripts and as the usual kind of new files: one that has a list of readers.
+constexpr int TypeWithReaders = 101;
 /// What people choose as their usual format, by the number that settings have for it.
 VySaveFormat formatOfSetting(int number);
 /// Those that can be opened.

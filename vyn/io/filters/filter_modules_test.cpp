@@ -1,6 +1,7 @@
 // A format that another module brings: it keeps what it hears of a presentation, and tells it again.
 #include "vyn/io/filters/filter_modules.h"
 
+#include "core/base/compound_file.h"
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
@@ -20,6 +21,7 @@
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/shared_tags.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/control_object.h"
 #include "vyn/model/slides/notes_page.h"
 
 #include <QBuffer>
@@ -264,7 +266,8 @@ public:
             out.end();
             start(5, 75, 576, 0, -1);
             KAttributes picture;
-            out.attributes(picture.addInt(0x09FF0009, 100));
+            inside(picture.addInt(0x09FF0009, 100), 0x07200001).addInt(0x07200003, 9);
+            out.attributes(picture);
             for (int i = 0; i < 3; ++i)
                 out.end(); // the picture and both lists
             tellFlight(out, inside);
@@ -306,6 +309,15 @@ public:
         createLockedBuffer(bytes.put(), png.data());
         out.value(KVariant(static_cast<IUnknown *>(bytes.get())));
         out.end();
+        out.end();
+        out.start(0x01074001);
+        KAttributes button;
+        out.attributes(button.addInt(0x01074002, 9).addString(0x01074006, QStringLiteral("Forms.CommandButton.1")));
+        StorageEntry storage;
+        storage.isStorage = true;
+        tv_stdptr<IKLockedBuffer> stored;
+        createLockedBuffer(stored.put(), writeCompoundFile(storage));
+        out.value(KVariant(static_cast<IUnknown *>(stored.get())));
         out.end();
         out.start(0x01010006);
         out.element(0x01050000, address.addInt(2, 70).addString(0x01050001, QStringLiteral("http://a.b/")));
@@ -383,6 +395,7 @@ TEST_F(ShapesTest, modulesOfTheSuiteTellPresentations)
     IKBlipAtom *picture = tree->childAt(3)->picID();
     ASSERT_TRUE(picture);
     EXPECT_EQ(QColor(Qt::green), picture->image().toImage().pixelColor(4, 4));
+    EXPECT_EQ("Forms.CommandButton.1", contentOfControl(tree->childAt(3)).program.toStdString());
     QString notes;
     for (const AbstractModel *child : slide->getNotesPage()->getShapeTree()->children()) {
         const auto *shape = dynamic_cast<const drawing::AbstractShape *>(child);

@@ -146,6 +146,39 @@ void waitWithBox(const QString &title, const std::function<bool()> &isThere, con
     --s_waiting;
 }
 
+struct LongTurn::Box {
+    Box(const QString &title, const std::function<void()> &cancel)
+        : noInput(cancel)
+        , window(title, cancel)
+    {
+        window.show();
+    }
+    const InputStop noInput;
+    WaitBox window;
+};
+
+LongTurn::LongTurn(const QString &title, std::function<void()> cancel)
+    : m_title(title)
+    , m_cancel(std::move(cancel))
+{
+    m_time.start();
+}
+
+LongTurn::~LongTurn() = default;
+
+void LongTurn::breathe()
+{
+    constexpr int Unnoticed = 50, Moment = 500;
+    if (s_withoutEvents || m_time.elapsed() < m_next)
+        return;
+    ++s_waiting;
+    if (!m_box && m_time.elapsed() > Moment)
+        m_box = std::make_unique<Box>(m_title, m_cancel);
+    QCoreApplication::processEvents(m_box ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
+    --s_waiting;
+    m_next = m_time.elapsed() + Unnoticed;
+}
+
 HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make)
 {
     constexpr auto Unnoticed = std::chrono::milliseconds(50);

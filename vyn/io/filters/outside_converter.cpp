@@ -11,6 +11,7 @@
 #include "core/markup/open_document_lock.h"
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
+#include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/outside_program.h"
 #include "vyn/io/filters/plain_forms.h"
@@ -22,9 +23,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
-#include <QLockFile>
-
-#include <unistd.h>
 
 using zbase::tv_stdptr;
 
@@ -55,28 +53,28 @@ HRESULT unlockedCopy(const QString &file, IKFilterEventNotify *notifier, const Q
     }
 }
 
+/// Where the suites listen for their other copies. In a closed room they can't take it away when they end.
+void removeDeadSockets()
+{
+    QFile alive(QStringLiteral("/proc/net/unix"));
+    const QByteArray names = alive.open(QIODevice::ReadOnly) ? alive.readAll() : QByteArray();
+    for (const QFileInfo &socket : QDir(QStringLiteral("/tmp")).entryInfoList({ QStringLiteral("OSL_PIPE_*") }, QDir::System)) {
+        if (!names.isEmpty() && !names.contains(QFile::encodeName(socket.filePath())))
+            QFile::remove(socket.filePath());
+    }
+}
+
 }
 
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made)
 {
-    constexpr int Look = 100; // milliseconds
-    constexpr int MostRuns = 3;
     const TemporaryFolder profile;
     if (!profile.isValid())
         return STG_E_WRITEFAULT;
-    const auto isCancelled = [work] { return work && work->IsCancelled(); };
-    // The suites don't like to run twice for the same account.
-    QLockFile alone(QDir::temp().filePath(QStringLiteral("vyn-converter-%1.lock").arg(getuid())));
-    alone.setStaleLockTime(0); // long files take minutes
-    while (!alone.tryLock(Look)) {
-        if (isCancelled() || alone.error() != QLockFile::LockFailedError)
-            return isCancelled() ? IoStoppedByUser : E_FAIL;
-    }
     const CommandGaps gaps = { { QLatin1String("{profile}"), profile.path() }, { QLatin1String("{folder}"), folder },
         { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
-    HRESULT hr = E_FAIL;
-    for (int i = 0; i < MostRuns && FAILED(hr) && hr != IoStoppedByUser && hr != E_NOTIMPL; ++i)
-        hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
+    const HRESULT hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
+    removeDeadSockets();
     *made = folder + QLatin1Char('/') + QFileInfo(file).completeBaseName() + QLatin1Char('.') + QLatin1String(kind);
     return SUCCEEDED(hr) && !QFileInfo(*made).size() ? E_FAIL : hr;
 }
@@ -90,10 +88,23 @@ static bool isForeign(const QString &path)
         || (openToRead(file) && file.read(Beginning).contains("mimetypeapplication/vnd.oasis.opendocument.presentation"));
 }
 
+/// The suites fetch whatever a file names, also from this computer.
+static bool mayConvert(const QString &path, IKFilterEventNotify *notifier)
+{
+    if (ClosedRoom::hidesFiles())
+        return true;
+    KVariant question(QCoreApplication::translate("vyn_vyncore",
+        "Another program has to convert “%1”. It may fetch files of this computer, and from the network, if the presentation names them. Do you trust whoever made it?")
+                          .arg(QFileInfo(path).fileName()));
+    return notifier && notifier->onEvent(IKFilterEventNotify::Question, 0, &question) == S_OK;
+}
+
 HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
     if (!medium || medium->kind != MediumFile || !out || !isForeign(bstrToQString(medium->name)))
         return NotHandled;
+    if (!mayConvert(bstrToQString(medium->name), notifier))
+        return IoStoppedByUser;
     const TemporaryFolder folder, plain;
     QString file, made;
     HRESULT hr = unlockedCopy(bstrToQString(medium->name), notifier, plain.path(), &file);

@@ -3,7 +3,7 @@
 #include "core/markup/filter_service.h"
 
 /// Makes a file of that kind ("pptx", "png") in a folder, with the command of the setting "Support/ConverterCommand".
-/// Any thread; one run at a time, cancelling ends it. E_NOTIMPL: there is no such program.
+/// Any thread; cancelling ends it. E_NOTIMPL: there is no such program.
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made);
 
 /// The entry of the module "converter", which fileTypes() names.

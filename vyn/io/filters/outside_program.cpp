@@ -2,9 +2,10 @@
 
 #include "core/markup/content_events.h"
 #include "core/runtime/product.h"
+#include "vyn/io/filters/closed_room.h"
 
 #include <QElapsedTimer>
-#include <QProcess>
+#include <QFileInfo>
 #include <QStandardPaths>
 
 #include <signal.h>
@@ -13,7 +14,7 @@
 namespace {
 
 /// Ends together with all that it started.
-class Group : public QProcess {
+class Group : public ClosedProcess {
 public:
     void end()
     {
@@ -25,7 +26,11 @@ public:
     }
 
 private:
-    void setupChildProcess() override { ::setpgid(0, 0); }
+    void setupChildProcess() override
+    {
+        ::setpgid(0, 0);
+        ClosedProcess::setupChildProcess();
+    }
 };
 
 /// What is done where nobody has set a command: whatever office suite is installed converts.
@@ -82,6 +87,16 @@ HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBrea
         return E_NOTIMPL;
     QElapsedTimer time;
     Group process;
+    // Those of a house may ask a server of theirs, and have files beside them.
+    process.hasNetwork = zrt::configs::getBool(QString(setting).replace(QLatin1String("Command"), QLatin1String("Network")));
+    for (const QString &word : commandOf(setting, {})) {
+        if (const QFileInfo part(word); part.isAbsolute() && part.isFile())
+            process.room.show(part.path());
+    }
+    for (const auto &[gap, value] : gaps) {
+        if (const QFileInfo given(value); given.isAbsolute())
+            given.isDir() ? process.room.lend(value) : process.room.show(value);
+    }
     if (!printed)
         process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());

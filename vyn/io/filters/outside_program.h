@@ -17,5 +17,7 @@ bool hasOutsideProgram(const QString &setting);
 /// Goes on by itself; false when it couldn't begin.
 bool startOutsideProgram(const QString &setting, const CommandGaps &gaps);
 /// Waits for its end, three minutes at most. Any thread; cancelling ends it. printed: what it wrote to its output.
+/// It works in a closed room with the files and folders of its gaps. "Support/ConverterNetwork=true" beside
+/// "Support/ConverterCommand" leaves it the network.
 /// E_NOTIMPL: the setting is empty, or its program isn't installed.
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed = nullptr);

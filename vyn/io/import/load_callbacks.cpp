@@ -21,8 +21,9 @@ KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(IKVynApplication *application
 {
 }
 
-void KVynFilterEventNotifyImp::setPasswords(const QString &open, const QString &modify)
+void KVynFilterEventNotifyImp::setPasswords(const QString &open, const QString &modify, bool isOfDocument)
 {
+    m_isOfDocument = isOfDocument;
     m_open = open;
     m_modify = modify;
 }
@@ -119,6 +120,13 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return IoStoppedByUser;
     case Message:
         return show(value, BoxOk);
+    case DocumentKey:
+        return m_isOfDocument ? give(m_open, value) : E_FAIL;
+    case Question: {
+        const bool isAsked = !m_quiet && value && value->vt == VT_BSTR;
+        constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault;
+        return isAsked && m_application->showMessageBox(bstrToQString(value->bstrVal), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
+    }
     case KeepOwnStorage:
     case KeepStorage: {
         constexpr ZVALUE Parts = 3;

@@ -22,7 +22,8 @@ public:
     virtual ~KVynFilterEventNotifyImp() = default;
 
     /// Known already; the user is asked only when they don't fit.
-    void setPasswords(const QString &open, const QString &modify);
+    /// isOfDocument: nobody typed the first, it is what a document that is open here is locked with.
+    void setPasswords(const QString &open, const QString &modify, bool isOfDocument = false);
     /// Nobody is asked and nothing is shown.
     void setQuiet(bool quiet) { m_quiet = quiet; }
     /// Receives what a damaged file lacks; else the filter tells the user.
@@ -43,7 +44,7 @@ private:
     IKVynApplication *const m_application;
     const QString m_path;
     QString m_open, m_modify; ///< known and not tried yet
-    bool m_quiet = false;
+    bool m_isOfDocument = false, m_quiet = false;
     QString *m_damage = nullptr;
     zbase::tv_stdptr<KPptBreakIO> m_work;
     bool m_flags[2] = {}; ///< that the filter left here

@@ -4,9 +4,11 @@
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/markup/languages.h"
 #include "core/markup/ofd_generator.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/export/slides_text.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -126,6 +128,7 @@ HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &p
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
     generator.setInfo(m_settings.info);
+    generator.setLanguage(dml::languageTag(m_presentation->getDefaultLanguage()));
     generator.setFontEmbedding(m_settings.embedsFonts);
     hr = generator.beginDocument(path, 72, 1);
     if (FAILED(hr))
@@ -279,7 +282,7 @@ void KVynPdfExporter::addBookmarks(IPrintService *pages, zpt::CommonGenerator *g
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         int index = 0;
         m_presentation->slides()->indexOf(pages->GetSlide(item), &index);
-        const QString title = getSlideTitleText(pages->GetSlide(item));
+        const QString title = shownTitleText(pages->GetSlide(item));
         generator->addBookmark(
             title.isEmpty() ? QCoreApplication::translate("vyn_vyncore", "Slide %1").arg(index + 1) : title,
             pages->GetPageOfSlide(item));

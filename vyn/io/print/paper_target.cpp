@@ -1,6 +1,6 @@
 #include "vyn/io/print/paper_target.h"
 
-#include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/base/units.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_generator.h"
@@ -129,7 +129,7 @@ public:
     }
     QSizeF paper() const override { return m_paper; }
     void setPaper(const QSizeF &size) override { m_paper = size; }
-    HRESULT begin(const QString &) override { return QFileInfo(m_folder).isWritable() ? S_OK : E_ACCESSDENIED; }
+    HRESULT begin(const QString &) override { return NewFile(m_folder + QLatin1String("/page")).begin(); }
     zpt::PainterExt *startPaper() override
     {
         constexpr int Dpi = 96;

@@ -109,7 +109,7 @@ TEST_F(PrintJobs, thatEndEarlyLeaveTheOldFile)
     path = QStringLiteral("/nowhere/out.pdf");
     params.manualDuplex = false;
     EXPECT_EQ(print(1, 1), KProxyPrinter::NotStarted);
-    EXPECT_EQ(printer.error(), E_ACCESSDENIED);
+    EXPECT_EQ(printer.error(), STG_E_PATHNOTFOUND);
 }
 
 TEST_F(PrintJobs, tellTheirContext)

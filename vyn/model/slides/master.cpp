@@ -2,9 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/texts.h"
-#include "core/store/atom_vector.h"
 #include "vyn/model/design/color_scheme_data.h"
-#include "vyn/model/design/further_colors.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master_design.h"
@@ -19,25 +17,16 @@ namespace {
 
 class KMaster;
 
-/// A face of a master, with the master's count; an object of its own, since designs have operations of equal names.
-template <class I>
-class KMasterFace : public I {
+/// With the master's count, but an object of its own, since designs have operations of equal names.
+class KMasterDesign final : public IDesign {
 public:
-    explicit KMasterFace(KMaster *master)
+    explicit KMasterDesign(KMaster *master)
         : m_master(master)
     {
     }
     HRESULT QueryInterface(const GUID &id, void **out) override;
     uint32_t AddRef() override;
     uint32_t Release() override;
-
-protected:
-    KMaster *const m_master;
-};
-
-class KMasterDesign final : public KMasterFace<IDesign> {
-public:
-    using KMasterFace::KMasterFace;
     HRESULT addTitleMaster(ISlideLayout **out) override;
     int hasTitleMaster() override;
     HRESULT deleteDesign(IUnknown *master) override;
@@ -46,8 +35,6 @@ public:
     HRESULT getSlideMaster(IMaster **out) override;
     HRESULT getPreserved(int *out) override;
     HRESULT setPreserved(int preserved) override;
-    IColorSchemes *colorSchemes() override;
-    HRESULT getColorSchemes(IColorSchemes **out) override { return handOut(colorSchemes(), out); }
     HRESULT getDesignTextStyles(IKTextStyles **out) override;
     HRESULT getName(const WCHAR **out) override;
     HRESULT setName(const WCHAR *name) override;
@@ -60,23 +47,9 @@ public:
     HRESULT getTheme(ITheme **out) override;
 
 private:
+    KMaster *const m_master;
     tv_stdptr<IUnknown> m_attachedObject;
     int m_attachedValue = 0;
-};
-
-class KMasterColorSchemes final : public KMasterFace<IColorSchemes> {
-public:
-    using KMasterFace::KMasterFace;
-    // Those that the theme suggests, or its one scheme; the list keeps others.
-    HRESULT count(int *out) override;
-    HRESULT append(IUnknown *scheme) override;
-    HRESULT item(int index, IUnknown **out) override;
-    HRESULT remove(int index) override;
-    HRESULT indexOf(IUnknown *scheme, int *out) override;
-
-private:
-    using List = DlAtomVector<IUnknown>;
-    List *list(bool create);
 };
 
 class KMaster final : public KThemedMaster<IMaster> {
@@ -116,25 +89,20 @@ protected:
 
 private:
     friend class KMasterDesign;
-    friend class KMasterColorSchemes;
     ~KMaster() override = default;
 
     KMasterDesign m_design { this };
-    KMasterColorSchemes m_colorSchemes { this };
 };
 
-template <class I>
-HRESULT KMasterFace<I>::QueryInterface(const GUID &id, void **out)
+HRESULT KMasterDesign::QueryInterface(const GUID &id, void **out)
 {
     return m_master->QueryInterface(id, out);
 }
-template <class I>
-uint32_t KMasterFace<I>::AddRef()
+uint32_t KMasterDesign::AddRef()
 {
     return m_master->AddRef();
 }
-template <class I>
-uint32_t KMasterFace<I>::Release()
+uint32_t KMasterDesign::Release()
 {
     return m_master->Release();
 }
@@ -152,8 +120,6 @@ bool KMaster::queryFace(const GUID &id, void **out)
 {
     if (id == iidOf<IDesign>())
         *out = &m_design;
-    else if (id == iidOf<IColorSchemes>())
-        *out = &m_colorSchemes;
     return *out != nullptr;
 }
 
@@ -312,11 +278,6 @@ HRESULT KMasterDesign::setPreserved(int preserved)
     return m_master->canEdit() ? m_master->record()->setIntProperty(DKSlideMaster::Preserved, preserved) : E_ACCESSDENIED;
 }
 
-IColorSchemes *KMasterDesign::colorSchemes()
-{
-    return &m_master->m_colorSchemes;
-}
-
 HRESULT KMasterDesign::getDesignTextStyles(IKTextStyles **out)
 {
     return handOut(m_master->getMasterDataLink(), out);
@@ -368,70 +329,4 @@ HRESULT KMasterDesign::setTheme(ITheme *theme)
 HRESULT KMasterDesign::getTheme(ITheme **out)
 {
     return m_master->getTheme(out);
-}
-
-// --- Its colours
-
-KMasterColorSchemes::List *KMasterColorSchemes::list(bool create)
-{
-    DKSlideMaster *record = m_master->record();
-    if (create && !record->objectProperty<List>(DKSlideMaster::ColorSchemes)) {
-        tv_stdptr<List> fresh;
-        zav::createAtom(record, fresh.put());
-        record->setObjectProperty(DKSlideMaster::ColorSchemes, fresh.get());
-    }
-    return record->objectProperty<List>(DKSlideMaster::ColorSchemes);
-}
-
-HRESULT KMasterColorSchemes::count(int *out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    tv_stdptr<ITheme> theme;
-    m_master->getTheme(theme.put());
-    *out = std::max(1, int(furtherColorsOf(theme.get()).size()));
-    return S_OK;
-}
-
-HRESULT KMasterColorSchemes::item(int index, IUnknown **out)
-{
-    tv_stdptr<ITheme> theme;
-    tv_stdptr<IColorSchemeData> data;
-    if (!out || FAILED(m_master->getTheme(theme.put())))
-        return E_INVALIDARG;
-    const std::vector<FurtherColors> further = furtherColorsOf(theme.get());
-    if (!further.empty() && (index < 0 || size_t(index) >= further.size()))
-        return E_INVALIDARG;
-    if (!further.empty()) {
-        const drawing::SchemeColorInterpreter interpreter(&further[size_t(index)].scheme, &further[size_t(index)].mapping);
-        *out = colorSchemeDataOf(interpreter).detach();
-        return S_OK;
-    }
-    const HRESULT hr = m_master->getColorSchemeData(data.put());
-    *out = data.detach();
-    return hr;
-}
-
-HRESULT KMasterColorSchemes::append(IUnknown *scheme)
-{
-    if (!scheme)
-        return E_INVALIDARG;
-    list(true)->append(scheme);
-    return S_OK;
-}
-
-HRESULT KMasterColorSchemes::remove(int index)
-{
-    List *schemes = list(false);
-    if (!schemes || index < 0 || index >= schemes->count())
-        return E_INVALIDARG;
-    schemes->removeAt(index);
-    return S_OK;
-}
-
-HRESULT KMasterColorSchemes::indexOf(IUnknown *scheme, int *out)
-{
-    const List *schemes = list(false);
-    *out = schemes ? schemes->indexOf(scheme) : -1;
-    return *out < 0 ? E_FAIL : S_OK;
 }

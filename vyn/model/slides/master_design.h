@@ -6,16 +6,6 @@ struct IMaster;
 struct ISlideLayout;
 struct ITheme;
 
-/// The colour schemes of a design, made from its theme.
-struct IColorSchemes : IUnknown {
-    virtual HRESULT count(int *out) = 0;
-    virtual HRESULT append(IUnknown *scheme) = 0;
-    virtual HRESULT item(int index, IUnknown **out) = 0;
-    virtual HRESULT remove(int index) = 0;
-    virtual HRESULT indexOf(IUnknown *scheme, int *out) = 0;
-};
-Z_IID(IColorSchemes, "984729E9-E2F2-4EEE-87DD-905EA3981889")
-
 /// A slide master seen as a design.
 struct IDesign : IUnknown {
     virtual HRESULT addTitleMaster(ISlideLayout **out) = 0;
@@ -27,8 +17,6 @@ struct IDesign : IUnknown {
     /// A preserved design stays when no slide uses it.
     virtual HRESULT getPreserved(int *out) = 0;
     virtual HRESULT setPreserved(int preserved) = 0;
-    virtual IColorSchemes *colorSchemes() = 0;
-    virtual HRESULT getColorSchemes(IColorSchemes **out) = 0;
     virtual HRESULT getDesignTextStyles(IKTextStyles **out) = 0;
     virtual HRESULT getName(const WCHAR **out) = 0;
     virtual HRESULT setName(const WCHAR *name) = 0;

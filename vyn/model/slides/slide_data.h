@@ -60,7 +60,7 @@ public:
 class DKSlideMaster : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:
     enum Property {
-        ColorSchemes, ///< a list of IUnknown
+        Unused0,
         Unused1,
         Preserved, ///< stays when no slide uses it
         TextStyles, ///< IKTextStyles

@@ -13,6 +13,8 @@ public:
     using VynTextFrameVisual::VynTextFrameVisual;
 
     VynIndividualShape *shape() const;
+    /// Empty where nobody can write.
+    QString promptText() const { return prompt().text; }
     /// Asked by the shape's visual, which draws the dashed frame.
     bool needDrawDashFrame() const override;
     bool visibleSelf() const override;

@@ -1,10 +1,13 @@
 #include "vyn/shell/show/desk.h"
 
+#include "core/app/application/application.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/show/run_show.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/displays.h"
 #include "vyn/shell/window/screens.h"
@@ -13,19 +16,36 @@
 #include <QScreen>
 #include <QTimer>
 
+#include <algorithm>
+
 /// Milliseconds until windows have found their displays.
 constexpr int Settled = 400;
 
-ShowDesk::ShowDesk(IKSlideShowWindow *show, KxMainWindow *window)
+/// Null without one.
+static KxMainWindow *mainWindowOf(IKVynWindow *document)
+{
+    for (KMainWindow *window : document ? KApplication::instance()->getMainWindows() : QList<KMainWindow *>()) {
+        auto *main = qobject_cast<KxMainWindow *>(window);
+        if (main && main->coreMainWindow() == document->GetMainWindow())
+            return main;
+    }
+    return nullptr;
+}
+
+ShowDesk::ShowDesk(IKSlideShowWindow *show)
     : KxWindowCoreNotify(show, this)
     , m_show(show)
-    , m_window(window)
+    , m_window(mainWindowOf(show->GetDeskWindow()))
 {
     // The show moves first.
     const auto later = [this] { QTimer::singleShot(Settled, this, &ShowDesk::findDisplay); };
+    const auto follow = [this, later](QScreen *screen) { connect(screen, &QScreen::geometryChanged, this, later); }; // mirrored ones come apart
+    for (QScreen *screen : QGuiApplication::screens())
+        follow(screen);
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, later);
-    connect(qGuiApp, &QGuiApplication::screenAdded, this, [this, later] {
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, [this, later, follow](QScreen *screen) {
         m_hasAudience = true; // somebody else looks from now on, even if it shows the same as this one
+        follow(screen);
         later();
     });
 }
@@ -38,9 +58,17 @@ bool ShowDesk::windowCoreNotify(IKWindow *, zavNotify *notify)
     return true;
 }
 
+bool ShowDesk::hasWindow()
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(m_show->GetPresentation());
+    if (!m_window && presentation && openDeskOfShow(presentation) == S_OK)
+        m_window = mainWindowOf(m_show->GetDeskWindow());
+    return m_window;
+}
+
 void ShowDesk::findDisplay()
 {
-    if (!m_show || !m_window)
+    if (!m_show || !hasWindow())
         return;
     int x = 0, y = 0;
     m_show->GetPosition(&x, &y);
@@ -48,6 +76,9 @@ void ShowDesk::findDisplay()
     QScreen *now = m_window->screen(), *free = nullptr;
     for (QScreen *screen : separateDisplays())
         free = hasShow(screen) ? free : screen;
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    const auto audience = std::find_if(screens.begin(), screens.end(), hasShow);
+    m_audience = audience == screens.end() ? nullptr : *audience;
     // The only display that is left may be that of the audience.
     if (!free && m_hasAudience) {
         zavNotify forward(NotifyShowActivate, m_show);
@@ -80,6 +111,9 @@ bool ShowDesk::destroyNotify(zavNotify *notify)
         return true;
     m_show = nullptr;
     if (m_window && !m_place.isNull()) {
+        // What lies on the desk is nothing for those who still look.
+        if (m_audience && m_audience->geometry().contains(m_place.center()) && m_window->screen() != m_audience)
+            m_place.moveCenter(m_window->screen()->availableGeometry().center());
         m_window->setWindowState(Qt::WindowNoState);
         m_window->setGeometry(m_place);
         m_window->setWindowState(m_states);

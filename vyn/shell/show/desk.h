@@ -10,21 +10,23 @@ class QScreen;
 struct IKSlideShowWindow;
 
 /// Keeps the main window with the speaker's desk on a display that the audience doesn't see, however displays come and go,
-/// and brings it back at the end. Goes with its show.
+/// and brings it back at the end. A talk that began without a desk gets one when such a display comes. Goes with its show.
 class ShowDesk : public QObject, public KxWindowCoreNotify {
 public:
-    ShowDesk(IKSlideShowWindow *show, KxMainWindow *window);
+    explicit ShowDesk(IKSlideShowWindow *show);
 
 protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
     bool destroyNotify(zavNotify *notify) override;
 
 private:
+    bool hasWindow();
     void findDisplay();
     void moveTo(QScreen *screen);
 
     IKSlideShowWindow *m_show; ///< null once it is over
-    QPointer<KxMainWindow> m_window;
+    QPointer<KxMainWindow> m_window; ///< null as long as there is no desk
+    QPointer<QScreen> m_audience; ///< that has the show
     QRect m_place; ///< before the show; null while the window has not been moved
     Qt::WindowStates m_states;
     bool m_wasBrought = false; ///< to the front

@@ -49,11 +49,16 @@
 #include <QMouseEvent>
 #include <QShortcut>
 #include <QToolButton>
+#include <QTouchDevice>
+
+#include <qpa/qplatformscreen.h>
+#include <qpa/qwindowsysteminterface.h>
 
 #include <algorithm>
 
 /// What desktops send, which dialogs keep from other windows.
 void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers, const QString &text, bool isRepeated, ushort count);
+void qt_handleTouchEvent(QWindow *window, QTouchDevice *device, const QList<QTouchEvent::TouchPoint> &points, Qt::KeyboardModifiers);
 
 namespace {
 
@@ -412,32 +417,72 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", QStringLiteral("Slide 2 of 4")));
 }
 
-TEST_F(DeskTest, fingersTurnSlidesUnlessTheyDraw)
+TEST_F(DeskTest, fingersDoTheSameInEveryShow)
 {
     const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
-    ASSERT_EQ(S_OK, second->StartSlideShow(2));
-    label("");
-    KxVynSlideView *show = nullptr;
-    for (QWidget *widget : QApplication::allWidgets())
-        show = qobject_cast<KxVynSlideView *>(widget) && widget->isVisible() ? static_cast<KxVynSlideView *>(widget) : show;
-    ASSERT_TRUE(show);
-    const auto progress = zbase::queryInterface<IKShowProgress>(show->coreView());
-    ASSERT_TRUE(progress);
-    const auto swipe = [&](int x, int y) {
-        const QPoint from(200, 200);
-        const auto send = [&](QEvent::Type type, const QPoint &at, Qt::MouseButtons held) {
-            QMouseEvent event(type, at, at, show->mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier, Qt::MouseEventSynthesizedByQt);
-            QCoreApplication::sendEvent(show, &event);
+    auto *screen = new QTouchDevice; // the toolkit takes it
+    screen->setType(QTouchDevice::TouchScreen);
+    QWindowSystemInterface::registerTouchDevice(screen);
+    const struct {
+        const char *name;
+        HRESULT (KVPresentation::*start)(int);
+    } cases[] = { { "on the whole display", &KVPresentation::StartSlideShow }, { "at the speaker's desk", &KVPresentation::StartPresenterShow },
+        { "in the document window", &KVPresentation::StartReadingShow } };
+    for (const auto &c : cases) {
+        ASSERT_EQ(S_OK, (second->*c.start)(2));
+        label("");
+        QPointer<KxView> show = qobject_cast<KxView *>(window->currentView());
+        for (QWidget *widget : c.start == &KVPresentation::StartSlideShow ? QApplication::allWidgets() : QWidgetList())
+            show = qobject_cast<KxVynSlideView *>(widget) && widget->isVisible() ? static_cast<KxView *>(widget) : show.data();
+        const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
+        ASSERT_TRUE(show && progress);
+        QElapsedTimer time;
+        time.start();
+        if (c.start == &KVPresentation::StartPresenterShow) { // the audience's display is another one, and the desk gets its place
+            zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
+            while (time.elapsed() < 800)
+                QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+        }
+        const auto swipe = [&](int x, int y) {
+            const QPoint from = show->rect().center();
+            const auto send = [&](QEvent::Type type, const QPoint &at, Qt::MouseButtons held) {
+                QMouseEvent event(type, at, at, show->mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier, Qt::MouseEventSynthesizedByQt);
+                QCoreApplication::sendEvent(show, &event);
+            };
+            send(QEvent::MouseButtonPress, from, Qt::LeftButton);
+            send(QEvent::MouseButtonRelease, from + QPoint(x, y), Qt::NoButton);
+            return progress->GetIndex() + 1;
         };
-        send(QEvent::MouseButtonPress, from, Qt::LeftButton);
-        send(QEvent::MouseButtonRelease, from + QPoint(x, y), Qt::NoButton);
-        return progress->GetIndex() + 1;
-    };
-    EXPECT_EQ(1, swipe(150, 20)) << "back";
-    EXPECT_EQ(2, swipe(10, -150));
-    EXPECT_EQ(3, swipe(10, 0)) << "a click";
-    show->actionTarget()->Exec(nullptr, ShowCommand::BallpointPen, {}, nullptr);
-    EXPECT_EQ(3, swipe(150, 0));
+        EXPECT_EQ(1, swipe(150, 20)) << "back " << c.name;
+        EXPECT_EQ(2, swipe(10, -150)) << c.name;
+        EXPECT_EQ(3, swipe(10, 0)) << "a click " << c.name;
+        show->actionTarget()->Exec(nullptr, ShowCommand::BallpointPen, {}, nullptr);
+        label("");
+        const QImage before = show->grab().toImage();
+        const auto touch = [&](Qt::TouchPointState state) {
+            QTouchEvent::TouchPoint point(1);
+            point.setState(state);
+            point.setPressure(1);
+            const QPointF at = show->mapTo(show->window(), show->rect().center());
+            point.setPos(at);
+            point.setScreenPos(show->window()->mapToGlobal(at.toPoint()));
+            qt_handleTouchEvent(show->window()->windowHandle(), screen, { point }, Qt::NoModifier);
+        };
+        touch(Qt::TouchPointPressed);
+        for (time.start(); !QApplication::activePopupWidget() && time.elapsed() < 10000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+        EXPECT_TRUE(QApplication::activePopupWidget()) << c.name;
+        touch(Qt::TouchPointReleased);
+        if (QApplication::activePopupWidget())
+            QApplication::activePopupWidget()->close();
+        label("");
+        EXPECT_EQ(before, show->grab().toImage()) << "the press left a dot " << c.name;
+        EXPECT_EQ(3, swipe(150, 0)) << "it draws " << c.name;
+        EXPECT_NE(before, show->grab().toImage()) << c.name;
+        prepareTestAnswers({ AnswerNo });
+        second->ExitSlideShow();
+        label("");
+    }
 }
 
 TEST_F(DeskTest, takesPicturesOntoTheShownSlide)
@@ -591,6 +636,32 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
         label("");
         EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
+}
+
+namespace {
+
+/// Beside the one that tests have.
+struct SecondDisplay : QPlatformScreen {
+    QRect geometry() const override { return { 4000, 0, 1280, 720 }; }
+    int depth() const override { return 32; }
+    QImage::Format format() const override { return QImage::Format_RGB32; }
+};
+
+}
+
+TEST_F(DeskTest, opensWhenADisplayComesDuringTheTalk)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(2));
+    EXPECT_EQ(QString(), label("bottomTextLabel"));
+    auto *display = new SecondDisplay;
+    QWindowSystemInterface::handleScreenAdded(display);
+    EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", "Slide 2 of 4"));
+    EXPECT_EQ(ViewType::Presenter, viewType());
+    second->ExitSlideShow();
+    label("");
+    EXPECT_EQ(ViewType::Normal, viewType());
+    QWindowSystemInterface::handleScreenRemoved(display);
 }
 
 TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)

@@ -57,8 +57,7 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
         connect(screen, &QScreen::geometryChanged, this, take, Qt::QueuedConnection);
         QMetaObject::invokeMethod(this, take, Qt::QueuedConnection);
     });
-    if (core->GetDeskWindow())
-        connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &KxVynShowWindowFullScreen::stayAboveDesk, Qt::QueuedConnection);
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &KxVynShowWindowFullScreen::stayAboveDesk, Qt::QueuedConnection);
     constexpr int Patience = 30000;
     m_unanswered.setSingleShot(true);
     m_unanswered.setInterval(Patience);
@@ -66,8 +65,8 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
         if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
             dialog->reject();
     });
-    if (!core->GetDeskWindow())
-        m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core ? m_core->GetActiveShowView() : nullptr); });
+    // The desk has its own.
+    m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core && !m_core->GetDeskWindow() ? m_core->GetActiveShowView() : nullptr); });
 }
 
 KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
@@ -138,11 +137,13 @@ void KxVynShowWindowFullScreen::comeForward()
 /// When the speaker's display is switched off, the desktop puts the desk onto this one: nobody may see it even for a moment.
 void KxVynShowWindowFullScreen::stayAboveDesk()
 {
+    if (!m_core || !m_core->GetDeskWindow())
+        return;
     const QWidget *active = QApplication::activeWindow(); // null: that of another program
     m_isAlone &= active && (active == this || active->screen() != m_display);
     const auto *main = qobject_cast<const KxMainWindow *>(active);
     const KxSubWindow *document = main ? main->currentDocumentWindow() : nullptr;
-    const bool isAtDesk = m_core && m_isAlone && document && document->coreWindow() == m_core->GetDeskWindow();
+    const bool isAtDesk = m_isAlone && document && document->coreWindow() == m_core->GetDeskWindow();
     if (windowHandle())
         windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isAtDesk);
 }

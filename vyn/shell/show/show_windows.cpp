@@ -66,17 +66,6 @@ KxVynView *viewOf(const IKView *pane)
     return nullptr;
 }
 
-/// Null without one.
-KxMainWindow *mainWindowOf(IKVynWindow *document)
-{
-    for (KMainWindow *window : document ? KApplication::instance()->getMainWindows() : QList<KMainWindow *>()) {
-        auto *main = qobject_cast<KxMainWindow *>(window);
-        if (main && main->coreMainWindow() == document->GetMainWindow())
-            return main;
-    }
-    return nullptr;
-}
-
 }
 
 bool KxSlideShowWindowsCoreNotify::addWindowNotify(IKWindow *window, zavNotify *)
@@ -98,7 +87,6 @@ bool KxSlideShowWindowsCoreNotify::addWindowNotify(IKWindow *window, zavNotify *
     (new KxVynShowWindowFullScreen(show))->showOnDisplay();
     if (CountDownSettings::read().inEveryShow)
         show->GetCountDownToolBar()->SetVisible(1);
-    if (KxMainWindow *desk = mainWindowOf(show->GetDeskWindow()))
-        new ShowDesk(show, desk);
+    new ShowDesk(show);
     return true;
 }

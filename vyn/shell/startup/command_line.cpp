@@ -17,6 +17,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --read-only   opens the files so that they can't be changed
   --print       prints the files, without a window
   --convert     FROM TO [FROM TO...]: saves each file as the one behind it, in the format of its name (.pdf, .ppt, .png ...)
+  --preview     FILE PICTURE SIZE: paints the first slide. The folder of the picture gets whatever else is written meanwhile
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket

@@ -1,9 +1,11 @@
 #include "vyn/shell/startup/parts.h"
 
+#include "core/drawing/picture_files.h"
 #include "core/startup/parts.h"
 #include "vyn/animation/registration.h"
 #include "vyn/automation/registration.h"
 #include "vyn/commands/registration.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/registration.h"
 #include "vyn/show/registration.h"
@@ -29,5 +31,6 @@ void registerParts()
     registerNewSlides();
     registerThesaurus();
     registerMediaQuestions();
+    drawing::setWorkInParts(makeParts);
     registerUserInterface();
 }

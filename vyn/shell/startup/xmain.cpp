@@ -31,6 +31,7 @@
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
+#include "vyn/shell/startup/closed_preview.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/exit_watcher.h"
@@ -117,10 +118,17 @@ private:
 
 std::future<void> s_watch; ///< looks for runs that ended badly
 
+/// Whoever sees a show sees nothing else.
+bool isShowing()
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    return !window || !window->isVisible() || KVApplication::getInstance()->slideShowWindows()->GetCount();
+}
+
 /// On any thread, and under any lock: people read it once they aren't in the middle of something.
 void tellProblem(const QString &message)
 {
-    const auto tell = [message] { KIOScheduler::whenCalm(qApp, {}, [message] { KxApplication::messageBox(message, BoxWarning); }); };
+    const auto tell = [message] { KIOScheduler::whenCalm(qApp, isShowing, [message] { KxApplication::messageBox(message, BoxWarning); }); };
     QMetaObject::invokeMethod(qApp, tell, Qt::QueuedConnection);
 }
 
@@ -292,12 +300,14 @@ int xmain(int argc, char **argv, void *)
 {
     const PerfProxy::KEnvState whole("VynMain");
     int exitCode = 0;
+    std::vector<char *> words = commandLine(argc, argv);
+    int count = int(words.size()) - 1; // the toolkit takes its own words out
     chooseTemporaryFolder();
-    if (answerCommandLine(argc, argv, &exitCode))
+    if (answerCommandLine(count, words.data(), &exitCode))
         return exitCode;
     {
         KAtExit atExit;
-        auto application = std::make_unique<KxVynApplication>(argc, argv);
+        auto application = std::make_unique<KxVynApplication>(count, words.data());
         // Not before: without a display the toolkit says so and aborts, which is no crash.
         InitUseErrorReport();
         exitCode = run(*application);

@@ -547,6 +547,24 @@ TEST_F(FrontTest, keysReachPanesInDocksOfTheirOwn)
     EXPECT_TRUE(qobject_cast<QListWidget *>(QApplication::focusWidget()));
 }
 
+// Side by side, three of them left a strip of the slide.
+TEST_F(FrontTest, panesWithoutRoomShareAColumn)
+{
+    window->resize(1200, 800);
+    KxTaskPaneContainer *panes = window->taskpaneContainer();
+    for (const int pane : { PaneObjectSelect, PaneReuseSlides, PaneTableStyles }) {
+        panes->activateItem(pane);
+        settle();
+        EXPECT_TRUE(panes->isActivated(pane)) << pane;
+    }
+    EXPECT_FALSE(panes->isActivated(PaneReuseSlides));
+    EXPECT_GT(window->currentView()->width(), 400);
+    panes->activateItem(PaneReuseSlides);
+    settle();
+    EXPECT_TRUE(panes->isActivated(PaneReuseSlides));
+    EXPECT_FALSE(panes->isActivated(PaneTableStyles));
+}
+
 // The notes page was listed beside notes, nothing beside a gap between slides; beside a thumbnail a choice selected nothing.
 TEST_F(FrontTest, theSelectionPaneMeansTheSlideThatIsSeen)
 {

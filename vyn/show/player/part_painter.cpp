@@ -200,6 +200,17 @@ QRectF areaOfAnimatedPart(const SlidePart &part, const ObjectLook &look, const Q
     return wayOfPart(part, look, place, page, ratio).mapRect(QRectF(part.place, QSizeF(part.image.size()) / ratio));
 }
 
+/// False when its shape shows more than the film.
+static bool paintFilm(QPainter *painter, const SlidePart &part, double ratio)
+{
+    painter->save();
+    painter->translate(part.place);
+    painter->scale(1 / ratio, 1 / ratio);
+    const bool isPainted = part.medium.frame.paint(painter, part.medium.picture);
+    painter->restore();
+    return isPainted;
+}
+
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
 {
     if (!look.isVisible || look.opacity <= 0)
@@ -219,7 +230,18 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
     painter->setTransform(way, true);
     if (way.type() > QTransform::TxTranslate)
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    QImage image = coloredPart(part.image, tint, isText ? look.textShade : look.bodyShade);
+    const ObjectLook::Shade &shade = isText ? look.textShade : look.bodyShade;
+    const bool isFilm = !part.medium.picture.isNull();
+    if (isFilm && tint.strength <= 0 && shade.isNone() && !look.mask.effect && paintFilm(painter, part, ratio)) {
+        painter->restore();
+        return;
+    }
+    QImage image = part.image;
+    if (isFilm) {
+        image = part.medium.frame.with(part.medium.picture);
+        image.setDevicePixelRatio(ratio);
+    }
+    image = coloredPart(image, tint, shade);
     if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
         const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());
         const QRectF area = part.text.isNull() ? QRectF(image.rect())

@@ -2,7 +2,10 @@
 
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
@@ -83,6 +86,13 @@ private:
         return std::any_of(shapes.begin(), shapes.end(), [](const AbstractModel *model) {
             const auto *shape = dynamic_cast<const AbstractShape *>(model);
             return shape && (shape->media() || !drawing::movingPicture(shape).isNull() || hasMedia(shape->children()));
+        });
+    }
+    static bool hasFilm(const AbstractShape *group)
+    {
+        return std::any_of(group->children().begin(), group->children().end(), [](const AbstractModel *model) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(model);
+            return shape && ((shape->media() && shape->media()->mediaKind() == MediaVideo) || hasFilm(shape));
         });
     }
     static void findMovingPictures(AbstractShape *shape, std::vector<AbstractShape *> *found)
@@ -187,11 +197,20 @@ private:
         return m_kinds.size() - 1;
     }
 
+    void assignMembers(const AbstractShape *group)
+    {
+        for (AbstractModel *child : group->children()) {
+            if (auto *inner = dynamic_cast<AbstractShape *>(child))
+                assign(inner);
+        }
+    }
     void assign(AbstractShape *shape)
     {
         AbstractShape *const medium = shape->media() ? shape : nullptr;
         std::vector<AbstractShape *> movingPictures;
         findMovingPictures(shape, &movingPictures);
+        if (!moves(shape) && hasFilm(shape))
+            return assignMembers(shape);
         if (!moves(shape)) {
             const bool isAlone = medium || !movingPictures.empty();
             if (isAlone) {
@@ -216,11 +235,7 @@ private:
         if (isGroup && object < 0) {
             if (shape->hasSmartArt()) // what lies behind its shapes
                 put(shape, stillKind());
-            for (AbstractModel *child : shape->children()) {
-                if (auto *inner = dynamic_cast<AbstractShape *>(child))
-                    assign(inner);
-            }
-            return;
+            return assignMembers(shape);
         }
         const auto movesChart = [&](const AnimatedObject &one) { return isOf(one, shape) && one.chart.isAny(); };
         const bool isChart = std::any_of(m_objects.begin(), m_objects.end(), movesChart);
@@ -488,19 +503,24 @@ private:
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
         if (!visual)
             return;
-        const QSizeF size = visual->getAnchorRect().size();
-        part->medium.place = QTransform::fromScale(size.width(), size.height()) * visual->calcTransFromCurrent2AncestorVisual(slide)
-            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height())
-            * QTransform::fromTranslate(-corner.x(), -corner.y());
+        const QRectF own(QPointF(), visual->getAnchorRect().size());
+        const QTransform toPart = visual->calcTransFromCurrent2AncestorVisual(slide)
+            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height()) * QTransform::fromTranslate(-corner.x(), -corner.y());
+        const auto fromUnit = [&toPart](const QRectF &box) { return QTransform::fromScale(box.width(), box.height()) * QTransform::fromTranslate(box.x(), box.y()) * toPart; };
+        part->medium.place = fromUnit(own);
         if (shape->media()->mediaKind() != MediaVideo)
             return;
-        // Its own picture may be transparent; one that isn't tells where films are seen, with round corners and all.
-        QImage plain(2, 2, QImage::Format_RGB32);
-        plain.fill(Qt::black);
-        zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
-        visual->updateVideoCurrentFrame(&frame);
-        part->medium.shell = paint();
-        part->medium.keepsProportions = NeedFitCloudResVideoRenderSize(shape);
+        const auto filledWith = [&](const QColor &color) {
+            QImage plain(2, 2, QImage::Format_RGB32);
+            plain.fill(color);
+            const zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
+            visual->updateVideoCurrentFrame(&frame);
+            return paint();
+        };
+        const drawing::Fill picture = drawing::pictureOf(shape);
+        const drawing::Effects effects = picture.blip().effects();
+        part->medium.frame = FilmFrame({ filledWith(Qt::black), filledWith(Qt::white), part->medium.place, fromUnit(drawing::wholePicture(picture, own)),
+            effects.find<drawing::GrayscaleEffect>() || effects.find<drawing::DuotoneEffect>(), NeedFitCloudResVideoRenderSize(shape) });
         visual->updateVideoCurrentFrame(nullptr);
     }
 

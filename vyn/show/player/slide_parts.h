@@ -1,8 +1,6 @@
 #pragma once
 #include "vyn/animation/timing/time_line.h"
-
-#include <QImage>
-#include <QTransform>
+#include "vyn/show/player/film_frame.h"
 
 #include <map>
 #include <vector>
@@ -17,8 +15,8 @@ class AbstractShape;
 struct MediumPlace {
     unsigned shape = 0; ///< its number; 0: the part is no medium
     QTransform place {}; ///< from the unit square to pixels of the part
-    QImage shell {}; ///< of a video: where its pictures show; null for sounds
-    bool keepsProportions = false; ///< its pictures may leave a part of the place free
+    FilmFrame frame {}; ///< of a video
+    QImage picture {}; ///< that it shows now; null: the one that lies on the slide
 };
 
 /// Videos that came from an online library have the form of their cover until somebody looked into them.

@@ -315,7 +315,7 @@ std::function<QPointF(unsigned, int)> SlideScene::unmoved(const QPointF &point, 
     };
 }
 
-unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
+const SlidePart *SlideScene::filmOnWholeSlide(const MediumLooks &media) const
 {
     const auto covers = [&](const SlidePart &part) {
         if (!media || !part.medium.shape || !m_timeLine->mediaUse(part.medium.shape).fillsScreen)
@@ -324,7 +324,13 @@ unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
         return look.isPlaying && !look.picture.isNull();
     };
     const auto found = std::find_if(m_parts.rbegin(), m_parts.rend(), covers);
-    return found == m_parts.rend() ? 0 : found->medium.shape;
+    return found == m_parts.rend() ? nullptr : &*found;
+}
+
+unsigned SlideScene::fullScreenMedium(const MediumLooks &media) const
+{
+    const SlidePart *film = filmOnWholeSlide(media);
+    return film ? film->medium.shape : 0;
 }
 
 QRectF SlideScene::placeOf(const SlidePart &part) const
@@ -357,30 +363,6 @@ unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep
     return 0;
 }
 
-/// Its picture as the shape would show it.
-static QImage withPicture(const MediumPlace &medium, const QImage &picture, double ratio)
-{
-    QImage image = medium.shell;
-    QPainter painter(&image);
-    painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.setTransform(medium.place);
-    const QLineF across = medium.place.map(QLineF(0, 0, 1, 0)), down = medium.place.map(QLineF(0, 0, 0, 1));
-    const QSize whole(qRound(across.length()), qRound(down.length()));
-    QSize seen = whole;
-    QRectF place(0, 0, 1, 1);
-    if (medium.keepsProportions && FitCloudResVideoRenderSize(picture.size(), &seen)) {
-        place.setSize({ double(seen.width()) / whole.width(), double(seen.height()) / whole.height() });
-        place.moveCenter({ 0.5, 0.5 });
-    }
-    // The pixels that it only touches at its edge are whole pixels of the shell.
-    const double alongX = 1.0 / whole.width(), alongY = 1.0 / whole.height();
-    painter.drawImage(place.size() == QSizeF(1, 1) ? place.adjusted(-alongX, -alongY, alongX, alongY) : place, picture);
-    painter.end();
-    image.setDevicePixelRatio(ratio);
-    return image;
-}
-
 void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media) const
 {
     if (m_isStill && m_parts.size() == 1) {
@@ -390,14 +372,14 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
     painter->save();
     painter->setClipRect(QRectF(corner, QSizeF(m_pixels) / m_ratio), Qt::IntersectClip);
     painter->translate(corner);
-    if (const unsigned film = fullScreenMedium(media)) {
-        const QImage picture = media(film).picture;
-        const QRectF page(QPointF(), QSizeF(m_pixels) / m_ratio);
-        QRectF place(QPointF(), QSizeF(picture.size()).scaled(page.size(), Qt::KeepAspectRatio));
+    if (const SlidePart *film = filmOnWholeSlide(media)) {
+        const QImage picture = media(film->medium.shape).picture;
+        const QRectF page(QPointF(), QSizeF(m_pixels) / m_ratio), seen = film->medium.frame.seenOf(picture);
+        QRectF place(QPointF(), seen.size().scaled(page.size(), Qt::KeepAspectRatio));
         place.moveCenter(page.center());
         painter->fillRect(page, Qt::black);
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
-        painter->drawImage(place, picture);
+        painter->drawImage(place, picture, seen);
         painter->restore();
         return;
     }
@@ -434,8 +416,8 @@ std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedSt
         if (const SlidePart *lettered = now.look.font.isEmpty() ? nullptr : partIn(now.look.font, part)) {
             now.part = *lettered;
             now.ratio = m_ratio;
-        } else if (!medium.picture.isNull() && !part.medium.shell.isNull()) {
-            now.part.image = withPicture(part.medium, medium.picture, ratio);
+        } else if (!medium.picture.isNull() && !part.medium.frame.isNull()) {
+            now.part.medium.picture = medium.picture;
         } else if (now.look.counted < 1 && !part.number.text.isNull()) {
             now.part = countedPart(part, now.look.counted, QSizeF(m_pixels) / m_ratio, ratio);
         } else if (const SlidePart *large = part.object >= 0 && isLarge(now.look) ? largePart(part) : nullptr) {
@@ -550,9 +532,14 @@ QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLo
 
 void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const
 {
-    for (const SlidePart &part : m_parts) {
-        const MediumLook film = part.medium.shell.isNull() ? MediumLook() : media(part.medium.shape);
-        if (film.isPlaying && !film.picture.isNull())
-            painter->drawImage(corner + part.place, withPicture(part.medium, film.picture, m_ratio));
+    painter->save();
+    painter->translate(corner);
+    for (SlidePart part : m_parts) {
+        const MediumLook film = part.medium.frame.isNull() ? MediumLook() : media(part.medium.shape);
+        if (!film.isPlaying || film.picture.isNull())
+            continue;
+        part.medium.picture = film.picture;
+        paintAnimatedPart(painter, part, ObjectLook(), QRectF(0, 0, 1, 1), QSizeF(m_pixels) / m_ratio, m_ratio);
     }
+    painter->restore();
 }

@@ -97,6 +97,8 @@ private:
     };
     std::vector<PartNow> partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media, bool areWide = false) const;
     QRectF placeOf(const SlidePart &part) const;
+    /// Null when no film covers all of it now.
+    const SlidePart *filmOnWholeSlide(const MediumLooks &media) const;
     void takeOtherParts(SlideImgGenerator *generator);
     void takeWideParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;

@@ -18,6 +18,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/text_units.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -274,6 +275,71 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
         const QImage wide = fitted.picture({}, [&](unsigned medium) { return medium == number ? MediumLook { red.scaled(8, 4), true } : MediumLook(); });
         EXPECT_NE(wide.pixelColor(at(120, 120)), QColor(Qt::red)) << "above the film";
         EXPECT_EQ(wide.pixelColor(at(120, 200)), QColor(Qt::red));
+    }
+}
+
+TEST_F(SlideSceneTest, whatIsCroppedFromFilmsIsNeverSeen)
+{
+    QFile file(program.file("film.mp4"));
+    file.open(QIODevice::WriteOnly);
+    file.write(QByteArray::fromHex("0000000C66747970") + "isom" + QByteArray::fromHex("000000086D6F6F76"));
+    file.close();
+    constexpr double Cropped = 0.3;
+    QImage picture(200, 200, QImage::Format_RGB32); // a name stands in the upper part
+    picture.fill(Qt::red);
+    QPainter(&picture).fillRect(QRectF(0, 0, 200, 200 * Cropped), Qt::blue);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const QImage empty = paintSlide(&generator, slide(), size());
+    const struct {
+        const char *name;
+        std::function<void(vynoldapi::Shape *)> change;
+        bool fillsScreen = false;
+    } cases[] = { { "plain", [](auto *) {} }, { "on the whole slide", [](auto *) {}, true }, { "turned", [](vynoldapi::Shape *film) { film->put_Rotation(30); } },
+        { "round, with a shadow and a line", [](vynoldapi::Shape *film) {
+             constexpr int Oval = 9, Below = 21;
+             film->put_AutoShapeType(oldapi::ZavAutoShapeType(Oval));
+             tv_stdptr<vynoldapi::ShadowFormat> shadow;
+             film->get_Shadow(shadow.put());
+             shadow->put_Type(oldapi::ZavShadowType(Below));
+             tv_stdptr<vynoldapi::LineFormat> line;
+             film->get_Line(line.put());
+             line->put_Weight(5);
+         } }, { "in a group", [this](auto *) {
+             box(400, 100, 50, 50);
+             const int last = slide()->getShapeTree()->childCount();
+             EXPECT_EQ(S_OK, range({ last - 1, last })->Group(tv_stdptr<vynoldapi::Shape>().put()));
+         } } };
+    tv_stdptr<vynoldapi::Shape> film;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, film.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(film.get());
+    drawing::Fill face = shape->picture();
+    face.setSourceRectangle({ 0, Cropped, 0, 0 });
+    shape->setPicture(face);
+    for (const auto &c : cases) {
+        c.change(film.get());
+        KMovieInformation playback;
+        playback.fillsScreen = c.fillsScreen;
+        KEzuOperation timing(slide());
+        setMediaPlayback(timing, shape->id(), true, playback, 1000);
+        timing.store();
+        const MediumLooks looks = [&](unsigned medium) { return medium == shape->id() ? MediumLook { picture, true } : MediumLook(); };
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        QImage next = empty;
+        QPainter painter(&next);
+        scene.paintFilms(&painter, {}, looks);
+        painter.end();
+        for (const QImage &seen : { scene.picture({}, looks), next }) {
+            int blue = 0, red = 0;
+            for (int y = 0; y < seen.height(); ++y) {
+                for (int x = 0; x < seen.width(); ++x) {
+                    const QColor color = seen.pixelColor(x, y);
+                    blue += color.blue() > color.green() + 20;
+                    red += color.red() > color.green() + 200;
+                }
+            }
+            EXPECT_EQ(blue, 0) << c.name;
+            EXPECT_GT(red, size().width() * size().height() / 25) << c.name;
+        }
     }
 }
 

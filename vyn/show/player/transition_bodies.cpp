@@ -55,10 +55,11 @@ void room(const Moment &m, int direction)
     turnBody(m, direction, -1);
 }
 
-void doors(const Moment &m, int orientation)
+/// outwards: 1 when the wings swing towards us, -1 when they swing away.
+static void openWings(const Moment &m, int orientation, double outwards)
 {
     constexpr double FarAway = 0.8;
-    const double t = eased(m.t), angle = t * M_PI_2, reach = 0.5 * std::cos(angle), near = -0.5 * std::sin(angle);
+    const double t = eased(m.t), angle = t * M_PI_2, reach = 0.5 * std::cos(angle), near = -0.5 * std::sin(angle) * outwards;
     const double light = 1 - 0.6 * t, back = FarAway * (1 - t);
     std::vector<Wall> walls { { &m.frame.to, 0, back, 1, back, 0, 1, 0.4 + 0.6 * t, 0.4 + 0.6 * t } };
     if (m.t < 1) {
@@ -66,6 +67,35 @@ void doors(const Moment &m, int orientation)
         walls.push_back({ &m.frame.from, 1 - reach, near, 1, 0, 0.5, 1, light, 1 });
     }
     paintWalls(m, orientation, walls);
+}
+
+void doors(const Moment &m, int orientation)
+{
+    openWings(m, orientation, 1);
+}
+
+void window(const Moment &m, int orientation)
+{
+    openWings(m, orientation, -1);
+}
+
+void flip(const Moment &m, int direction)
+{
+    if (m.t >= 1)
+        return m.draw(m.frame.to);
+    const double angle = eased(m.t) * M_PI, reach = 0.5 * qAbs(std::cos(angle)), back = 0.5 * std::sin(angle);
+    const bool isTurned = m.t > 0.5;
+    // The edge that leads comes nearer; none comes through the screen.
+    const double near = isBackwards(direction) == isTurned ? 0 : 2 * back, light = 1 - back;
+    paintWalls(m, orientationOf(direction), { { isTurned ? &m.frame.to : &m.frame.from, 0.5 - reach, near, 0.5 + reach, 2 * back - near, 0, 1, light, light } });
+}
+
+void passBy(const Moment &m, int direction)
+{
+    constexpr double Gap = 0.15, FarAway = 0.6;
+    const double way = eased(m.t) * (1 + Gap), depth = FarAway * std::sin(M_PI * m.t), sign = isBackwards(direction) ? 1 : -1;
+    const double from = sign * way, to = sign * (way - 1 - Gap);
+    paintWalls(m, orientationOf(direction), { { &m.frame.from, from, depth, from + 1, depth }, { &m.frame.to, to, depth, to + 1, depth } });
 }
 
 // ---- Paper that rolls ----

@@ -7,6 +7,7 @@ namespace transition {
 
 enum Direction { Left, Up, Right, Down, LeftUp, RightUp, LeftDown, RightDown };
 enum Orientation { Horizontal, Vertical };
+enum Depth { In, Out };
 
 constexpr QPoint stepOf(int direction)
 {

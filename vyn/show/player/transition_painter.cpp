@@ -41,6 +41,53 @@ void cutThroughBlack(const Moment &m, int)
     m.draw({});
 }
 
+void flash(const Moment &m, int)
+{
+    constexpr double Dazzled = 0.15;
+    const double white = m.t < Dazzled ? m.t / Dazzled : (1 - m.t) / (1 - Dazzled);
+    m.draw(m.t < Dazzled ? m.frame.from : m.frame.to);
+    m.painter->fillRect(m.area, QColor::fromRgbF(1, 1, 1, white));
+}
+
+/// Slides give way a little while they fade.
+void reveal(const Moment &m, int direction)
+{
+    constexpr double Way = 0.1;
+    m.draw({});
+    m.draw(m.frame.from, m.shift(direction, Way * m.t));
+    m.painter->setOpacity(m.t);
+    m.draw(m.frame.to, m.shift(direction, Way * (m.t - 1)));
+    m.painter->setOpacity(1);
+}
+
+void revealThroughBlack(const Moment &m, int direction)
+{
+    constexpr double Way = 0.1;
+    m.draw({});
+    m.painter->setOpacity(qAbs(1 - 2 * m.t));
+    m.draw(m.t < 0.5 ? m.frame.from : m.frame.to, m.shift(direction, Way * (m.t < 0.5 ? m.t : m.t - 1)));
+    m.painter->setOpacity(1);
+}
+
+/// The viewer comes nearer and flies through the old slide, or backs away from it.
+void flyThrough(const Moment &m, int direction)
+{
+    constexpr double Near = 2.5, Far = 0.5;
+    const auto drawAt = [&m](const QImage &image, double size, double opacity) {
+        m.painter->save();
+        m.painter->setOpacity(opacity);
+        m.painter->translate(QRectF(m.area).center());
+        m.painter->scale(size, size);
+        m.painter->translate(-QRectF(m.area).center());
+        m.draw(image);
+        m.painter->restore();
+    };
+    const double leaves = direction == In ? Near : Far, comes = direction == In ? Far : Near;
+    m.draw({});
+    drawAt(m.frame.from, 1 + m.t * (leaves - 1), 1);
+    drawAt(m.frame.to, comes + m.t * (1 - comes), m.t);
+}
+
 // ---- Shifts ----
 
 void cover(const Moment &m, int direction)
@@ -71,6 +118,28 @@ void comb(const Moment &m, int orientation)
         m.drawPart(m.frame.from, bar, m.shift(direction, m.t));
         m.drawPart(m.frame.to, bar, m.shift(direction, m.t - 1));
     }
+}
+
+/// Both halves of the old slide are drawn aside.
+void curtains(const Moment &m, int)
+{
+    m.draw(m.frame.to);
+    m.drawPart(m.frame.from, m.across(Vertical, 0, 0.5), m.shift(Left, m.t / 2));
+    m.drawPart(m.frame.from, m.across(Vertical, 0.5, 1), m.shift(Right, m.t / 2));
+}
+
+/// The old slide tips over one of its lower corners.
+void fallOver(const Moment &m, int direction)
+{
+    m.draw(m.frame.to);
+    const QPointF corner = direction == Left ? QRectF(m.area).bottomLeft() : QRectF(m.area).bottomRight();
+    m.painter->save();
+    m.painter->translate(corner);
+    m.painter->rotate((direction == Left ? -90 : 90) * m.t * m.t);
+    m.painter->translate(-corner);
+    if (m.t < 1)
+        m.draw(m.frame.from);
+    m.painter->restore();
 }
 
 void newsflash(const Moment &m, int)
@@ -152,6 +221,24 @@ Rects dissolve(const Moment &m, int)
         const int column = order[size_t(i)] % columns, row = order[size_t(i)] / columns;
         rects.push_back(m.across(Vertical, double(column) / columns, double(column + 1) / columns)
             & m.across(Horizontal, double(row) / rows, double(row + 1) / rows));
+    }
+    return rects;
+}
+
+/// It dissolves on one side first.
+Rects glitter(const Moment &m, int direction)
+{
+    constexpr int columns = 48, rows = 27;
+    constexpr double Random = 0.3;
+    const auto order = shuffled<columns * rows>(m.frame.seed);
+    const QPoint step = stepOf(direction);
+    Rects rects;
+    for (int i = 0; i < columns * rows; ++i) {
+        const int column = i % columns, row = i / columns;
+        const double along = step.x() ? double(column) / columns : double(row) / rows;
+        const double late = (1 - Random) * (step.x() + step.y() > 0 ? along : 1 - along) + Random * order[size_t(i)] / (columns * rows);
+        if (late < m.t)
+            rects.push_back(m.across(Vertical, double(column) / columns, double(column + 1) / columns) & m.across(Horizontal, double(row) / rows, double(row + 1) / rows));
     }
     return rects;
 }
@@ -238,6 +325,12 @@ QPainterPath wheel(const Moment &m, int spokes)
     return path;
 }
 
+QPainterPath wheelBackwards(const Moment &m, int spokes)
+{
+    const QTransform mirror = QTransform::fromTranslate(-2 * QRectF(m.area).center().x(), 0) * QTransform::fromScale(-1, 1);
+    return mirror.map(wheel(m, spokes));
+}
+
 QPainterPath wedge(const Moment &m, int)
 {
     const double radius = std::hypot(m.area.width(), m.area.height()) / 2 + 1;
@@ -287,13 +380,35 @@ const std::vector<Family> &families()
         { push, nullptr, nullptr, 3852, { Down, Left, Right, Up } },
         { nullptr, nullptr, wedge, 3856, one },
         { nullptr, nullptr, wheel, 3857, { 1, 2, 3, 4, 8 } },
+        { nullptr, nullptr, wheelBackwards, 3862, { 1 } },
+        { nullptr, glitter, nullptr, 3863, sides },
+        { nullptr, nullptr, circle, 3867, { 0, 0, 0, 0, 0 } },
+        { nullptr, glitter, nullptr, 3872, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { passBy, nullptr, nullptr, 3880, { Left, Right, Left, Right } },
         { doors, nullptr, nullptr, 3884, { Vertical, Horizontal } },
-        { cube, nullptr, nullptr, 3914, sides },
-        { room, nullptr, nullptr, 3922, sides },
+        { window, nullptr, nullptr, 3886, { Vertical, Horizontal } },
+        { flyThrough, nullptr, nullptr, 3888, { In, Out, In, Out, In, Out } },
+        { reveal, nullptr, nullptr, 3894, { Left, Right } },
+        { revealThroughBlack, nullptr, nullptr, 3896, { Left, Right } },
+        { nullptr, dissolve, nullptr, 3898, one },
+        { passBy, nullptr, nullptr, 3899, { Left, Right } },
+        { flip, nullptr, nullptr, 3901, { Left, Right } },
+        { flip, nullptr, nullptr, 3905, { Left, Right } },
+        { flash, nullptr, nullptr, 3909, one },
+        { nullptr, randomBars, nullptr, 3910, { Vertical, Vertical } },
+        { nullptr, dissolve, nullptr, 3912, { 0, 0 } },
+        { cube, nullptr, nullptr, 3914, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { room, nullptr, nullptr, 3922, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { push, nullptr, nullptr, 3930, sides },
+        { fallOver, nullptr, nullptr, 3934, { Left, Right } },
+        { uncover, nullptr, nullptr, 3936, { Left, Right } },
+        { curtains, nullptr, nullptr, 3938, one },
+        { uncover, nullptr, nullptr, 3939, { Right, Left } },
+        { nullptr, dissolve, nullptr, 3941, { 0, 0, 0 } },
         { peelOff, nullptr, nullptr, 3944, { Left, Right } },
         { curlPage, nullptr, nullptr, 3946, { Left, Right } },
         { turnPage, nullptr, nullptr, 3948, { Left, Right } },
-        { paperPlane, nullptr, nullptr, 3950, { Left, Right } },
+        { paperPlane, nullptr, nullptr, 3950, { Left, Right, Left, Right } },
     };
     return families;
 }

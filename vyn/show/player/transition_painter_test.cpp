@@ -23,6 +23,9 @@ TEST(TransitionPainter, beginsWithTheOldSlideAndEndsWithTheNewOne)
                 effects.push_back(choice->effect);
         }
     }
+    constexpr int FirstOfFiles = 3862, LastOfFiles = 3953; // that nobody is offered
+    for (int effect = FirstOfFiles; effect <= LastOfFiles; ++effect)
+        effects.push_back(effect);
     for (const int effect : effects) {
         for (const double progress : { 0.0, 0.5, 1.0 }) {
             QImage screen = plain(Qt::blue);

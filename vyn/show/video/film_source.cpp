@@ -1,7 +1,6 @@
 #include "vyn/show/video/film_source.h"
 
 #include "core/base/file_units.h"
-#include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/show/video/media_tools.h"
 
@@ -11,12 +10,12 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
 {
     if (m_isOver)
         return;
-    keepOffline(&m_decoder);
+    m_decoder.room.show(file);
     m_pictures.connectTo(&m_decoder);
     m_decoder.start(QStringLiteral("gst-launch-1.0"),
         { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + file, QStringLiteral("!"), QStringLiteral("decodebin"),
-            QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("!"),
-            QStringLiteral("videorate"), QStringLiteral("!"),
+            QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoflip"), QStringLiteral("video-direction=auto"),
+            QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("add-borders=false"), QStringLiteral("!"), QStringLiteral("videorate"), QStringLiteral("!"),
             QStringLiteral("video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=%1,height=%2,framerate=%3/1")
                 .arg(size.width())
                 .arg(size.height())

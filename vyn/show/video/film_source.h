@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/io/filters/closed_room.h"
 #include "vyn/show/video/media_tools.h"
 
 #include <QImage>
@@ -16,7 +17,7 @@ public:
 
 private:
     QSize m_size;
-    QProcess m_decoder;
+    ClosedProcess m_decoder;
     PicturePipe m_pictures { PicturePipe::FromTool };
     QImage m_picture;
     bool m_isOver = false;

@@ -2,6 +2,8 @@
 
 #include "core/base/com_object.h"
 #include "core/base/file_units.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
@@ -209,13 +211,15 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
     QSize size;
     if (request.medium->mediaKind() == MediaVideo) {
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();
-        const auto even = [](double length) { return qMax(2, int(length / 2) * 2); };
-        size = { even(own.width() / page.width() * m_size.width()), even(own.height() / page.height() * m_size.height()) };
+        QSizeF shown(own.width() / page.width() * m_size.width(), own.height() / page.height() * m_size.height());
         KEzuOperation timing(getSlideBase(shape));
-        if (mediaPlayback(timing, shape->id()).fillsScreen) {
-            const QSize whole = size.scaled(m_size, Qt::KeepAspectRatio);
-            size = { even(whole.width()), even(whole.height()) };
-        }
+        if (mediaPlayback(timing, shape->id()).fillsScreen)
+            shown.scale(m_size, Qt::KeepAspectRatio);
+        // Of one that shows only a small part, the rest would be huge.
+        constexpr double Most = 4096;
+        const QSizeF whole = drawing::wholePicture(drawing::pictureOf(shape), { QPointF(), shown }).size();
+        const auto even = [Most](double length) { return qMax(2, int(qMin(length, Most) / 2) * 2); };
+        size = { even(whole.width()), even(whole.height()) };
     }
     // Only who plays to the end of the file needn't know where that is.
     const qint64 length = request.settings.cut.end > 0 || request.settings.cut.fadeOut > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;

@@ -51,18 +51,21 @@ void PicturePipe::close()
         ::close(end);
 }
 
-bool PicturePipe::wait(short event) const
+bool PicturePipe::mayGoOn(short event) const
 {
     constexpr int Patience = 60000;
     pollfd end { m_own, event, 0 };
-    return poll(&end, 1, Patience) > 0 && end.revents & (event | POLLHUP);
+    int ready = -1;
+    while (ready < 0 && (errno == EAGAIN || errno == EINTR)) // another tool that ends interrupts whoever waits
+        ready = poll(&end, 1, Patience);
+    return ready > 0 && end.revents & (event | POLLHUP);
 }
 
 bool PicturePipe::write(const char *bytes, qint64 count)
 {
     while (count > 0) {
         const ssize_t written = ::write(m_own, bytes, size_t(count));
-        if (written < 0 && (errno != EAGAIN || !wait(POLLOUT)))
+        if (written < 0 && !mayGoOn(POLLOUT))
             return false;
         bytes += qMax<ssize_t>(0, written);
         count -= qMax<ssize_t>(0, written);
@@ -74,7 +77,7 @@ bool PicturePipe::read(char *bytes, qint64 count)
 {
     while (count > 0) {
         const ssize_t read = ::read(m_own, bytes, size_t(count));
-        if (read == 0 || (read < 0 && (errno != EAGAIN || !wait(POLLIN))))
+        if (read == 0 || (read < 0 && !mayGoOn(POLLIN)))
             return false;
         bytes += qMax<ssize_t>(0, read);
         count -= qMax<ssize_t>(0, read);

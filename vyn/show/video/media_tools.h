@@ -21,7 +21,8 @@ public:
     void close();
 
 private:
-    bool wait(short event) const;
+    /// After a call that failed: waits until it may be tried again.
+    bool mayGoOn(short event) const;
 
     const Direction m_direction;
     int m_own = -1, m_other = -1;

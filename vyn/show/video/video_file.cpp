@@ -1,9 +1,10 @@
 #include "vyn/show/video/video_file.h"
 
-#include "core/base/disk_space.h"
+#include "core/base/new_file.h"
 #include "core/base/files.h"
 #include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -73,7 +74,8 @@ VideoFile::~VideoFile()
 /// A full disk explains all else. Encoders tell it in many ways, or not at all.
 bool VideoFile::fail(const QString &problem)
 {
-    m_problem = isDiskFull(m_path) ? exportFailureText(m_path, E_DISKFULL) : problem;
+    const HRESULT disk = tryToWrite(m_path);
+    m_problem = FAILED(disk) ? exportFailureText(m_path, disk) : problem;
     return false;
 }
 
@@ -155,7 +157,8 @@ bool VideoFile::finish(const SoundTrack &sounds, double length)
     }
     if ((!sounds.isEmpty() || !format().isWhole) && !join(sounds, length))
         return false;
-    if (FAILED(zReplaceFile(m_path, made)))
-        return fail(tr("“%1” can't be written.").arg(m_path));
-    return true;
+    const HRESULT placed = zReplaceFile(m_path, made);
+    if (FAILED(placed))
+        m_problem = exportFailureText(m_path, placed);
+    return SUCCEEDED(placed);
 }

@@ -1,5 +1,6 @@
 // The styles that every presentation knows: families of one look in several colours, read from the program's own data.
 #include "core/app/application/resource_file.h"
+#include "core/base/budget.h"
 #include "core/markup/dml.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -56,6 +57,7 @@ void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
 std::vector<TableStylePtr> _InitDefaultTableStyle()
 {
     std::vector<TableStylePtr> styles;
+    const Budget::Use own(nullptr);
     QFile file(appResourceFile(QStringLiteral("res/tables/styles.xml")));
     xml::Reader reader(file.open(QFile::ReadOnly) ? file.readAll() : QByteArray());
     if (reader.readRoot()) {

@@ -5,6 +5,7 @@
 #include "core/layer/context.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/layer_types.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
@@ -207,6 +208,23 @@ void CellVisual::updateChildGeometry(AbstractVisual *child)
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting
+
+zpt::PartInfo TableVisual::documentPart() const
+{
+    return { zpt::PartKind::Table };
+}
+
+zpt::PartInfo CellVisual::documentPart() const
+{
+    const auto *cell = static_cast<const CellModel *>(getModel());
+    const TableGraphic *table = cell->table();
+    int row = 0, column = 0;
+    if (!table || !table->find(cell, &row, &column) || table->cellAt(row, column) != cell)
+        return {}; // covered by another one
+    const KObjTableCellRange area = table->area(row, column);
+    const bool isHeader = row == 0 && table->uses(UseFirstRow);
+    return { isHeader ? zpt::PartKind::HeaderCell : zpt::PartKind::Cell, {}, row, area.rowCount(), area.colCount() };
+}
 
 static drawing::IThemeAgent *themeOf(const TableVisual *visual)
 {

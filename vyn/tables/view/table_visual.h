@@ -30,6 +30,7 @@ public:
     /// What its shadow covers is repainted with the frame around it.
     QRectF boundingRect() const override { return boundingRectSelf(1) | AbstractVisual::boundingRect(); }
     void paintEvent(VisualPaintEvent *event) override;
+    zpt::PartInfo documentPart() const override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;
 
     QRectF getHitTestBoundingRectSelf() const override;
@@ -67,6 +68,7 @@ public:
     using DefaultVisual::DefaultVisual;
 
     void updateChildGeometry(AbstractVisual *child) override;
+    zpt::PartInfo documentPart() const override;
     QRectF boundingRectSelf(int = 0) const override { return {}; }
     bool isNeedHitTest(const QPointF &point) const override { return rect().contains(point); }
 };

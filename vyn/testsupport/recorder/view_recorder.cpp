@@ -1,10 +1,12 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 
 #include "core/app/view/view.h"
+#include "core/base/new_file.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/recorded_value.h"
@@ -16,7 +18,6 @@
 #include <QDropEvent>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
-#include <QSaveFile>
 
 static QString _posToDes(double x, double y)
 {
@@ -41,9 +42,9 @@ void KxVynDgRecordOp::listen(bool on)
 
 bool KxVynDgRecordOp::start(const QString &file, QString *problem)
 {
-    QSaveFile test(file);
-    if (isRecording() || !test.open(QFile::WriteOnly)) {
-        *problem = isRecording() ? tr("Something is being recorded already.") : test.errorString();
+    const HRESULT hr = isRecording() ? S_OK : NewFile(file).begin();
+    if (isRecording() || FAILED(hr)) {
+        *problem = isRecording() ? tr("Something is being recorded already.") : writeFailureText(file, hr);
         return false;
     }
     m_file = file;
@@ -59,11 +60,11 @@ bool KxVynDgRecordOp::stop(QString *problem)
         return false;
     listen(false);
     append("inputend");
-    QSaveFile file(std::exchange(m_file, QString()));
-    const bool written = file.open(QFile::WriteOnly) && file.write(m_script.toByteArray(1)) >= 0 && file.commit();
-    if (!written && problem)
-        *problem = file.errorString();
-    return written;
+    const QString file = std::exchange(m_file, QString());
+    const HRESULT hr = writeWholeFile(file, m_script.toByteArray(1));
+    if (FAILED(hr) && problem)
+        *problem = writeFailureText(file, hr);
+    return SUCCEEDED(hr);
 }
 
 QDomElement KxVynDgRecordOp::append(const char *name)

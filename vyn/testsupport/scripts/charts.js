@@ -434,6 +434,21 @@ same([chart.ChartType, first().Points(1).Format.Fill.ForeColor.RGB, first().Valu
 same(first().Points(2).Format.Fill.Type, 6, "fill with a picture of the template");
 deck.Undo();
 fails(() => chart.ApplyChartTemplate(arguments[0] + "/none"));
+const titled = (title, unit) => {
+    const made = slide.Shapes.AddChart2(-1, 51, 0, 0, 200, 200, true).Chart;
+    made.HasTitle = made.Axes(2).HasTitle = true;
+    made.ChartTitle.Text = title;
+    made.Axes(2).AxisTitle.Text = unit;
+    return made;
+};
+const house = titled("Trade", "Thousand euros"), guests = titled("Guests", "Persons"), bare = slide.Shapes.AddChart2(-1, 51, 0, 0, 200, 200, true).Chart;
+house.ChartTitle.Font.Size = 31;
+house.Axes(2).AxisTitle.Font.Size = 9;
+house.SaveChartTemplate(look);
+guests.ApplyChartTemplate(look);
+bare.ApplyChartTemplate(look);
+same([guests.ChartTitle.Text, guests.ChartTitle.Font.Size, guests.Axes(2).AxisTitle.Text, guests.Axes(2).AxisTitle.Font.Size], "Guests,31,Persons,9", "own words in the template's look");
+same([bare.Axes(2).HasTitle, bare.HasTitle && bare.ChartTitle.Text === "Trade"], "false,false", "words about other data");
 
 const spread = slide.Shapes.AddChart(51, 20, 20, 600, 400), wide = spread.Chart, only = wide.SeriesCollection(1);
 while (wide.SeriesCollection().Count > 1)

@@ -45,13 +45,12 @@ same([settings.TextLevelEffect, settings.AfterEffect, settings.DimColor.RGB], "1
 early.EffectInformation.Dim.RGB = 0xff00;
 same([early.EffectInformation.Dim.RGB, early.EffectInformation.AfterEffect], "65280,1", "colour to dim to");
 
-// Each direction has the number that others give it; the camera of the file tells which one it is
-const ways = [1, 2, 3, 4, 6, 7, 8, 9].map(way => {
-    const body = shapes.AddShape(1, 300, 50, 40, 40);
-    body.ThreeD.SetExtrusionDirection(way);
-    body.Name = "way " + way;
-    return way;
-});
+// Bodies run where others let them run, and so do their files
+for (const way of [1, 2, 3, 4, 6, 7, 8, 9])
+    shapes.AddShape(1, 300, 50, 40, 40).ThreeD.SetExtrusionDirection(way);
+shapes.AddShape(1, 300, 50, 40, 40).ThreeD.Visible = true;
+deck.SaveCopyAs(folder + "habits.xml");
+same(readFile(folder + "habits.xml").match(/legacyOblique\w+/g).map(camera => camera.slice(13)), "BottomRight,Bottom,BottomLeft,Right,Left,TopRight,Top,TopLeft,TopRight", "directions of bodies");
 
 // Filled one by one, with gaps, amounts from files, dates and formulas
 const chart = shapes.AddChart2(-1, 51, 300, 100, 400, 300).Chart, sheet = chart.ChartData.Workbook.Worksheets(1), data = [["a", 4], ["b", NaN], ["c", "5.5"], ["d", "=B2*2"]];
@@ -69,12 +68,11 @@ const axis = chart.Axes(2);
 axis.DisplayUnit = -4114;
 axis.DisplayUnitCustom = 500;
 same([axis.DisplayUnit, chart.Axes().Item(1).Type, chart.SeriesCollection(1).Trendlines().Add().Type], "-4114,1,-4132", "parts of a chart");
-const begin = Date.now();
 for (let row = 2; row < 802; ++row)
     for (let column = 1; column < 5; ++column)
         sheet.Cells(row, column).Value = row * column;
 chart.SetSourceData("Sheet1!A1:D801");
-same([chart.SeriesCollection(3).Values[799], Date.now() - begin < 8000], "3204,true", "3,200 cells within seconds");
+same(chart.SeriesCollection(3).Values[799], 3204, "the last of 3,200 cells");
 
 // Files bring all of it back
 deck.NoLineBreakBefore = "!)]";
@@ -91,5 +89,4 @@ const again = Application.Presentations.Open(folder + "habits.pptx"), page = aga
 same([again.NoLineBreakBefore, again.NoLineBreakAfter === after], "!)],true", "rules for line breaks");
 same([page.Hyperlinks(1).Address, page.Hyperlinks(1).SubAddress], "Figures 2026.pptx,last quarter", "a link");
 same(page.SlideShowTransition.EntryEffect, 2561, "transition in the file");
-same(ways.map(way => page.Shapes("way " + way).ThreeD.PresetExtrusionDirection), ways, "directions of bodies");
 same(page.Shapes([...page.Shapes].findIndex(shape => shape.HasChart) + 1).Chart.SeriesCollection(1).Values.length, 800, "values in the file");

@@ -341,3 +341,10 @@ print("shapes written, undone, saved and found again");
     fails(() => shapes(1).PictureFormat.GetPictureImage(arguments[0] + "/none.png"), "the picture of a rectangle");
     same([picture.CanDecreResolution(220), listFolder(arguments[0]).filter(name => name === "again.png" || name === "none.png")], "false,again.png", "what pictures tell");
 }
+
+{ // Of a range some may be gone
+    const page = Application.Presentations.Add(0).Slides.Add(1, vyLayoutTitle), both = page.Shapes.Range([1, 2]);
+    page.Shapes(2).Delete();
+    both.Copy();
+    same(page.Shapes.Paste().Count, 1, "shapes that are still there");
+}

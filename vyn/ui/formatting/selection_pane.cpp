@@ -118,7 +118,9 @@ public:
         setProperty("qtspyName", QStringLiteral("SelectShapeComboBox"));
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         setMinimumHeight(px(32));
+        setAccessibleName(KxTpVynSelectShapeCommand::tr("Listed kinds of shapes"));
     }
+    QString spokenValue() const override { return m_shapeCommand->listedKindNames().join(QLatin1String(", ")); }
     void showPopup() override
     {
         auto *popup = new KPopupWidget(this);

@@ -70,7 +70,7 @@ QString countDownText(int seconds)
     return digits(seconds / 3600) + QLatin1Char(':') + digits(seconds / 60 % 60) + QLatin1Char(':') + digits(seconds % 60);
 }
 
-KxVynTimeFields::KxVynTimeFields(QWidget *parent, QHBoxLayout *row)
+KxVynTimeFields::KxVynTimeFields(QWidget *parent, QHBoxLayout *row, const QString &title)
 {
     const QString units[] = { QCoreApplication::translate("CountDown", "H"), QCoreApplication::translate("CountDown", "M"),
         QCoreApplication::translate("CountDown", "S") };
@@ -78,6 +78,7 @@ KxVynTimeFields::KxVynTimeFields(QWidget *parent, QHBoxLayout *row)
         m_fields[i] = new KxVynSpinBox(parent);
         m_fields[i]->setRange(0, i ? 59 : LongestHours);
         m_fields[i]->setSingleStep(i == 2 ? 10 : 1);
+        m_fields[i]->setAccessibleName(title + QLatin1Char(' ') + units[i]);
         row->addWidget(m_fields[i], 1);
         row->addWidget(new QLabel(units[i], parent));
     }

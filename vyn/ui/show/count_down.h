@@ -30,7 +30,8 @@ QString countDownText(int seconds);
 /// Hours, minutes and seconds in a row.
 class KxVynTimeFields {
 public:
-    KxVynTimeFields(QWidget *parent, QHBoxLayout *row);
+    /// title: what time that is.
+    KxVynTimeFields(QWidget *parent, QHBoxLayout *row, const QString &title = {});
     int time() const;
     void setTime(int seconds);
 

@@ -16,7 +16,7 @@ void addTime(std::optional<KxVynTimeFields> &fields, QVBoxLayout *column, const 
     column->addWidget(new QLabel(label, dialog));
     auto *row = new QHBoxLayout;
     column->addLayout(row);
-    fields.emplace(dialog, row);
+    fields.emplace(dialog, row, label);
     fields->setTime(seconds);
 }
 

@@ -126,6 +126,7 @@ public:
         auto *button = new KStatusButton(parent);
         button->setDefaultCommand(this);
         button->setButtonStyle(KToolButton::ShowText);
+        button->setAccessibleDescription(tr("Theme"));
         KxSettings settings;
         if (settings.value(kThemeTip, true).toBool()) {
             new ArrowWidget(button, tr("You can change the theme here"));

@@ -44,7 +44,6 @@ public:
     {
         auto *slider = static_cast<KZoomSlider *>(KStatusZoomSliderCommand::createPocketWidget(parent));
         slider->fitButton()->setToolTip(tr("Fit slide to current window"));
-        slider->fitButton()->setAccessibleName(slider->fitButton()->toolTip());
         connect(slider->fitButton(), &QAbstractButton::clicked, this, [this] {
             if (IKPaneInfo *pane = zoomedPane(this))
                 canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(100);

@@ -1,6 +1,7 @@
 #include "vyn/ui/usage/animated_objects.h"
 
 #include "core/runtime/services.h"
+#include "core/runtime/usage_reports.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -108,7 +109,10 @@ static void postAnimationTabUsageEvent(ZDcInfoC::Fields fields)
 {
     fields.insert(QStringLiteral("page_name"), QStringLiteral("animation_tab"));
     fields.insert(QStringLiteral("element_name"), QStringLiteral("animationtype"));
-    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_animation_click"), fields);
+    fields.insert(QStringLiteral("func_entry"), QStringLiteral("tab"));
+    fields.insert(QStringLiteral("rir"), QStringLiteral("animation.animation_tab.0.0"));
+    fields.insert(QStringLiteral("workboard"), QStringLiteral("vyn"));
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_animation_click"), fields, UsageShare::OfRuns);
 }
 
 void postEffectChosen(int effect, const AnimationTargets &targets, bool recently)

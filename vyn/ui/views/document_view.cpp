@@ -7,7 +7,6 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
-#include "core/drawing/shape.h"
 #include "core/layer/share_info.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
@@ -16,13 +15,10 @@
 #include "vyn/application/windows/front.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
-#include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/comments/comment_card.h"
 #include "vyn/ui/media/slide_media_bar.h"
 #include "vyn/view/controls/document_control.h"
 
-#include <QAccessible>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -123,43 +119,12 @@ void KxVynView::tellSidePane()
         events->OnEvent(SidePaneShown, kind == OutlineView ? ViewType::Outline : ViewType::Thumbnails, 0);
 }
 
-/// Slides are painted: a screen reader finds nothing there but what it is told.
-static QString selectedInWords()
-{
-    QStringList words;
-    for (drawing::AbstractShape *shape : selection::shapes()) {
-        const QString text = shapeText(shape);
-        words.append(!shape->description().isEmpty() ? shape->description() : !text.isEmpty() ? text : shape->getName());
-    }
-    const auto slide = selection::slide();
-    int index = 0;
-    if (words.isEmpty() && slide && SUCCEEDED(slide->getIndex(&index)))
-        words = QStringList { KxVynView::tr("Slide %1").arg(index + 1), getSlideTitleText(slide.get()) };
-    words.removeAll(QString());
-    return words.join(QLatin1String(", "));
-}
-
-static QString nameFor(const KxVynView *view)
-{
-    switch (view->paneKind()) {
-    case NotesView: return KxVynView::tr("Notes");
-    case OutlineView: return KxVynView::tr("Outline");
-    }
-    // What people write is read out key by key.
-    return selection::editedText() ? view->accessibleName() : selectedInWords();
-}
-
 bool KxVynView::event(QEvent *event)
 {
     switch (int(event->type())) {
     case IdleRefreshEvent:
         if (viewEvent())
             viewEvent()->OnEvent(ViewIdle, 0, 0);
-        // This one hears it for all of its window.
-        if (auto *used = qobject_cast<KxVynView *>(QApplication::focusWidget()); used && QAccessible::isActive()) {
-            if (const QString name = nameFor(used); name != used->accessibleName())
-                used->setAccessibleName(name);
-        }
         break;
     case QEvent::Show:
         tellSidePane();

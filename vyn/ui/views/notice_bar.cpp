@@ -3,6 +3,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/notice_box.h"
 #include "core/app/style/style.h"
+#include "core/base/files.h"
+#include "core/base/strings.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -71,7 +73,7 @@ void openNewer(KVPresentation *presentation)
         if (!held->FireCoreNotify(&question) || held->Close(VARIANT_FALSE) != S_OK)
             return;
         VynOpenArgs args;
-        args.readOnly = !_XFileCanLockForRW(wstr(path));
+        args.isOnlyForReading = !_XFileCanLockForRW(wstr(path));
         application->presentations()->startOpening(path, args);
     });
 }
@@ -99,14 +101,18 @@ void showLinks(KVPresentation *presentation)
     runDialog(EditLinksDialog, nullptr);
 }
 
-/// The button names no others than these servers.
+/// The notice names no others than these servers and folders.
 void loadWebPictures(KVPresentation *presentation)
 {
+    const KVynOleLinks links(presentation);
+    links.Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(presentation));
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
     QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
         addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
+    if (pictures.empty())
+        return;
     auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
@@ -167,12 +173,16 @@ void checkLinks(KVPresentation *presentation, bool mayAsk)
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
+    { KPresentationNotices::Taken, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "%1 works on this presentation now. Save yours under another name."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
     { KPresentationNotices::Outdated,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Others have saved “%1” since you opened it. You see the older version."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open the Newer One"), openNewer },
     { KPresentationNotices::Converted,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” was converted. Save your work as a presentation; the file stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
+    { KPresentationNotices::Free, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Nobody else works on “%1” any more."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open It to Edit"), openNewer },
     { KPresentationNotices::ReadOnly,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” can only be read. Save changes under another name."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
@@ -186,7 +196,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films lie on %1. Nothing is loaded from there unless you say so."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films come from %1. Nothing is loaded from there unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
     { KPresentationNotices::RefusedFonts,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The file brings fonts that nobody else may write with: %1. Texts show others instead."),
@@ -263,17 +273,36 @@ void KxVynDrTipWidget::lookForNewer()
 {
     // Its server may be silent.
     inBackground(&m_presentation->notices(), [this, alive = QPointer<QObject>(this), path = m_presentation->fullPath()]() -> std::function<void()> {
-        const QDateTime saved = QFileInfo(path).lastModified();
-        return [this, alive, path, saved] {
+        const QFileInfo file(path);
+        const QDateTime saved = file.lastModified();
+        const bool isTaken = file.isWritable() && !_XFileCanLockForRW(wstr(path));
+        const QString user = !isTaken ? QString() : fileLockOwner(path).isEmpty() ? tr("Somebody") : fileLockOwner(path);
+        return [this, alive, path, saved, user] {
             if (!alive)
                 return;
             m_looking.start(LookEvery);
-            if (saved == m_told || path != m_presentation->fullPath() || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
+            if (path != m_presentation->fullPath())
+                return;
+            tellWhoHasIt(user);
+            if (saved == m_told || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
                 return;
             m_told = saved;
             m_presentation->notices().add(KPresentationNotices::Outdated);
         };
     }, m_presentation->fullPath());
+}
+
+void KxVynDrTipWidget::tellWhoHasIt(const QString &user)
+{
+    KPresentationNotices &notices = m_presentation->notices();
+    const bool isTaken = !user.isEmpty(), wasTaken = std::exchange(m_wasTaken, isTaken);
+    if (isTaken == wasTaken)
+        return;
+    // Who reads waits for it; who works on it may have been away for long.
+    if (!m_presentation->IsReadOnly())
+        isTaken ? notices.add(KPresentationNotices::Taken, user) : notices.remove(KPresentationNotices::Taken);
+    else
+        isTaken ? notices.remove(KPresentationNotices::Free) : notices.add(KPresentationNotices::Free);
 }
 
 void KxVynDrTipWidget::showNext()
@@ -283,7 +312,7 @@ void KxVynDrTipWidget::showNext()
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
-        const bool hasOwnText = row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
+        const bool hasOwnText = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
             || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
         m_text->setText(tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
         m_button->setText(row.button ? tr(row.button) : QString());

@@ -19,8 +19,9 @@ public:
 
 private:
     void showNext();
-    /// Others may save the file, or put another one in its place.
+    /// Others may save the file, put another one in its place, or work with it.
     void lookForNewer();
+    void tellWhoHasIt(const QString &user);
 
     KVPresentation *const m_presentation;
     QLabel *m_text;
@@ -28,4 +29,5 @@ private:
     bool m_isWanted = true;
     QTimer m_looking;
     QDateTime m_told; ///< the newer file that people have heard of
+    bool m_wasTaken = false; ///< by somebody else, when it was looked at last
 };

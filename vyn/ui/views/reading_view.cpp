@@ -28,7 +28,7 @@ bool keepForShow(QEvent *event)
 }
 
 KxVynReadingView::KxVynReadingView(QWidget *parent, IKView *view, const QString &name)
-    : KxVynView(parent, view, nullptr, nullptr, name)
+    : ShowFingersView(parent, view, nullptr, nullptr, name)
 {
 }
 
@@ -47,7 +47,7 @@ void KxVynReadingView::hold(bool on)
 
 bool KxVynReadingView::event(QEvent *event)
 {
-    return keepForShow(event) || KxVynView::event(event);
+    return keepForShow(event) || ShowFingersView::event(event);
 }
 
 void KxVynReadingView::customEvent(QEvent *event)
@@ -87,7 +87,7 @@ void KxVynReadingView::wheelEvent(QWheelEvent *event)
 
 KxVynViewPodium::KxVynViewPodium(
     QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name)
-    : KxVynView(parent, view, horizontal, vertical, name)
+    : ShowFingersView(parent, view, horizontal, vertical, name)
 {
     QSizePolicy policy = sizePolicy();
     policy.setHeightForWidth(true);
@@ -114,7 +114,7 @@ bool KxVynViewPodium::event(QEvent *event)
         event->accept();
         return true;
     }
-    return KxVynView::event(event);
+    return ShowFingersView::event(event);
 }
 
 void KxVynViewPodium::wheelEvent(QWheelEvent *event)

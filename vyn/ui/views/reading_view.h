@@ -1,8 +1,9 @@
 #pragma once
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/show_fingers.h"
 
 /// A show inside the document window. While it is held, as when the window is moved, the show rests.
-class KxVynReadingView : public KxVynView {
+class KxVynReadingView : public ShowFingersView<KxVynView> {
     Q_OBJECT
 public:
     KxVynReadingView(QWidget *parent, IKView *view, const QString &name);
@@ -24,7 +25,7 @@ private:
 };
 
 /// A view of the presenter's page: keeps the shape of a slide at every width.
-class KxVynViewPodium : public KxVynView {
+class KxVynViewPodium : public ShowFingersView<KxVynView> {
     Q_OBJECT
 public:
     KxVynViewPodium(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name);

@@ -292,7 +292,6 @@ void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
     m_paste = new KQuickHelpButton(m_view);
     m_paste->setIcon(KApplication::loadIcon(QStringLiteral("Paste")));
     m_paste->setToolTip(tr("Paste Options"));
-    m_paste->setAccessibleName(m_paste->toolTip());
     m_paste->setFocusPolicy(Qt::NoFocus);
     m_paste->resize(px(26), px(26));
     connect(m_paste, &QAbstractButton::clicked, this, &KxVynSlideSmartWidget::changePaste);

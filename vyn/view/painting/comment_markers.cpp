@@ -90,7 +90,8 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
         return found;
     const QTransform toDevice = visual->calcTransFromCurrent2Device();
     const QFontMetrics metrics(labelFont());
-    QMap<std::pair<int, int>, int> ends; ///< of the row of markers that begins there
+    const QRect page = toDevice.mapRect(visual->rect()).toRect();
+    QMap<std::pair<int, int>, QRect> rows; ///< the last one of those that begin there
     for (int i = 0; i < comments->Count(); ++i) {
         Marker marker;
         int x = 0, y = 0;
@@ -102,10 +103,16 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
         const QPoint corner = toDevice.map(QPointF(x, y)).toPoint();
         marker.rect = QRect(corner, QSize(metrics.horizontalAdvance(marker.label) + 11, metrics.height() + 9));
         // Answers and comments on the whole slide have the same place. All can be seen and clicked beside each other.
-        int &end = ends[{ corner.x(), corner.y() }];
-        if (end)
-            marker.rect.moveLeft(end);
-        end = marker.rect.right() + 2;
+        constexpr int Gap = 2;
+        QRect &row = rows[{ corner.x(), corner.y() }];
+        if (!row.isNull()) {
+            marker.rect.moveTopLeft(row.topRight() + QPoint(Gap, 0));
+            if (marker.rect.right() > page.right())
+                marker.rect.moveTopRight(row.topLeft() - QPoint(Gap, 0));
+            if (marker.rect.left() < page.left())
+                marker.rect.moveTopLeft({ corner.x(), row.bottom() + Gap });
+        }
+        row = marker.rect.top() == row.top() ? row | marker.rect : marker.rect;
         if (m_dragging && marker.comment == m_pressed)
             marker.rect.translate(m_moved);
         found.append(marker);

@@ -71,6 +71,8 @@ struct IPaneCore : IUnknown {
     virtual HRESULT Paint(zpt::PainterExt *painter, const QSize &client) { return S_OK; }
     /// Shows many small slides; otherwise one page.
     virtual bool IsItemPane() { return false; }
+    /// Those that it shows. Borrowed.
+    virtual const KDrawingTool *GetSlides() { return nullptr; }
     /// Paints one missing picture. `dirty` is where; `more` when others are left.
     virtual HRESULT LoadPendingPreviews(KCoordService *coord, QRect *dirty, bool *loaded, bool *more)
     {
@@ -200,6 +202,7 @@ public:
     HRESULT SetFocused(bool focused) override;
     bool IsFocused() override { return m_focused; }
     void SetDocumentControl(VynAbstractDocumentControl *control) override;
+    const KDrawingTool *GetSlides() override { return m_slides.get(); }
     HRESULT GetHitRecord(PaneHit *out) override;
 
 protected:

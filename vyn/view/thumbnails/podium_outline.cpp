@@ -48,7 +48,11 @@ HRESULT KPodiumOutlinePane::Layout(bool, KCoordService *coord, const QRectF &cli
     m_presentation->pageSetup()->getFirstSlideNumber(&first);
     double top = Edge;
     for (int i = 0; i < m_slides->slideCount(); ++i) {
-        OutlineText text(m_slides->slideAt(i), first + i, presenterColor("timelabelfont", Qt::white));
+        ISlideBase *slide = m_slides->slideAt(i);
+        auto *own = dynamic_cast<ISlide *>(slide);
+        // Who picks a slide sees which ones were kept from the audience.
+        const QColor ink = own && own->isHidden() ? presenterColor("nextslidelabelfont", Qt::gray) : presenterColor("timelabelfont", Qt::white);
+        OutlineText text(slide, first + i, ink);
         const double height = text.height(m_width - 2 * Edge);
         m_entries.push_back({ std::move(text), top, height });
         top += height + Gap;

@@ -2,6 +2,9 @@
 
 #include "core/layer/context.h"
 #include "core/layer/input.h"
+#include "core/paint/document_structure.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 ZavHitTest SlideContainerVisual::hitTest(double x, double y)
 {
@@ -25,6 +28,12 @@ QRectF VynShapeTreeVisual::rect() const
 {
     const AbstractVisual *slide = getSupVisual();
     return slide ? slide->rect() : QRectF();
+}
+
+zpt::PartInfo VynShapeTreeVisual::documentPart() const
+{
+    ISlideBase *page = getSlideBase(getModel());
+    return { page && page->isMasterKind() ? zpt::PartKind::Decoration : zpt::PartKind::Group };
 }
 
 ZavHitTest VynShapeTreeVisual::hitTestSelf(const QPointF &, bool)

@@ -25,6 +25,8 @@ public:
 
     QRectF rect() const override;
     QRectF geometry() const override { return rect(); }
+    /// What slides have from their master is the same on all of them.
+    zpt::PartInfo documentPart() const override;
     /// The slide beside its shapes.
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
     /// Panes that show many slides never look for shapes.

@@ -219,10 +219,11 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
     }
     resetTextFilter();
     const PerfProxy::KEnvState measured("drawpage");
+    m_pictures->setPage(slide);
     const zpt::PictureHurry hurry(zpt::PictureHurry::Decode, [life = std::weak_ptr<int>(m_life), pane = m_pane] {
         if (!life.expired())
             pane->view()->InvalidateRect(nullptr);
-    });
+    }, m_pictures);
     if (turn)
         turn->run([&] { slide->paint(painter, environment); });
     else

@@ -2,6 +2,7 @@
 // The root of what a pane shows: the pane's background, the slide in its frame, or what the pane paints itself.
 #include "core/base/ptr.h"
 #include "core/layer/visual.h"
+#include "core/paint/variant_image.h"
 
 #include <memory>
 
@@ -84,4 +85,5 @@ private:
     void resetTextFilter() const;
 
     const std::shared_ptr<int> m_life = std::make_shared<int>(0); ///< for those who answer later
+    const std::shared_ptr<zpt::ShownPictures> m_pictures = std::make_shared<zpt::ShownPictures>();
 };

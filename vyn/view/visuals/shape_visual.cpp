@@ -13,6 +13,7 @@
 #include "core/layer/document.h"
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -103,6 +104,18 @@ void VynIndividualShapeVisual::onPaintEnd(VisualPaintEvent *event)
     endThemeOverride(getContext(), event);
     if (std::exchange(m_isPrinted, false))
         m_frame.reset();
+}
+
+zpt::PartInfo VynIndividualShapeVisual::documentPart() const
+{
+    const Placeholder *placeholder = vynShape()->placeholder();
+    if (placeholder && isHeaderFooterType(placeholder->type()))
+        return { zpt::PartKind::Decoration };
+    if (placeholder && (placeholder->type() == PlaceholderTitle || placeholder->type() == PlaceholderCenterTitle))
+        return { zpt::PartKind::Heading };
+    // Words speak for themselves.
+    const drawing::AbstractTextframeVisual *text = textFrameVisual();
+    return text && text->hasText() ? zpt::PartInfo() : ShapeVisual::documentPart();
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting

@@ -27,6 +27,7 @@ public:
     bool needServiceOfChild(const KDrawingEnvParam &environment) const override;
     void onPaintBegin(VisualPaintEvent *event) override;
     void onPaintEnd(VisualPaintEvent *event) override;
+    zpt::PartInfo documentPart() const override;
     QRectF getDirtyRect(RedrawHint hint) const override;
     KDrawingEnvParam getParam4WrapPath() const override;
     HRESULT drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber) override;

@@ -25,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 /// Three squares in a row: of the master, of the layout, and of the slide.
@@ -141,6 +143,34 @@ TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)
     comment->GetPosition(&x, &y);
     EXPECT_NEAR(x, 3000 + 100 / toDevice.m11(), 30);
     EXPECT_NEAR(y, 4000 + 50 / toDevice.m22(), 30);
+}
+
+TEST_F(ShownSlide, commentsOfOnePlaceAtTheEdgeCanAllBeClicked)
+{
+    constexpr int Many = 60;
+    zbase::tv_stdptr<IComments> comments;
+    slide->getComments(comments.put());
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 1000, 700 });
+    const SlideVisual *shown = pane->visual->getDisplayedSlideVisual();
+    for (int i = 0; i < Many; ++i) {
+        zbase::tv_stdptr<IComment> comment;
+        comments->Add(comment.put());
+        comment->SetAuthorInitials(u"AB");
+        comment->SetPosition(int(shown->rect().right()) - 200, 1000);
+    }
+    const QRect page = shown->calcTransFromCurrent2Device().mapRect(shown->rect()).toRect();
+    std::set<IComment *> clicked;
+    for (int y = page.top(); y < page.bottom(); y += 8) {
+        for (int x = page.left(); x < page.right(); x += 4) {
+            pane->control->comments()->onMouse(MousePress, 0, { x, y });
+            pane->control->comments()->onMouse(MouseRelease, 0, { x, y });
+            clicked.insert(pane->control->comments()->selected());
+        }
+    }
+    clicked.erase(nullptr);
+    EXPECT_EQ(Many, int(clicked.size()));
 }
 
 TEST_F(ShownSlide, commentsAreWrittenChangedAndDeleted)

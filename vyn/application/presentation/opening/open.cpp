@@ -6,6 +6,9 @@
 #include "core/base/filter_medium.h"
 #include "core/base/notify.h"
 #include "core/base/notify_codes.h"
+#include "core/base/real_path.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -16,6 +19,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/package.h"
@@ -28,6 +32,7 @@
 #include "core/markup/zip_archive.h"
 #include "vyn/application/presentation/opening/open_failure_message.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/object_creator.h"
@@ -79,12 +84,12 @@ bool isHalfWritten(const QString &path)
     return archive ? archive->isCutOff() : file && !file->size();
 }
 
-/// Others have saved the document since the work in its backup began.
-bool isBehind(const QString &copy, const QString &document)
+/// What a document was when the work in its backup began. Some disks keep no notes: there the time has to tell.
+void recall(KnownFile &file, const QString &document, const QString &copy)
 {
-    const QByteArray base = backup::baseOf(copy);
-    const bool isChanged = base.isEmpty() ? QFileInfo(document).lastModified() > QFileInfo(copy).lastModified() : base != backup::versionOf(document);
-    return isChanged && !isHalfWritten(document);
+    const QByteArray note = backup::baseOf(copy);
+    const bool isOlder = note.isEmpty() && QFileInfo(document).lastModified() <= QFileInfo(copy).lastModified();
+    isOlder || isHalfWritten(document) ? file.remember(document) : file.recall(document, note);
 }
 
 }
@@ -127,7 +132,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (!args.source)
         return E_INVALIDARG;
     const bool isFile = args.source->kind == MediumFile;
-    const HRESULT checked = isFile ? checkFileToOpen(application(), args) : S_OK;
+    const HRESULT checked = args.checked ? *args.checked : isFile ? checkFileToOpen(application(), args) : S_OK;
     if (checked != S_OK)
         return checked;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
@@ -151,9 +156,14 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     m_openedFromFile = !args.untitled;
     if (isFile && !args.untitled) {
-        m_lock.remember(fullPath());
-        if (m_autoSave.isRecovering() && isBehind(path, fullPath()))
-            m_lock.mistrust(fullPath());
+        if (m_autoSave.isRecovering() && hasFile())
+            recall(m_lock.file(), fullPath(), path);
+        else if (m_lock.file().path() != fullPath())
+            m_lock.file().remember(fullPath());
+        tv_stdptr<IKDrawingDataMgr> data;
+        m_model->getDrawingDataManager(data.put());
+        for (const QString &file : Gate::filesToRead(Asker::of(this)))
+            drawing::linkFolderOf(data->pictureStore()).allow(file);
     }
     if (args.untitled && isFile)
         keepLinks(this, QFileInfo(path).path(), {});
@@ -165,7 +175,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             beginProperties(this);
         }
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
-        addToRecentFiles();
+        application()->recentFiles()->add(fullPath(), args.readOnly);
     }
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
@@ -191,63 +201,109 @@ int formatMadeFrom(int templateFormat)
     }
 }
 
-HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
+namespace {
+
+/// On the window's thread, from any.
+class People {
+public:
+    People(KVApplication *application, KPptBreakIO *work, bool isQuiet)
+        : m_application(application)
+        , m_work(work)
+        , m_isQuiet(isQuiet)
+    {
+    }
+    HRESULT onWindow(const std::function<HRESULT()> &act) const { return m_work ? m_work->ask(act) : act(); }
+    /// 0 when nobody has answered.
+    int show(const QString &text, uint32_t box) const
+    {
+        const auto answer = std::make_shared<int>(0);
+        const auto ask = [=, application = m_application]() -> HRESULT {
+            *answer = application->showMessageBox(text, box);
+            return S_OK;
+        };
+        return m_isQuiet || FAILED(onWindow(ask)) ? 0 : *answer;
+    }
+
+private:
+    KVApplication *const m_application;
+    KPptBreakIO *const m_work;
+    const bool m_isQuiet;
+};
+
+/// S_FALSE when it is open.
+HRESULT findOpen(KVApplication *application, const QString &path, const QString &real, bool isQuiet)
+{
+    KVPresentation *known = application->presentations()->findByRealPath(real);
+    if (!known)
+        return S_OK;
+    // Whoever opens it anew expects what others have saved meanwhile.
+    const QString text = QCoreApplication::translate("vyn_vyncore",
+        "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");
+    if (!isQuiet && known->fileLock().isChangedByOthers(path))
+        application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxInformation);
+    KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
+    return S_FALSE;
+}
+
+}
+
+HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreakIO *work)
 {
     const QString path = stdPath(bstrToQString(args.source->name));
-    if (reach({ path }) != S_OK)
+    const People people(application, work, args.quiet);
+    if (!work && reach({ path }) != S_OK)
         return E_ABORT;
-    KVPresentation *known = args.untitled || args.allowSecondCopy ? nullptr : application->presentations()->findByPath(path);
-    if (known) {
-        // Whoever opens it anew expects what others have saved meanwhile.
-        const QString text = QCoreApplication::translate("vyn_vyncore",
-            "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");
-        if (!args.quiet && known->fileLock().isChangedByOthers(path))
-            application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxInformation);
-        KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
-        return S_FALSE;
+    if (!args.untitled && !args.allowSecondCopy) {
+        const HRESULT open = people.onWindow([=, real = realPath(path), isQuiet = args.quiet] { return findOpen(application, path, real, isQuiet); });
+        if (open != S_OK)
+            return open;
     }
-    if (!QFileInfo::exists(path)) {
-        if (!args.quiet)
-            application->showMessageBox(filled(Missing, { path }), BoxWarning);
+    const QFileInfo file(path);
+    if (!file.exists()) {
+        people.show(filled(Missing, { path }), BoxWarning);
         KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file not exist)"), true);
         return STG_E_FILENOTFOUND;
     }
-    if (QFileInfo(path).isDir()) {
-        const QString text = QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.");
-        if (!args.quiet)
-            application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxWarning);
+    if (file.isDir()) {
+        people.show(QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.").arg(file.fileName()), BoxWarning);
         return E_INVALIDARG;
     }
-    if (!QFileInfo(path).isFile()) {
-        if (!args.quiet)
-            showOpenFailureMessage(application, IoUnknownFormat, path);
+    if (!file.isFile()) {
+        if (!args.quiet) {
+            people.onWindow([=]() -> HRESULT {
+                showOpenFailureMessage(application, IoUnknownFormat, path);
+                return S_OK;
+            });
+        }
         return IoUnknownFormat;
     }
-    if (!args.untitled && !args.readOnly) {
+    if (!args.untitled && !args.readOnly && !args.isOnlyForReading) {
         const bool isAsked = !args.quiet && !args.runsAtOnce;
         const QString machine = !isAsked ? QString() : fileLockMachine(path);
         if (!machine.isEmpty() && fileLockOwner(path) == getCurrentUserName()) {
             const QString question = QCoreApplication::translate("vyn_vyncore",
                 "You have “%1” open on the computer “%2”. Do you want to work on it here?\n"
                 "What isn't saved there can only be saved under another name.");
-            if (application->showMessageBox(question.arg(QFileInfo(path).fileName(), machine), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes)
+            if (people.show(question.arg(file.fileName(), machine), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes)
                 takeOverFileLock(path);
         }
         if (_XIsReadOnly(wstr(path))) {
-            args.readOnly = true;
+            args.isOnlyForReading = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
             const QString owner = fileLockOwner(path);
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
-            const int chosen = !isAsked ? 0 : application->showMessageBox(question, BoxYesNo | BoxWarning);
+            const int chosen = !isAsked ? 0 : people.show(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
                 KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);
                 return E_ABORT;
             }
-            args.readOnly = true;
+            args.isOnlyForReading = true;
         }
     }
-    SysFreeString(args.source->name);
-    args.source->name = bstrFrom(path);
+    if (!work) { // else others read it, too
+        SysFreeString(args.source->name);
+        args.source->name = bstrFrom(path);
+    }
     return S_OK;
 }
 
@@ -259,11 +315,11 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
         return hr;
     const QString path = bstrToQString(args.source->name);
     setFullPath(path);
-    SetReadOnly(args.readOnly);
+    SetReadOnly(args.readOnly || args.isOnlyForReading);
     // An empty "notes.txt" becomes a presentation all the same: saving keeps all of it.
     const int byName = formatOfPath(path);
     setFormat(canSaveFormat(byName) && !isExportFormat(byName) ? byName : int(FormatPptx));
-    if (!args.untitled && !args.readOnly)
+    if (!args.untitled && !m_readOnly)
         m_lock.acquire(path);
     return S_OK;
 }
@@ -301,11 +357,11 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
     const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
-    notifier->setPasswords(args.openPassword, args.modifyPassword);
+    notifier->setPasswords(args.openPassword, args.modifyPassword, args.isPasswordOfDocument);
     notifier->setQuiet(args.quiet);
     QString damage;
     notifier->keepDamage(&damage);
-    m_readOnly = args.readOnly;
+    m_readOnly = args.readOnly || args.isOnlyForReading;
 
     PreparedFile file = args.prepared
         ? *std::exchange(args.prepared, {})
@@ -377,8 +433,12 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     } else {
         setFullPath(path);
     }
+    if (isFile && !args.untitled)
+        m_lock.takeFrom(args.lock.get(), fullPath());
     if (isFile && !args.untitled && !m_readOnly && hasFile())
         m_lock.acquire(fullPath());
+    else
+        m_lock.release();
     return S_OK;
 }
 
@@ -392,7 +452,7 @@ HRESULT KVPresentation::createFilterEventNotify(const WCHAR *path, IKFilterEvent
 
 void KVPresentation::addToRecentFiles()
 {
-    application()->recentFiles()->add(fullPath(), m_readOnly);
+    application()->recentFiles()->add(fullPath(), false);
 }
 
 bool KVPresentation::isReplaceableBlank()

@@ -4,21 +4,28 @@
 
 #include <QString>
 
+#include <memory>
 #include <optional>
 
+class KPptBreakIO;
 class KVApplication;
 class KVPresentation;
+class KVynFileLock;
 
 /// How a document is to be opened. Listeners see it as zavOpenNotify.
 struct VynOpenArgs : zavOpenNotify {
     QString openPassword, modifyPassword; ///< known already; else the user is asked
+    bool isPasswordOfDocument = false; ///< nobody typed it: the document is open here
     QString displayName; ///< of a document that comes from a stream
     bool addToRecentFiles = true;
-    bool readOnly = false; ///< also an answer
+    bool readOnly = false; ///< people chose it
+    bool isOnlyForReading = false; ///< an answer: others have the file, or it can't be written
     bool untitled = false; ///< a new document with that content
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages
     bool runsAtOnce = false; ///< as a show: nobody needs to be asked who else has it open
+    std::optional<HRESULT> checked; ///< what checkFileToOpen has answered already
+    std::shared_ptr<KVynFileLock> lock; ///< taken meanwhile
     std::optional<PreparedFile> prepared; ///< else the file is read where the document is filled
     KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };
@@ -27,5 +34,5 @@ struct VynOpenArgs : zavOpenNotify {
 int formatMadeFrom(int templateFormat);
 
 /// S_OK when the file of `args` can be read, perhaps as read-only. S_FALSE when it is open already, E_ABORT when the user
-/// declined. What can't be read is told to him here.
-HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args);
+/// declined. What can't be read is told to him here. With `work` another thread waits for the disk, and asks on the window's.
+HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreakIO *work = nullptr);

@@ -1,16 +1,19 @@
 #include "vyn/application/presentation/opening/presentation_opening.h"
 
 #include "core/app/view/view.h"
+#include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <QFileInfo>
 
 KPresentationOpening::KPresentationOpening(KVApplication *application, const VynOpenArgs &args)
     : m_application(application)
@@ -33,6 +36,11 @@ KPresentationOpening::~KPresentationOpening()
         m_document->Destroy();
 }
 
+static QString titleOf(const QString &path)
+{
+    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path));
+}
+
 /// Large presentations would hold the window for a third of a second.
 HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
 {
@@ -43,7 +51,14 @@ HRESULT KPresentationOpening::fillSome(const PreparedFile &file)
         m_args.document = m_document.get();
         hr = m_document->initMembers(m_application);
     }
-    return SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
+    bool isStopped = false;
+    LongTurn turn(titleOf(m_path), [&] { isStopped = true; });
+    const Budget::Rests air([&] {
+        turn.breathe();
+        return !isStopped;
+    });
+    hr = SUCCEEDED(hr) ? m_document->fillSome(file, Turn) : hr;
+    return isStopped ? HRESULT(IoStoppedByUser) : hr;
 }
 
 bool KPresentationOpening::isSlow() const
@@ -57,21 +72,42 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     m_isBeforeTurn = std::move(isBeforeTurn);
     m_time.start();
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
-    questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
+    questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isPasswordOfDocument);
     questions->setQuiet(m_args.quiet);
-    const auto read = std::make_shared<PreparedFile>();
-    const auto work = [this, read, questions, file = m_file, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) {
+    /// The worker's own, also when nobody waits for it any more.
+    struct Reading {
+        VynOpenArgs args;
+        std::shared_ptr<tagFILTERMEDIUM> file;
+    };
+    const auto read = std::make_shared<Reading>(Reading { m_args, m_file });
+    const auto work = [this, application = m_application, path = m_path, read, questions, readers = KVynFilterService::readersFor(m_file.get())](KPptBreakIO *work) -> HRESULT {
+        VynOpenArgs &args = read->args;
+        args.checked = checkFileToOpen(application, args, work);
+        if (*args.checked != S_OK || !QFileInfo(path).size())
+            return S_OK; // nothing to read
+        if (!args.untitled) {
+            args.lock = std::make_shared<KVynFileLock>();
+            args.lock->file().remember(path);
+        }
         questions->setBreakIO(work);
-        *read = KVynFilterService::prepare(readers, file.get(), questions.get(), work);
-        HRESULT hr = read->result == S_OK ? HRESULT(S_FALSE) : read->result;
+        args.prepared = KVynFilterService::prepare(readers, read->file.get(), questions.get(), work);
+        HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
-            hr = work->ask([this, read] { return fillSome(*read); });
+            hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
+        if (SUCCEEDED(hr) && args.lock && !args.readOnly && !args.isOnlyForReading)
+            args.lock->acquire(path);
         return hr;
     };
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(m_path));
-    m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
-        read->result = result; // the worker may have run out of memory
-        m_args.prepared = std::move(*read);
+    m_work.start(titleOf(m_path), work, [this, read, done = std::move(done)](HRESULT result) {
+        if (result == IoStoppedByUser) { // it may still go on
+            m_args.checked = S_OK;
+            m_args.prepared = PreparedFile { result, 0, {} };
+            return done();
+        }
+        read->args.document = m_args.document;
+        m_args = std::move(read->args);
+        if (FAILED(result)) // it may have run out of memory
+            m_args.prepared = PreparedFile { result, 0, {} };
         done();
     });
     qApp->installEventFilter(this);

@@ -154,7 +154,7 @@ void KWebDAVService::download()
             end();
             return;
         }
-        m_args.readOnly = m_args.readOnly || m_token.isEmpty();
+        m_args.isOnlyForReading = m_token.isEmpty();
         m_args.addToRecentFiles = false;
         m_isLoaded = true;
         m_presentations->startOpening(m_path, m_args, [this](KVPresentation *presentation) { bind(presentation); });

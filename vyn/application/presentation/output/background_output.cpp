@@ -7,6 +7,7 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"

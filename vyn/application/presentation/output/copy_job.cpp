@@ -1,10 +1,12 @@
 #include "vyn/application/presentation/output/copy_job.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/base/disk_space.h"
+#include "core/base/new_file.h"
 #include "core/base/files.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
@@ -15,6 +17,7 @@
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
@@ -34,6 +37,30 @@
 #include <poll.h>
 #include <unistd.h>
 
+/// What the copy doesn't say of the presentation.
+struct CopiedPresentation {
+    QString path, password;
+    QStringList pictures; ///< of other files, which it may show
+
+    static CopiedPresentation of(KVPresentation *presentation)
+    {
+        zbase::tv_stdptr<IUnknown> crypt;
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        presentation->coreDocument()->getCryptDocument(crypt.put());
+        presentation->coreDocument()->getDrawingDataManager(data.put());
+        const auto passwords = crypt.query<IKDocumentPasswords>();
+        return { presentation->fullPath(), passwords ? passwords->openPassword() : QString(), drawing::linkFolderOf(data->pictureStore()).allowed() };
+    }
+    void applyTo(KVPresentation *copy) const
+    {
+        copy->setFullPath(path); // from there lead its links
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        copy->coreDocument()->getDrawingDataManager(data.put());
+        for (const QString &file : pictures)
+            drawing::linkFolderOf(data->pictureStore()).allow(file);
+    }
+};
+
 namespace {
 
 constexpr char Progress = '#', Phase = '=', Problem = '!', Done = '.';
@@ -44,47 +71,49 @@ QString copyIn(const QString &folder)
 }
 
 /// The same program reads it at once, so there is no version. It may hold passwords, which no file should.
-QByteArray told(const OutputRequest &request, const QString &document, const QString &password)
+QByteArray told(const OutputRequest &request, const CopiedPresentation &original)
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << document << password << request.path << request.maker << request.details << apiWatermark();
+    data << original.path << original.password << original.pictures << request.path << request.maker << request.details << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
-bool understand(const QByteArray &line, OutputRequest *request, QString *document, QString *password)
+bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentation *original)
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> *document >> *password >> request->path >> request->maker >> request->details >> watermark;
+    data >> original->path >> original->password >> original->pictures >> request->path >> request->maker >> request->details >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }
 
-/// Null where nothing can be made.
-std::shared_ptr<QTemporaryDir> folderBeside(const QString &path)
+/// A place for what is made. A full disk should show before minutes go into it.
+HRESULT makeFolderBeside(const QString &path, std::shared_ptr<QTemporaryDir> *folder)
 {
     QString place = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
     while (!QFileInfo::exists(place))
         place = QFileInfo(place).absolutePath();
-    const auto folder = std::make_shared<QTemporaryDir>(patternBeside(place));
-    return folder->isValid() ? folder : nullptr;
+    const HRESULT hr = tryToWrite(place + QLatin1String("/made"));
+    *folder = SUCCEEDED(hr) ? std::make_shared<QTemporaryDir>(patternBeside(place)) : nullptr;
+    return SUCCEEDED(hr) && !(*folder)->isValid() ? STG_E_WRITEFAULT : hr;
 }
 
 /// A web page has pictures beside it, and slides as pictures are many.
 HRESULT placeAll(const QString &from, const QString &to)
 {
+    HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
         const QString made = each.next(), target = to + made.mid(from.size());
         const QString folder = QFileInfo(target).path();
         // A new folder is made for many files, not for one whose place was mistyped.
         if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
-            return E_ACCESSDENIED;
-        const HRESULT hr = zReplaceFile(target, made);
+            return STG_E_PATHNOTFOUND;
+        hr = zReplaceFile(target, made);
         if (FAILED(hr))
             return hr;
     }
-    return S_OK;
+    return hr;
 }
 
 QHash<QString, OutputMaker> &makers()
@@ -156,8 +185,8 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
         return nullptr;
     }
-    if (!isPaper && isDiskFull(request.path)) {
-        *problem = exportFailureText(request.path, E_DISKFULL);
+    if (!isPaper && presentation->fileLock().file().isDiskGone(request.path)) {
+        *problem = exportFailureText(request.path, STG_E_PATHNOTFOUND);
         return nullptr;
     }
     zrt::settings::flush(); // the other process goes by them, too
@@ -168,28 +197,27 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = noCopy;
         return nullptr;
     }
-    zbase::tv_stdptr<IUnknown> crypt;
-    presentation->coreDocument()->getCryptDocument(crypt.put());
-    const auto passwords = crypt.query<IKDocumentPasswords>();
     const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
     const auto prepare = [copy, made, path = request.path](KPptBreakIO *work) -> HRESULT {
-        *made = path.isEmpty() ? std::make_shared<TemporaryFolder>() : folderBeside(path);
-        return *made ? copy->write(work) : STG_E_ACCESSDENIED;
+        if (path.isEmpty())
+            *made = std::make_shared<TemporaryFolder>();
+        const HRESULT hr = path.isEmpty() ? S_OK : makeFolderBeside(path, made.get());
+        return SUCCEEDED(hr) ? copy->write(work) : hr;
     };
     job->m_copying.start({}, prepare,
-        [job = job.get(), copy, made, noCopy, document = presentation->fullPath(), password = passwords ? passwords->openPassword() : QString()](HRESULT written) {
+        [job = job.get(), copy, made, noCopy, original = CopiedPresentation::of(presentation)](HRESULT written) {
             job->m_made = *made;
-            if (SUCCEEDED(written) && SUCCEEDED(copy->place()))
-                job->run(document, password);
+            if (SUCCEEDED(written) && SUCCEEDED(copy->place({})))
+                job->run(original);
             else if (!*made)
-                job->end(exportFailureText(job->path(), STG_E_ACCESSDENIED));
+                job->end(exportFailureText(job->path(), written));
             else
                 job->end(noCopy);
         });
     return job.release();
 }
 
-void CopyJob::run(const QString &document, const QString &password)
+void CopyJob::run(const CopiedPresentation &original)
 {
     if (m_isCancelled)
         return end({});
@@ -209,7 +237,7 @@ void CopyJob::run(const QString &document, const QString &password)
     m_maker->setProcessChannelMode(QProcess::SeparateChannels);
     m_maker->setStandardErrorFile(QProcess::nullDevice());
     m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
-    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, document, password));
+    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, original));
 }
 
 void CopyJob::read()
@@ -312,9 +340,10 @@ int runCopyJob(const QString &folder)
     OutputRequest request;
     VynOpenArgs open;
     open.addToRecentFiles = false;
-    open.readOnly = open.quiet = true;
+    open.readOnly = open.quiet = open.isPasswordOfDocument = true;
     zbase::tv_stdptr<KVPresentation> presentation;
-    QString problem, document;
+    QString problem;
+    CopiedPresentation original;
     int percent = -1;
     const auto goOn = [&percent](int done, int total) {
         const int now = total > 0 ? int(qint64(done) * 100 / total) : 0;
@@ -322,14 +351,15 @@ int runCopyJob(const QString &folder)
             tellOtherEnd(Progress, now);
         return isWanted();
     };
-    if (!understand(readLine(), &request, &document, &open.openPassword))
+    if (!understand(readLine(), &request, &original))
         return 1; // whoever started it has ended: nothing is wanted, and no folder is known to be ours
     const OutputMaker make = makers().value(request.maker);
     // What the window takes for missing is missing here, too. To write the result may take its time.
     neverWaitForServers(QFileInfo(request.path).path());
+    open.openPassword = original.password;
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
-        presentation->setFullPath(document); // from there lead its links
+        original.applyTo(presentation.get());
     const bool isDone = isOpen && make(presentation.get(), request, goOn, &problem);
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));

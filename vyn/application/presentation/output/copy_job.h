@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 class KVPresentation;
+struct CopiedPresentation;
 
 /// What is to be made of a presentation, besides saving it.
 struct OutputRequest {
@@ -44,7 +45,7 @@ Q_SIGNALS:
 
 private:
     explicit CopyJob(const OutputRequest &request);
-    void run(const QString &document, const QString &password);
+    void run(const CopiedPresentation &original);
     void read();
     void stopMaker();
     void place();

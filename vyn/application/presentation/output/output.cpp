@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/output.h"
 
+#include "core/base/new_file.h"
 #include "core/base/notify.h"
 #include "core/base/variant.h"
 #include "core/layer/document_rights.h"
@@ -37,15 +38,6 @@ QString text(const char *source)
     return QCoreApplication::translate("vyn_vyncore", source);
 }
 
-}
-
-QString exportFailureText(const QString &path, HRESULT hr)
-{
-    const char *reason = hr == E_ACCESSDENIED || hr == STG_E_ACCESSDENIED ? "you may not write there"
-        : hr == E_DISKFULL || hr == STG_E_MEDIUMFULL ? "the disk is full"
-        : hr == E_INVALIDARG                         ? "there are no slides to show"
-                                                     : "the file could not be written";
-    return text("“%1” can't be written: %2. The presentation is unchanged.").arg(QFileInfo(path).fileName(), text(reason));
 }
 
 bool mayFixPages(KVPresentation *presentation)
@@ -141,8 +133,10 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     if (!mayDo(presentation, RightExport))
         return E_ACCESSDENIED;
     const bool isNew = !QFileInfo::exists(request.folder);
-    if (!QDir().mkpath(request.folder))
-        return STG_E_PATHNOTFOUND;
+    if (!QDir().mkpath(request.folder)) {
+        const HRESULT why = tryToWrite(request.folder);
+        return FAILED(why) ? why : E_FAIL;
+    }
     int first = 1;
     if (!request.numberedFromOne)
         presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);

@@ -63,7 +63,5 @@ HRESULT exportPictures(
     KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int done, int total)> &goOn);
 /// Listeners may refuse that the presentation is printed or exported.
 bool mayFixPages(KVPresentation *presentation);
-/// For the user: what became of the file, and what not.
-QString exportFailureText(const QString &path, HRESULT hr);
 /// What the active window of the presentation shows and has selected.
 PrintJob printJobOfWindow(KVPresentation *presentation);

@@ -1,8 +1,8 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/app/application/resource_file.h"
-#include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/new_file.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -127,13 +127,12 @@ QStringList playedFiles(KVPresentation *presentation)
 }
 
 /// As people would copy it, with its date.
-bool copyFile(const QString &path, const QString &target)
+HRESULT copyFile(const QString &path, const QString &target)
 {
-    QFile copy(target);
-    if (!QFile::copy(path, target) || !copy.open(QIODevice::ReadOnly))
-        return false;
-    copy.setFileTime(QFileInfo(path).lastModified(), QFileDevice::FileModificationTime);
-    return true;
+    const HRESULT hr = copyWholeFile(path, target);
+    if (QFile copy(target); SUCCEEDED(hr) && copy.open(QIODevice::ReadOnly))
+        copy.setFileTime(QFileInfo(path).lastModified(), QFileDevice::FileModificationTime);
+    return hr;
 }
 
 /// Of a file on any system.
@@ -248,8 +247,8 @@ public:
             if (!step())
                 return E_ABORT;
             // Another presentation of the package may have brought it.
-            if (!QFile::exists(target) && !copyFile(file.key(), target))
-                return QFile::exists(file.key()) ? E_DISKFULL : E_FAIL;
+            if (const HRESULT hr = QFile::exists(target) ? S_OK : copyFile(file.key(), target); FAILED(hr))
+                return hr;
         }
         return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
     }
@@ -258,7 +257,7 @@ public:
     {
         QFile file(path);
         if (!file.open(QIODevice::WriteOnly))
-            return E_ACCESSDENIED;
+            return fileErrorToResult(errorOf(file));
         opc::KZipWriter zip(&file);
         for (const QFileInfo &part : QDir(folder).entryInfoList(QDir::Files)) {
             QFile source(part.absoluteFilePath());
@@ -269,7 +268,7 @@ public:
             // Presentations and media are packed already.
             zip.store(part.fileName(), &source);
         }
-        return zip.finish() && file.flush() ? S_OK : E_DISKFULL;
+        return zip.finish() && file.flush() ? S_OK : fileErrorToResult(errorOf(file));
     }
 
     void setPasses(int passes) { m_total = passes * (m_files.size() + 1); }
@@ -301,7 +300,7 @@ private:
         if (FAILED(hr))
             return hr;
         if (m_names.isEmpty())
-            return copyFile(now, path) ? S_OK : E_DISKFULL;
+            return copyFile(now, path);
         tagFILTERMEDIUM source;
         source.kind = MediumFile;
         source.name = bstrFrom(now);
@@ -309,7 +308,7 @@ private:
         VynOpenArgs args;
         args.source = &source;
         args.withWindow = false;
-        args.allowSecondCopy = args.quiet = true;
+        args.allowSecondCopy = args.quiet = args.isPasswordOfDocument = true;
         args.addToRecentFiles = false;
         tv_stdptr<IUnknown> holder;
         m_presentation->coreDocument()->getCryptDocument(holder.put());
@@ -405,8 +404,9 @@ QStringList missingMedia(KVPresentation *presentation, const QString &location)
 static HRESULT copyPlayerFiles(const QString &folder, PackageNames &names)
 {
     for (const QFileInfo &file : QDir(appResourceFile(QStringLiteral("player"))).entryInfoList(QDir::Files)) {
-        if (!copyFile(file.filePath(), QDir(folder).filePath(names.nameFor(file.filePath(), file.fileName()))))
-            return E_DISKFULL;
+        const HRESULT hr = copyFile(file.filePath(), QDir(folder).filePath(names.nameFor(file.filePath(), file.fileName())));
+        if (FAILED(hr))
+            return hr;
     }
     return S_OK;
 }
@@ -463,7 +463,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
         return S_FALSE;
     const FileType *type = fileType(formatOfPath(file));
     if (!type || !(type->directions & FilterOpen) || isConverted(type->format) || isExportFormat(type->format))
-        return copyFile(file, QDir(folder).filePath(names.nameFor(file, QFileInfo(file).fileName()))) ? S_OK : E_DISKFULL;
+        return copyFile(file, QDir(folder).filePath(names.nameFor(file, QFileInfo(file).fileName())));
     tagFILTERMEDIUM source;
     source.kind = MediumFile;
     source.name = bstrFrom(file);

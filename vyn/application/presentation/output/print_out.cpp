@@ -18,6 +18,7 @@
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"

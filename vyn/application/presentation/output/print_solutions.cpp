@@ -15,7 +15,6 @@
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QSaveFile>
 #include <QUuid>
 
 using zbase::tv_stdptr;
@@ -298,8 +297,7 @@ HRESULT KxPageSetupManager::save(const QString &name) const
     words.insert(SetName, QJsonArray { text("Print Solution"), name });
     settings.insert(MetaData, words);
     QDir().mkpath(folder());
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(settings).toJson()) > 0 && file.commit() ? S_OK : E_ACCESSDENIED;
+    return writeWholeFile(path, QJsonDocument(settings).toJson());
 }
 
 void KxPageSetupManager::apply(const QJsonObject &settings, QVector<KxUserConfigFailItem> *failed)

@@ -223,7 +223,7 @@ void KPresentationAutoSave::beforeChange()
 HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
 {
     const std::shared_ptr<Backup> held = std::exchange(m_current, nullptr);
-    const HRESULT hr = tell(SUCCEEDED(written) ? made.file.place() : written);
+    const HRESULT hr = tell(SUCCEEDED(written) ? made.file.place({}) : written);
     if (FAILED(hr))
         return hr;
     // The older one goes only now. Until the document itself is saved, it is still what a crash left. It stays a while when it
@@ -231,22 +231,13 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     const bool isIncomplete = !made.file.missing().isEmpty();
     if (!m_backup.isEmpty())
         isIncomplete && backup::baseOf(m_backup) != Incomplete ? backup::putAside(m_backup) : backup::remove(m_backup);
-    if (isIncomplete)
-        backup::setBase(made.path, Incomplete);
+    backup::setBase(made.path, isIncomplete ? QByteArray(Incomplete) : m_presentation->fileLock().file().note());
     m_backup = made.path;
     m_backedUp = made.changes;
     m_pendingBackedUp = made.pending;
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
     backup::hold(made.path);
-    // The document's server may be silent.
-    inBackground(&m_presentation->notices(), [p = m_presentation, copy = made.path, document = m_presentation->fullPath()] {
-        const QByteArray version = backup::versionOf(document);
-        return [=] {
-            if (backup::baseOf(copy) != Incomplete)
-                backup::setBase(copy, p->fileLock().isChangedByOthers(document) ? QByteArray("older") : version);
-        };
-    }, m_presentation->fullPath());
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
 }
@@ -262,7 +253,7 @@ void KPresentationAutoSave::savedAt(int changes)
     _zav_DecodeBackupFileName(wstr(m_backup), &document);
     if (document == m_presentation->fullPath()) {
         if (backup::baseOf(m_backup) != Incomplete)
-            backup::setBase(m_backup, backup::versionOf(document));
+            backup::setBase(m_backup, m_presentation->fileLock().file().note());
         return;
     }
     // What was done meanwhile needs one under the new name.

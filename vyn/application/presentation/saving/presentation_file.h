@@ -1,6 +1,6 @@
 #pragma once
-#include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "vyn/io/filters/filter_service.h"
 
@@ -31,22 +31,22 @@ public:
     HRESULT write(IBreakIO *work);
     /// Films and the like whose disk has gone, which that left out.
     const QStringList &missing() const { return m_missing; }
-    /// Quick: it takes its place. Only where the folder takes no new files, people wait.
-    HRESULT place();
+    /// Quick: it takes its place, while the known file is there; else FileChanged. Only where files can't be replaced, people wait.
+    HRESULT place(const FileFacts &known);
 
 private:
+    /// For files that may be changed in a folder that may not: their content has to change in place.
     HRESULT overwrite();
     /// isWhole: false when neither the new nor the old content is there.
     HRESULT writeInPlace(bool *isWhole) const;
     HRESULT takeTurn(double seconds);
 
     const QString m_path;
-    const FileRights m_rights;
+    NewFile m_file;
     bool m_isBeside = true; ///< else the folder takes no new files
-    tagFILTERMEDIUM m_medium; ///< the new file
+    QString m_temporary; ///< in its stead
+    tagFILTERMEDIUM m_medium; ///< the one of them that is written
     KFilterMediumGuardian m_guardian { m_medium };
-    QString m_temporary; ///< its name
-    std::shared_ptr<KFileReplacement> m_replacement;
     QString m_originals, m_backups;
     QStringList m_missing;
     HRESULT m_described = S_OK; ///< S_FALSE: there is more

@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
-#include "core/base/file_lock.h"
 #include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
@@ -24,6 +23,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/export_as.h"
+#include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/application/presentation/serving/server.h"
@@ -46,38 +46,6 @@ const NamedText GeneralFailure { "Failed to save. Please try one of the followin
 
 const NamedText OnlyPackagesKnowReaders { "Only .pptx files and their like keep who may do what with a presentation, and no other password beside. Save it "
     "as one, or choose Unrestricted Access first." };
-
-/// What happened, and that nothing is lost yet.
-QString failureText(HRESULT why, const QString &path, bool isOpenHere)
-{
-    const char *reason = nullptr;
-    switch (why) {
-    case STG_E_MEDIUMFULL:
-        reason =
-            QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: the disk is full. Make room, or save it elsewhere.");
-        break;
-    case STG_E_ACCESSDENIED:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: you may not write there. Save it elsewhere.");
-        break;
-    case STG_E_PATHNOTFOUND:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
-        break;
-    case STG_E_WRITEFAULT:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its disk or server doesn't take it. Save it elsewhere.");
-        break;
-    case STG_E_INVALIDNAME:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.");
-        break;
-    case RenameInUse:
-        reason = isOpenHere
-            ? QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: you have it open in this program. Close it first, or choose another name.")
-            : QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
-        break;
-    default:
-        return GeneralFailure.text();
-    }
-    return QCoreApplication::translate("vyn_vynuil", reason).arg(QFileInfo(path).fileName());
-}
 
 void logSave(const QString &what)
 {
@@ -134,6 +102,7 @@ struct KPresentationSaving::Job {
     SaveOperation running;
     KSaveRequest request;
     QString path;
+    KnownFile other; ///< where it isn't the document's own
     KPresentationFile file { path };
     const QString target = realPath(path);
     int changes = 0; ///< changeCount()
@@ -157,19 +126,19 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
         return STG_E_ACCESSDENIED;
     const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
     const QFileInfo file(path);
-    // What a crashed run left goes back into its file, unless somebody else works there by now.
-    const bool isReturning = other == m_presentation && m_presentation->autoSave().isRecovering() && !m_presentation->fileLock().holds(path);
-    const bool isTaken = other && !isReturning ? other != m_presentation : file.isWritable() && !_XFileCanLockForRW(wstr(path));
+    // Others may have the own file by now: who was silent for long, or comes back after a crash, doesn't hold it any more.
+    if ((other && other != m_presentation) || (file.isWritable() && !_XFileCanLockForRW(wstr(path))))
+        return RenameInUse;
     // Without this, a new file would take the place of one that nobody may write.
-    const bool isProtected = other ? m_presentation->IsReadOnly()
-        : file.exists()            ? !file.isWritable()
-                                   : QFileInfo::exists(file.path()) && !_XIsWritableDir(wstr(file.path()));
-    return isTaken ? RenameInUse : isProtected ? STG_E_ACCESSDENIED : S_OK;
+    return (other ? m_presentation->IsReadOnly() : file.exists() && !file.isWritable()) ? STG_E_ACCESSDENIED : S_OK;
 }
 
 bool KPresentationSaving::maySaveTo(const QString &path) const
 {
-    const HRESULT hr = mayWrite(stdPath(path));
+    const QString place = stdPath(path);
+    HRESULT hr = m_presentation->fileLock().file().isDiskGone(place) ? STG_E_PATHNOTFOUND : mayWrite(place);
+    if (SUCCEEDED(hr) && !QFileInfo::exists(place))
+        hr = NewFile(place).begin();
     if (FAILED(hr))
         tellFailure(hr, path);
     return SUCCEEDED(hr);
@@ -178,7 +147,25 @@ bool KPresentationSaving::maySaveTo(const QString &path) const
 void KPresentationSaving::tellFailure(HRESULT why, const QString &path) const
 {
     KVApplication *application = m_presentation->application();
-    application->showMessageBox(failureText(why, path, application->presentations()->findByPath(path)), BoxWarning);
+    const KVPresentation *other = application->presentations()->findByPath(path);
+    const QString known = writeFailureText(path, why, other && other != m_presentation);
+    application->showMessageBox(known.isEmpty() ? GeneralFailure.text() : known, BoxWarning);
+}
+
+HRESULT KPresentationSaving::agreeOn(KnownFile &target, const KSaveRequest &request)
+{
+    HRESULT hr = mayWrite(target.path());
+    if (FAILED(hr))
+        return hr;
+    switch (target.look()) {
+    case KnownFile::Same: return S_OK;
+    case KnownFile::DiskGone: return STG_E_PATHNOTFOUND; // below the disk that comes back nobody would find the file
+    case KnownFile::Missing: hr = request.quiet || request.saveAs ? S_OK : writeAnew(target.path()); break;
+    case KnownFile::Changed: hr = replaceWorkOfOthers(target.path()); break;
+    }
+    if (SUCCEEDED(hr))
+        target.accept(); // and asks again only when it changes once more
+    return hr;
 }
 
 /// Asks whoever can answer; nobody's silence is a yes. What is replaced is kept beside the originals.
@@ -196,7 +183,6 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
     if (application->showMessageBox(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
-    m_presentation->fileLock().remember(path); // and asks again only when it changes once more
     return S_OK;
 }
 
@@ -278,16 +264,10 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
             return *answer;
     }
     KPresentation *const document = p->coreDocument();
-    HRESULT hr = mayWrite(path);
-    if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
-        hr = replaceWorkOfOthers(path);
-    // Below the disk that comes back nobody would find the file.
-    const bool isLostSinceCrash = !request.saveAs && p->autoSave().isRecovering() && QFileInfo(path).dir().exists() && !QFileInfo::exists(path);
-    const bool isGone = SUCCEEDED(hr) && (isLostSinceCrash || p->fileLock().isTakenAway(path));
-    if (isGone && !request.saveAs && isDiskGone(path))
-        hr = STG_E_PATHNOTFOUND;
-    else if (isGone && !request.quiet)
-        hr = writeAnew(path);
+    KnownFile other, &own = p->fileLock().file();
+    if (path != own.path())
+        other.remember(path);
+    HRESULT hr = own.isDiskGone(path) ? STG_E_PATHNOTFOUND : agreeOn(path == own.path() ? own : other, request);
     if (FAILED(hr))
         return fail(hr, request, path);
     if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
@@ -307,7 +287,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     // A deleted file that is still held takes its room on a full disk.
     if (p->fileLock().holds(path) && !QFileInfo::exists(path))
         p->fileLock().release();
-    m_job.reset(new Job { {}, request, path });
+    m_job.reset(new Job { {}, request, path, other });
     if (!request.copy && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
         const bool isOthers = request.saveAs && path != p->fullPath(), isFirst = !std::exchange(p->m_originalKept, true);
         if (isOthers || isFirst)
@@ -342,6 +322,10 @@ bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
     KTransPreview::endCurrent();
     if (!path.contains(QLatin1Char('/')) || QFileInfo(request.path).completeBaseName().isEmpty()) {
         *result = E_INVALIDARG;
+        return true;
+    }
+    if (m_presentation->fileLock().file().isDiskGone(path)) {
+        *result = STG_E_PATHNOTFOUND;
         return true;
     }
     // What may not be handed on may not leave as pictures or texts either.
@@ -402,8 +386,14 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
             return SUCCEEDED(described) ? job->file.write(work) : described;
         },
         [this](HRESULT written) { finish(written); },
-        [this, path = m_job->path] { return FAILED(mayWrite(path)) || m_presentation->fileLock().isChangedByOthers(path); });
+        [this, job = m_job] { return FAILED(mayWrite(job->path)) || targetOf(*job).look() != KnownFile::Same; });
     return hr;
+}
+
+KnownFile &KPresentationSaving::targetOf(Job &job) const
+{
+    KnownFile &own = m_presentation->fileLock().file();
+    return job.path == own.path() ? own : job.other;
 }
 
 HRESULT KPresentationSaving::finish(HRESULT written)
@@ -415,22 +405,25 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const QString &path = job->path;
     HRESULT hr = written;
     const SaveLogScope log(path, hr);
-    if (SUCCEEDED(hr) && job->isBeside)
-        hr = mayWrite(path);
-    if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
-        hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
     const Gate::Answers allowed = request.copy || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
-    if (SUCCEEDED(hr))
-        hr = job->file.place();
+    if (SUCCEEDED(hr)) {
+        KnownFile &target = targetOf(*job);
+        hr = job->file.place(target.facts());
+        while (hr == FileChanged) {
+            hr = agreeOn(target, request);
+            if (SUCCEEDED(hr))
+                hr = job->file.place(target.facts());
+        }
+    }
     // The next save goes where the document still is.
     if (request.hasPassword && (FAILED(hr) || request.copy) && p->coreDocument())
         setOpenPassword(p->coreDocument(), job->formerPassword);
     m_result = hr;
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
-            p->fileLock().remember(path);
+            p->fileLock().file().remember(path);
         return SUCCEEDED(hr) ? hr : fail(hr, request, path);
     }
     const QString operation = request.saveAs ? QStringLiteral("saveasFile ") : QStringLiteral("saveFile ");
@@ -440,7 +433,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
             p->undo().setSavedMark(job->formerMark);
         p->tellSaved(p->undo().isAtSavedMark());
         m_next.reset();
-        return fail(hr, request, path);
+        fail(hr, request, path);
+        if (job->isBeside && request.whenFailed)
+            request.whenFailed(hr);
+        return hr;
     }
 
     StatisticsManager::getInstance().count("FileSaved", request.format);
@@ -455,7 +451,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (!p->fileLock().acquire(path) && request.saveAs)
         p->fileLock().release(); // of the former file
     p->m_replaceable = false;
-    p->fileLock().remember(path);
+    p->fileLock().file().remember(path);
     if (!allowed.isEmpty())
         Gate::keep(Asker::of(p), allowed);
     p->notices().remove(KPresentationNotices::Outdated);
@@ -484,8 +480,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventAfterSave, 0, path);
     if (p->coreDocument() && request.saveAs)
         p->tellRenamed();
-    if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && !p->isSaved())
-        start(*next);
+    if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && !p->isSaved()) {
+        if (const HRESULT begun = start(*next); FAILED(begun) && next->whenFailed)
+            next->whenFailed(begun);
+    }
     return S_OK;
 }
 

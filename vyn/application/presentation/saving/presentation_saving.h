@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/application/presentation/file_lock.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -42,6 +43,9 @@ private:
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
     void tellFailure(HRESULT why, const QString &path) const;
+    /// S_OK when the file may be replaced as `target` saw it last. Where others had a hand in it, people decide.
+    HRESULT agreeOn(KnownFile &target, const KSaveRequest &request);
+    KnownFile &targetOf(Job &job) const;
     HRESULT replaceWorkOfOthers(const QString &path);
     HRESULT writeAnew(const QString &path);
     HRESULT leaveOut(const QStringList &media, bool isQuiet);

@@ -3,6 +3,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
 #include "core/base/variant.h"
+#include "core/runtime/services.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
@@ -46,7 +47,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
         return E_FAIL;
     if (QFileInfo::exists(path))
         return RenameExists;
-    const bool wasLocked = m_lock.isHeld(), isOurs = !m_lock.isChangedByOthers(fullPath());
+    const bool wasLocked = m_lock.isHeld();
     m_lock.release();
     const bool moved = QFile::rename(fullPath(), path);
     if (wasLocked)
@@ -57,7 +58,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     if (SUCCEEDED(application()->recentFiles()->FindPath(zbase::tv_bstr(fullPath()).get(), former.put())) && former)
         former->Delete();
     setFullPath(path);
-    isOurs ? m_lock.remember(path) : m_lock.mistrust(path);
+    m_lock.file().moveTo(path);
     addToRecentFiles();
     tellRenamed();
     return S_OK;
@@ -69,7 +70,7 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
     HRESULT hr = file.take(presentation, format);
     if (SUCCEEDED(hr))
         hr = file.write(nullptr);
-    return SUCCEEDED(hr) ? file.place() : hr;
+    return SUCCEEDED(hr) ? file.place(FileFacts::of(path)) : hr;
 }
 
 HRESULT KVPresentation::writeCopy(const QString &path, int format)
@@ -86,6 +87,19 @@ QString nameOfCopy(const KVPresentation *presentation)
     const QFileInfo file(presentation->fullPath());
     const bool hasEnding = presentation->hasFile() && !file.suffix().isEmpty();
     return hasEnding ? file.fileName() : file.fileName() + QLatin1String(".pptx");
+}
+
+HRESULT mailPresentation(KVPresentation *presentation)
+{
+    WCHAR copy[4096];
+    if (!_zav_GetSendMailBackupFullFileName(wstr(nameOfCopy(presentation)), copy, int(std::size(copy))))
+        return STG_E_MEDIUMFULL;
+    HRESULT hr = presentation->writeCopy(toQString(copy), 0);
+    if (SUCCEEDED(hr) && FAILED(zav_SendMail(copy, nullptr, wstr(QFileInfo(toQString(copy)).completeBaseName()))))
+        hr = NoMailProgram;
+    if (FAILED(hr))
+        dropMailCopy(toQString(copy));
+    return hr;
 }
 
 void KVPresentation::setFormat(int format)
@@ -144,6 +158,8 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
         return IoNoAcceptor;
     // Nothing else keeps others out of it.
     if (request.format == FormatVydj && (request.hasPassword ? request.password.isEmpty() : !hasOpenPassword(coreDocument())))
+        return IoPasswordNeeded;
+    if (type == TypeWithReaders && request.format != FormatVydj && readersOf(coreDocument()).isEmpty())
         return IoPasswordNeeded;
     request.path = withExtension(name, request.format);
     const int before = coreDocument()->embedFonts();

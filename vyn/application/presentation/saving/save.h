@@ -3,12 +3,17 @@
 
 #include <QString>
 
+#include <functional>
+
 class KVPresentation;
 
 /// Another program changed the file, and nobody allowed to replace that.
 constexpr HRESULT SaveWouldLoseWorkOfOthers = HRESULT(0x80030101);
 /// The presentation has no file yet.
 constexpr HRESULT SaveNeedsName = HRESULT(0x80030102);
+
+/// Nobody here sends mails.
+constexpr HRESULT NoMailProgram = HRESULT(0x80030105);
 
 /// What is to be saved, and what becomes of the open document.
 struct KSaveRequest {
@@ -22,10 +27,15 @@ struct KSaveRequest {
     bool quiet = false; ///< no messages
     bool hasPassword = false; ///< else the document keeps the one it has
     QString password; ///< opens the new file; empty: anybody may
+    /// For whoever doesn't wait for the end: hears of failures that people were told about.
+    std::function<void(HRESULT)> whenFailed {};
 };
 
 /// What a copy for others is called, without a folder.
 QString nameOfCopy(const KVPresentation *presentation);
+
+/// Gives a copy to the program for mail, of the presentation as it is now, saved or not.
+HRESULT mailPresentation(KVPresentation *presentation);
 
 /// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
 HRESULT writePresentationFile(

@@ -11,6 +11,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -35,13 +36,15 @@ using zbase::tv_stdptr;
 static QByteArray s_public; ///< a folder where nobody may replace what belongs to others
 
 /// The whole program calls this instead of the system's.
-extern "C" int rename(const char *from, const char *to) noexcept
+extern "C" int renameat(int fromFolder, const char *from, int toFolder, const char *to) noexcept
 {
-    if (!s_public.isEmpty() && QByteArray(to).startsWith(s_public)) {
+    char folder[4096] = {};
+    const QByteArray link = "/proc/self/fd/" + QByteArray::number(toFolder);
+    if (!s_public.isEmpty() && ::readlink(link.constData(), folder, sizeof folder - 1) > 0 && s_public == folder) {
         errno = EPERM;
         return -1;
     }
-    return int(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+    return int(::syscall(SYS_renameat2, fromFolder, from, toFolder, to, 0));
 }
 
 extern std::function<void()> g_beforeFlush; ///< of backup_test.cpp
@@ -315,6 +318,47 @@ TEST(Saving, stopsWhileItsSlidesAreDescribed)
     addSlide(presentation);
     EXPECT_EQ(S_OK, presentation->Save());
     EXPECT_EQ(3, slidesIn(program, path));
+}
+
+TEST(Saving, nothingLandsInAFolderThatTookThePlaceOfTheDocuments)
+{
+    TestProgram program;
+    const QString folder = program.file("share"), path = folder + "/deck.pptx";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    const QByteArray before = content(path);
+    KVPresentation *presentation = program.open(path);
+    ASSERT_TRUE(presentation);
+    addSlide(presentation);
+    KSaveRequest request;
+    ASSERT_EQ(S_OK, presentation->saving().start(request));
+    ASSERT_TRUE(QDir().rename(folder, folder + " away") && QDir().mkdir(folder));
+    EXPECT_EQ(HRESULT(STG_E_PATHNOTFOUND), presentation->saving().wait());
+    EXPECT_EQ(QStringList(), QDir(folder).entryList(QDir::Files | QDir::Hidden));
+    EXPECT_EQ(before, content(folder + " away/deck.pptx"));
+    EXPECT_FALSE(presentation->isSaved());
+    EXPECT_EQ(1, program.shell.told.size());
+}
+
+TEST(Saving, whoKeepsTheWorkOfOthersIsAskedForAnotherName)
+{
+    TestProgram program;
+    const QString path = program.file("deck.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    KVPresentation *presentation = program.open(path);
+    ASSERT_TRUE(presentation);
+    addSlide(presentation);
+    program.shell.answer = AnswerNo;
+    program.shell.chosen = program.file("mine.pptx");
+    ASSERT_EQ(S_OK, saveByUser(presentation, SaveWay::GoesOn));
+    QFile others(path);
+    ASSERT_TRUE(others.open(QIODevice::WriteOnly) && others.write("theirs"));
+    others.close();
+    presentation->saving().wait();
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    EXPECT_EQ("theirs", content(path));
+    EXPECT_EQ(program.shell.chosen, presentation->fullPath());
+    EXPECT_TRUE(presentation->isSaved());
 }
 
 TEST(Saving, filesOfOthersInPublicFoldersAreWrittenInPlace)

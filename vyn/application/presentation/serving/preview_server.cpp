@@ -1,7 +1,6 @@
 #include "vyn/application/presentation/serving/preview_server.h"
 
 #include "core/paint/file_preview.h"
-#include "core/runtime/dirs.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -30,12 +29,6 @@ void KAxVynPreviewServer::openPreviewDocument(const QString &path, std::function
     const QString made = m_folder.filePath(QStringLiteral("slide.png"));
     QFile::remove(made);
     m_painter = new QProcess(this);
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
-    // Nobody finds it among the running copies. Ended in the middle it leaves nothing in people's settings, and it has no add-ins.
-    for (const char *place : { "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME" })
-        environment.insert(QLatin1String(place), m_folder.path());
-    m_painter->setProcessEnvironment(environment);
     m_painter->setStandardOutputFile(QProcess::nullDevice());
     m_painter->setStandardErrorFile(QProcess::nullDevice());
     QObject::connect(m_painter, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this, path, made, shown] {
@@ -47,7 +40,5 @@ void KAxVynPreviewServer::openPreviewDocument(const QString &path, std::function
         zpt::keepFilePreview(path, picture);
         shown(picture);
     });
-    const QString size = QStringLiteral("256");
-    m_painter->start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"),
-        { QStringLiteral("--script"), zrt::dirs::resources() + QStringLiteral("/thumbnail.js"), path, made, size });
+    m_painter->start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { QStringLiteral("--preview"), path, made, QStringLiteral("256") });
 }

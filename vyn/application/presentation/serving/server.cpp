@@ -11,14 +11,12 @@
 #include <QDir>
 #include <QFileInfo>
 
-KAxVynServer::KAxVynServer(
-    KVPresentation *served, KVPresentation *container, std::function<KVPresentation *()> findContainer, std::function<void()> saved)
+KAxVynServer::KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<void()> saved)
     : QObject(&served->notices())
     , KxDocumentCoreNotify(served, this)
     , m_served(served)
     , m_container(static_cast<vynoldapi::_Presentation *>(container))
     , m_path(served->fullPath())
-    , m_findContainer(std::move(findContainer))
     , m_saved(std::move(saved))
 {
     addCoreObject(m_container);
@@ -28,7 +26,7 @@ bool KAxVynServer::isServed() const { return m_served->fullPath() == m_path; }
 
 bool KAxVynServer::hasPlace()
 {
-    KVPresentation *now = m_findContainer();
+    KVPresentation *now = containerOf(m_served);
     if (now && static_cast<vynoldapi::_Presentation *>(now) != m_container) {
         m_container = static_cast<vynoldapi::_Presentation *>(now);
         addCoreObject(m_container);
@@ -36,10 +34,13 @@ bool KAxVynServer::hasPlace()
     return now;
 }
 
+static std::function<KVPresentation *(const QString &path)> s_find;
+
+void KAxVynServer::setFinder(std::function<KVPresentation *(const QString &path)> find) { s_find = std::move(find); }
+
 KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
 {
-    const auto *server = presentation->notices().findChild<KAxVynServer *>();
-    return server && server->isServed() ? server->m_findContainer() : nullptr;
+    return s_find && isServedFile(presentation->fullPath()) ? s_find(presentation->fullPath()) : nullptr;
 }
 
 QString KAxVynServer::titleIn(KVPresentation *container)

@@ -12,12 +12,13 @@ class KVPresentation;
 class KAxVynServer : public QObject, public KxDocumentCoreNotify {
     Q_OBJECT
 public:
-    /// findContainer: in which presentation its object is now; null when it was deleted. saved: its file holds something new for
-    /// the slide.
-    KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<KVPresentation *()> findContainer, std::function<void()> saved);
+    /// saved: its file holds something new for the slide.
+    KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<void()> saved);
 
-    /// Null for all that isn't embedded anywhere, or not any more.
+    /// Null for all that isn't embedded anywhere, or not any more. Also of those that only play in a show.
     static KVPresentation *containerOf(KVPresentation *presentation);
+    /// Whoever keeps the files tells in which presentation the object of one is now; null when it was deleted.
+    static void setFinder(std::function<KVPresentation *(const QString &path)> find);
     /// "In the Budget Show". Objects within objects are called after the outermost file.
     static QString titleIn(KVPresentation *container);
     /// For a QTemporaryDir that holds its file.
@@ -36,6 +37,5 @@ private:
     KVPresentation *const m_served;
     IKCoreObject *m_container;
     const QString m_path;
-    const std::function<KVPresentation *()> m_findContainer;
     const std::function<void()> m_saved;
 };

@@ -1,4 +1,6 @@
 // How a slide show of a presentation starts and ends.
+#include "vyn/application/presentation/show/run_show.h"
+
 #include "core/app/dialog/message_box.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -218,6 +220,17 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
     if (!parameters->isInWindow())
         postSlidePlayAttributes(application(), slides.get(), *parameters, wantsDesk(this, *parameters));
     return S_OK;
+}
+
+HRESULT openDeskOfShow(KVPresentation *presentation)
+{
+    auto *show = static_cast<KVSlideShowWindow *>(presentation->showWindows() ? presentation->showWindows()->activeWindow() : nullptr);
+    const auto parameters = parametersOf(presentation);
+    presentation->application()->refreshMonitorList(1);
+    if (!show || !show->hasOwnWidget() || show->GetDeskWindow() || !parameters || !wantsDesk(presentation, *parameters))
+        return S_FALSE;
+    const HRESULT result = show->prepareDesk();
+    return SUCCEEDED(result) ? show->enter() : result;
 }
 
 bool KVPresentation::notifyShowPlayFinished()

@@ -459,6 +459,33 @@ TEST_F(ShowTest, wordsActOnceTheyAreSeen)
     EXPECT_EQ(5, clickOnWords());
 }
 
+TEST_F(ShowTest, clicksOnButtonsReachWhoListens)
+{
+    struct Listener : IEventNotify {
+        Z_MAP_BEGIN(Listener)
+        Z_ITEM(IEventNotify)
+        Z_MAP_END
+    public:
+        HRESULT Notify(IUnknown *, int32_t event, int32_t, const WCHAR *name, int32_t *answer) override
+        {
+            *answer = event == EventControlClicked && toQString(name) == "CommandButton1";
+            return S_OK;
+        }
+    };
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> button;
+    ASSERT_EQ(S_OK, createShapes(presentation, slide(1)->getShapeTree(), shapes.put()));
+    ASSERT_EQ(S_OK, shapes->AddOLEControl(zbase::tv_bstr("Forms.CommandButton.1").get(), 0, 0, 3000, 3000, button.put()));
+    const auto listener = zbase::adoptPtr(zbase::KComObject<Listener>::create());
+    start();
+    ASSERT_EQ(S_OK, presentation->application()->registerEventSink(listener.get()));
+    click();
+    EXPECT_EQ(1, shown());
+    presentation->application()->unregisterEventSink(listener.get());
+    click();
+    EXPECT_EQ(2, shown());
+}
+
 TEST_F(ShowTest, leavesNothingBehind)
 {
     const int before = zbase::moduleLockCount();

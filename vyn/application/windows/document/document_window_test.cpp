@@ -15,6 +15,7 @@
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -119,6 +120,36 @@ TEST_F(DocumentWindowTest, viewsChangeAndKeepTheSlide)
     EXPECT_EQ(zoom, 150);
     EXPECT_EQ(window->put_ViewType(ViewType::Normal), S_FALSE);
     EXPECT_TRUE(FAILED(window->put_ViewType(ViewType::None)));
+}
+
+TEST_F(DocumentWindowTest, filesOpenAsTheyWereLeft)
+{
+    const struct {
+        int type;
+        int32_t zoom;
+    } cases[] = { { ViewType::Normal, 77 }, { ViewType::SlideSorter, 0 }, { ViewType::NotesPage, 0 } };
+    for (const auto &[format, name] : { std::pair { FormatPptx, "left%1.pptx" }, std::pair { FormatPpt, "left%1.ppt" } }) {
+        for (const auto &c : cases) {
+            zbase::tv_stdptr<vynoldapi::View> view;
+            window->put_ViewType(c.type);
+            if (c.zoom && SUCCEEDED(window->get_View(view.put())))
+                view->put_Zoom(c.zoom);
+            const QString path = program->folder.filePath(QString(name).arg(c.type));
+            ASSERT_EQ(S_OK, presentation->writeCopy(path, format));
+            VynOpenArgs args;
+            args.withWindow = true;
+            KVPresentation *again = program->open(path, args);
+            ASSERT_TRUE(again && again->documentWindows()->GetCount());
+            auto *shown = static_cast<KVDocumentWindow *>(again->documentWindows()->itemAt(0));
+            int32_t type = 0, zoom = 0;
+            shown->get_ViewType(&type);
+            EXPECT_EQ(c.type, type) << name;
+            if (c.zoom && SUCCEEDED(shown->get_View(view.put())))
+                view->get_Zoom(&zoom);
+            EXPECT_EQ(c.zoom, zoom) << name;
+            again->Close(VARIANT_TRUE);
+        }
+    }
 }
 
 TEST_F(DocumentWindowTest, aPageThatCannotBeMadeLeavesNoPanes)

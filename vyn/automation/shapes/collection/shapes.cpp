@@ -49,6 +49,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -593,6 +594,45 @@ HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
     return hr;
 }
 
+/// Of other controls nothing is known but their class.
+static bool isButtonClass(const QString &name)
+{
+    const auto *kind = zbase::KClassTable::instance().findProgId(name);
+    return kind && kind->plainProgId == QLatin1String("Forms.CommandButton");
+}
+
+HRESULT KVynShapes::AddOLEControl(BSTR className, float left, float top, float width, float height, Shape **result)
+{
+    constexpr QSizeF usual(9607, 800);
+    const QRectF place(QPointF(left, top) / TwipsPerPoint, QSizeF(width > 0 ? width : usual.width(), height > 0 ? height : usual.height()) / TwipsPerPoint);
+    if (!className || !result || !isFinite({ float(place.left()), float(place.top()), float(place.width()), float(place.height()) }))
+        return E_INVALIDARG;
+    if (!isButtonClass(bstrToQString(className)))
+        return REGDB_E_CLASSNOTREG;
+    QSet<QString> taken;
+    for (const AbstractShape *shape : shapes())
+        taken.insert(shape->nameValue());
+    QString name;
+    for (int number = 1; name.isEmpty() || taken.contains(name); ++number)
+        name = QStringLiteral("CommandButton%1").arg(number);
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> shown;
+    HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
+    if (SUCCEEDED(hr))
+        hr = data->pictureStore()->createFromImage(BlipPng, paintButton(name, place.size()), shown.put());
+    if (FAILED(hr))
+        return hr;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, pictureFill(data.get(), shown.get()), place, false);
+        if (shape) {
+            shape->setLock(LockAspect, false);
+            makeButton(shape, name, shown->source()->read());
+        }
+        return shape;
+    };
+    return add("AddOLEControl", result, make, className, left, top, width, height);
+}
+
 HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
     TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
 {
@@ -612,6 +652,8 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         };
         return add("AddOLEObject", result, paste, left, top, width, height);
     }
+    if (isButtonClass(bstrToQString(className)))
+        return AddOLEControl(className, left * TwipsPerPoint, top * TwipsPerPoint, width * TwipsPerPoint, height * TwipsPerPoint, result);
     if (!SysStringLen(fileName)) {
         // Empty objects of its own kinds can be made here; other programs don't offer any.
         const TemporaryFolder folder;

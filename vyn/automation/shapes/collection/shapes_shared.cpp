@@ -112,8 +112,3 @@ HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, f
     constexpr int UsualStyle = -1;
     return AddChart2(UsualStyle, type, left, top, width, height, 0, result);
 }
-
-HRESULT KVynShapes::AddOLEControl(BSTR, float, float, float, float, Shape **)
-{
-    return E_NOTIMPL; // such controls run on another system only
-}

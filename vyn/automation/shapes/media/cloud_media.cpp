@@ -11,6 +11,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -69,7 +70,7 @@ HRESULT KVynCloudSvrCenterHelper::ApplyDownloadedResource(
     drawing::Fill poster;
     if (SUCCEEDED(hr) && !face.isNull() && SUCCEEDED(shape->GetCanvas()->GetDrawingDataMgr(data.put()))
         && SUCCEEDED(makePoster(data.get(), face, &poster))) {
-        setPictureOf(shape, poster);
+        changePicture(shape, poster);
         incomplete->setValue(kIsComplete, QStringLiteral("true"));
     }
     if (FAILED(hr) || !plays)

@@ -2,22 +2,10 @@
 
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
+#include "vyn/io/filters/closed_room.h"
 
 #include <QFileInfo>
-#include <QProcess>
-#include <QProcessEnvironment>
 #include <QTemporaryDir>
-
-void keepOffline(QProcess *process)
-{
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    QStringList ranks;
-    for (const char *name : { "souphttpsrc", "curlhttpsrc", "giosrc", "rtspsrc", "rtmpsrc", "rtmp2src", "udpsrc", "tcpclientsrc", "srtsrc", "hlsdemux",
-             "hlsdemux2", "dashdemux", "dashdemux2", "mssdemux", "mssdemux2", "sdpdemux" })
-        ranks.append(QLatin1String(name) + QLatin1String(":NONE"));
-    environment.insert(QStringLiteral("GST_PLUGIN_FEATURE_RANK"), ranks.join(QLatin1Char(',')));
-    process->setProcessEnvironment(environment);
-}
 
 bool decodeSound(const QString &from, const QString &to, DecodedSound as)
 {
@@ -31,8 +19,9 @@ bool decodeSound(const QString &from, const QString &to, DecodedSound as)
     if (as == DecodedSound::Wav)
         words << QStringLiteral("!") << QStringLiteral("wavenc");
     words << QStringLiteral("!") << QStringLiteral("filesink") << QStringLiteral("location=") + to;
-    QProcess decoder;
-    keepOffline(&decoder);
+    ClosedProcess decoder;
+    decoder.room.show(from);
+    decoder.room.lend(QFileInfo(to).path());
     decoder.start(QStringLiteral("gst-launch-1.0"), words);
     // Some files make the decoder wait for ever.
     constexpr int Patience = 20000;

@@ -2,16 +2,12 @@
 // What is heard in sounds and films, decoded by the system's media tools.
 #include <QString>
 
-class QProcess;
 class QTemporaryDir;
-
-/// Lets the media tools read files and nothing else, whatever these say.
-void keepOffline(QProcess *process);
 
 enum class DecodedSound { Samples, Wav };
 constexpr int DecodedRate = 44100, DecodedChannels = 2; ///< of 16 bits
 
-/// Into a file, as hours of sound don't fit into memory. False when nothing can be heard in it.
+/// Into a file of a folder for it alone, as hours of sound don't fit into memory. False when nothing can be heard in it.
 bool decodeSound(const QString &from, const QString &to, DecodedSound as);
 
 /// The sound as slides hold it: the file itself, or one in the folder that is made of it. Empty when nobody can hear it.

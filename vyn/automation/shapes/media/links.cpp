@@ -8,6 +8,7 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/document_rights.h"
@@ -102,7 +103,22 @@ QString fileOf(const AbstractShape *shape)
     return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : sourceOf(shape));
 }
 
-/// A new link atom reads the file anew, unless it gets the copy that the document keeps.
+static LinkFolder &placesOfPictures(AbstractShape *shape)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    shape->GetCanvas()->GetDrawingDataMgr(data.put());
+    return linkFolderOf(data->pictureStore());
+}
+
+/// Now and tomorrow.
+static void letRead(AbstractShape *shape, const QString &picture)
+{
+    IKDocument *document = documentOf(shape);
+    placesOfPictures(shape).allow(fileOf(document, picture));
+    Gate::allow(Asker::of(document), Wish::ReadFile, fileOf(document, picture));
+}
+
+/// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
 static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &copy = {})
 {
     tv_stdptr<IKDrawingDataMgr> data;
@@ -155,7 +171,9 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
             isBeside ? QString::fromLatin1(QUrl::toPercentEncoding(source, "/")) : QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded));
         return S_OK;
     }
-    case Kind::Picture: return linkPicture(shape, source);
+    case Kind::Picture:
+        letRead(shape, source);
+        return linkPicture(shape, source);
     default: return S_FALSE;
     }
 }
@@ -336,11 +354,12 @@ void eachShownFile(KVPresentation *presentation, const std::function<QString(con
         const QString file = kind == links::Kind::Object ? link.linkFile : links::sourceOf(shape), wanted = change(file);
         if (wanted == file)
             continue;
+        const bool mayRead = kind == links::Kind::Picture && links::placesOfPictures(shape).mayRead(links::fileOf(presentation, file));
         if (kind == links::Kind::Object)
             links::setLinkedFile(shape, wanted, link.linkItem);
-        else if (kind == links::Kind::Picture)
-            links::linkPicture(shape, wanted, links::linkedPicture(shape)->source());
-        else
+        else if (kind != links::Kind::Picture)
             links::setSource(shape, wanted);
+        else if (SUCCEEDED(links::linkPicture(shape, wanted, links::linkedPicture(shape)->source())) && mayRead)
+            links::letRead(shape, wanted); // also from its new place
     }
 }

@@ -228,7 +228,7 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
 
     qint64 length = 0;
     if (data) {
-        if (const auto copy = namelessCopy(data->read()))
+        if (const auto copy = zbase::namelessCopy(*data))
             lookIntoMedium(pathOfNameless(*copy), nullptr, &length);
         known[data] = std::max<qint64>(length, 0);
     } else if (QFileInfo(link).isFile()) {

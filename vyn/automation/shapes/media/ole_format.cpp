@@ -15,27 +15,13 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractShape;
 
 namespace {
-
-/// "Forms.TextBox.1"; its class id where nobody here knows the name.
-QString programOfControl(const AbstractShape &shape)
-{
-    for (const zav::RawParts::Part &part : shape.rawParts().parts()) {
-        const auto markup = part.name.endsWith(QLatin1String("/control")) && part.bytes ? chart::Node::parse(part.bytes->read()) : nullptr;
-        const QString id = markup ? markup->attribute("ax:classid") : QString();
-        GUID control {};
-        if (!guidFromText(id, &control))
-            continue;
-        const auto *known = zbase::KClassTable::instance().find(control);
-        return known ? known->progId : id;
-    }
-    return {};
-}
 
 /// What programs that can't be driven from here let others change: the frame that they are shown in.
 class KOleExtender : public KCoreObject<vynoldapi::OCXExtender> {
@@ -92,7 +78,7 @@ public:
         AbstractShape *shape = living();
         if (!result || !shape)
             return result ? E_FAIL : E_INVALIDARG;
-        *result = bstrFrom(shape->isControlShape() ? programOfControl(*shape) : KVynOleCoreObject(shape).progId());
+        *result = bstrFrom(shape->isControlShape() ? contentOfControl(shape).program : KVynOleCoreObject(shape).progId());
         return S_OK;
     }
     /// An embedded presentation. Other programs run for themselves: of theirs, and of controls, an OCXExtender.

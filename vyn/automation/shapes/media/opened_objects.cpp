@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 
+#include "core/base/files.h"
 #include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -23,7 +24,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 #include <QUrl>
 
@@ -46,6 +46,7 @@ OpenedObjects::OpenedObjects()
     QObject::connect(&m_watcher, &QFileSystemWatcher::fileChanged, timer, start);
     QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, timer, start);
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
+    KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
 }
 
 static HRESULT openFile(KVPresentation *presentation, const QString &address)
@@ -88,8 +89,7 @@ KAxVynOleObjectSite::~KAxVynOleObjectSite()
 /// Whole or not at all: what lies there comes back into the presentation.
 bool KAxVynOleObjectSite::write(const QByteArray &present)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(present) != present.size() || !file.commit())
+    if (FAILED(writeWholeFile(path, present)))
         return false;
     bytes = present;
     saved = QFileInfo(path).lastModified();
@@ -167,7 +167,7 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
     if (opened && !isOpen)
-        new KAxVynServer(opened.get(), container, [this, path = site.path] { return containerOf(path); }, [this] { takeBack(); });
+        new KAxVynServer(opened.get(), container, [this] { takeBack(); });
     if (out)
         *out = opened.detach();
     return FAILED(hr) && withWindow ? IoAlreadyTold : hr;

@@ -146,3 +146,41 @@ bool isPlayableFile(const QString &path)
     constexpr qint64 Longest = 0x7FFFFFFF;
     return bytes && isPlayableMedium(QByteArray::fromRawData(reinterpret_cast<const char *>(bytes), int(std::min(file.size(), Longest))));
 }
+
+/// Wherever it lies in the file.
+static QByteArray descriptionOfFilm(QFile &file)
+{
+    constexpr int Header = 8, LongHeader = 16;
+    constexpr qint64 MostBytes = 64 << 20;
+    for (qint64 at = 0, size = 0; file.seek(at); at += size) {
+        const QByteArray begin = file.read(LongHeader);
+        if (begin.size() < LongHeader)
+            break;
+        const quint32 told = qFromBigEndian<quint32>(begin.constData());
+        size = told == 1 ? qFromBigEndian<qint64>(begin.constData() + Header) : told;
+        if (size < Header)
+            break;
+        if (begin.mid(4, 4) == "moov")
+            return file.seek(at + Header) ? file.read(qMin(size - Header, MostBytes)) : QByteArray();
+    }
+    return {};
+}
+
+int turnOfFilm(const QString &path)
+{
+    constexpr int TimesOfTrack = 40, LongTimesOfTrack = 52, RightAngle = 90; // before the matrix by which its pictures are shown
+    QFile file(path);
+    QByteArray tracks = openToRead(file) ? descriptionOfFilm(file) : QByteArray();
+    for (Atom track; takeAtom(&tracks, &track);) {
+        QByteArray parts = track.kind == "trak" ? track.content : QByteArray();
+        for (Atom head; takeAtom(&parts, &head);) {
+            const int matrix = head.content.startsWith('\1') ? LongTimesOfTrack : TimesOfTrack;
+            if (head.kind != "tkhd" || head.content.size() < matrix + 2 * 4)
+                continue;
+            const qint32 across = qFromBigEndian<qint32>(head.content.constData() + matrix), down = qFromBigEndian<qint32>(head.content.constData() + matrix + 4);
+            if (down || across < 0)
+                return across < 0 ? 2 * RightAngle : down > 0 ? RightAngle : 3 * RightAngle;
+        }
+    }
+    return 0;
+}

@@ -7,3 +7,6 @@ bool isPlayableMedium(const QByteArray &bytes);
 
 /// The same of a file; it reads no more of it than it must.
 bool isPlayableFile(const QString &path);
+
+/// By how many degrees clockwise its pictures have to be turned to stand upright: phones only note how they were held.
+int turnOfFilm(const QString &path);

@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/cloud_media.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
@@ -22,6 +23,7 @@
 
 #include <QBuffer>
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <QPainter>
 
@@ -54,11 +56,24 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
     return found;
 }
 
+std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *presentation)
+{
+    std::vector<AbstractShape *> found = KVynOleLinks(presentation).CollectLinks();
+    const auto isShown = [](AbstractShape *shape) {
+        const IKBlipAtom *picture = links::kindOf(shape) == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
+        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(links::fileOf(shape)).isFile() || !picture->image().isNull();
+    };
+    found.erase(std::remove_if(found.begin(), found.end(), isShown), found.end());
+    return found;
+}
+
 void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
 {
     QStringList hosts;
     for (const AbstractShape *shape : waitingPictures(presentation))
         hosts.append(QUrl(addressOf(shape)).host());
+    for (const AbstractShape *shape : hiddenPictures(presentation))
+        hosts.append(QDir::toNativeSeparators(QFileInfo(links::fileOf(shape)).path()));
     hosts.removeDuplicates();
     if (!hosts.isEmpty())
         presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));

@@ -25,7 +25,9 @@ public:
     /// All that aren't stored yet.
     static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
     static QString addressOf(const drawing::AbstractShape *shape);
-    /// Tells the user of them, and which servers have them.
+    /// Those that other files of this computer hold, and nobody has agreed to show.
+    static std::vector<drawing::AbstractShape *> hiddenPictures(KVPresentation *presentation);
+    /// Tells the user of both, and which servers and folders have them.
     static void noteWaitingPictures(KVPresentation *presentation);
     /// Stands for a picture until it comes. size: points
     static HRESULT createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out);

@@ -5,12 +5,19 @@
 #include "core/drawing/fill.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/filters/file_types.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
+#include <QDir>
 #include <QEventLoop>
 #include <QMimeData>
 
@@ -121,4 +128,43 @@ TEST_F(WebPictures, ofPastedPagesWaitInTheirPlace)
     loop.exec();
     EXPECT_TRUE(KImgDownLoadMgr::waitingPictures(presentation).empty());
     EXPECT_NEAR(added[1]->extents().width() / added[1]->extents().height(), 4, 0.01);
+}
+
+TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
+{
+    for (const char *folder : { "pictures", "talks", "mail" })
+        ASSERT_TRUE(QDir(program.folder.path()).mkdir(QLatin1String(folder)));
+    const QString linked = program.file("pictures/a.png"), own = program.file("talks/own.pptx"), strange = program.file("mail/own.pptx");
+    ASSERT_TRUE(QFile::copy(picture(), linked));
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(linked).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, -1, -1, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(own).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
+    presentation->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::copy(own, strange));
+    const auto hidden = [this](const QString &path, bool agrees = false) {
+        KVPresentation *opened = program.open(path);
+        if (agrees)
+            KVynOleLinks(opened).Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(opened));
+        const size_t count = KImgDownLoadMgr::hiddenPictures(opened).size();
+        opened->Close(VARIANT_FALSE);
+        return count;
+    };
+    EXPECT_EQ(0u, hidden(own)) << "who linked it has agreed";
+    EXPECT_EQ(1u, hidden(strange)) << "anybody could have named that file";
+    EXPECT_EQ(0u, hidden(strange, true));
+    EXPECT_EQ(0u, hidden(strange)) << "once is enough";
+
+    if (!QFile::exists(QCoreApplication::applicationDirPath() + QLatin1String("/vyn")))
+        return;
+    PdfRequest pdf;
+    pdf.path = program.file("own.pdf");
+    QString problem;
+    QEventLoop loop;
+    CopyJob *job = startPdf(program.open(own), pdf, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    QObject::connect(job, &CopyJob::finished, &loop, &QEventLoop::quit);
+    QTimer::singleShot(60000, &loop, &QEventLoop::quit);
+    loop.exec();
+    QFile made(pdf.path);
+    ASSERT_TRUE(made.open(QFile::ReadOnly));
+    EXPECT_TRUE(made.readAll().contains("/Subtype /Image")) << "the process that makes it shows them, too";
 }

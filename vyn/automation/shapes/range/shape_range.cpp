@@ -343,7 +343,7 @@ HRESULT KVynShapeRange::CreateSortedRange(ZavShapeRange **out)
 std::unique_ptr<QMimeData> KVynShapeRange::CreateDataObject()
 {
     ShapeList ordered;
-    return SUCCEEDED(_gatherShapes(range(), GatherAsSelected, ordered)) ? vynMimeData::copyOfShapes({ ordered.begin(), ordered.end() }) : nullptr;
+    return SUCCEEDED(_gatherShapes(rangeOf(shapes()).get(), GatherAsSelected, ordered)) ? vynMimeData::copyOfShapes({ ordered.begin(), ordered.end() }) : nullptr;
 }
 
 // ---- What all have in common ----

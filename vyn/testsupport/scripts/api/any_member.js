@@ -62,7 +62,7 @@ function takeBack(i) {
     deck.SaveCopyAs(after);
     if (!Application.Presentations.Compare(before, after, report))
         return;
-    const changes = readFile(report).split("\n").filter(line => line && !/printOption/.test(line)); // how to print has no steps
+    const changes = readFile(report).split("\n").filter(line => line && !/printOption|viewProps/.test(line)); // how to print and how to look at it have no steps
     if (changes.length)
         throw new Error("undoing the calls before " + i + " left the deck changed: " + changes.slice(0, 20).join("\n"));
 }

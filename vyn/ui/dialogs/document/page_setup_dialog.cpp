@@ -382,10 +382,9 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
         picture->setIcon(pictureOf(mode, KAppSkin::instance()->colors()));
         picture->setIconSize({ px(155), px(90) });
         picture->setFixedSize(px(180), px(120));
-        picture->setAccessibleName(withoutAccessKey(name));
-        picture->setToolTip(picture->accessibleName());
+        picture->setToolTip(withoutAccessKey(name));
         connect(picture, &QPushButton::clicked, this, choose);
-        auto *caption = new QLabel(picture->accessibleName(), this);
+        auto *caption = new QLabel(picture->toolTip(), this);
         caption->setAlignment(Qt::AlignHCenter);
         auto *choice = new QVBoxLayout;
         choice->setSpacing(px(2));

@@ -41,8 +41,9 @@ KReadersDialog::KReadersDialog(QWidget *parent)
     m_table->setHorizontalHeaderLabels({ tr("Name or mail address"), tr("Permission"), tr("Until"), tr("Password") });
     m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     m_table->verticalHeader()->hide();
+    m_table->setAccessibleName(windowTitle());
     auto *note = new QLabel(tr("Each reader opens the presentation with a password of his own, and nobody else can open it, in other programs neither. "
-                               "What readers may do with it, however, only this program sees to."));
+                               "What readers may do with it binds only programs that keep to it: whoever can read it could also copy it with another one."));
     note->setWordWrap(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons->addButton(tr("&Add"), QDialogButtonBox::ActionRole), &QPushButton::clicked, this, [this] {
@@ -137,6 +138,8 @@ void KReadersDialog::accept()
     removeError(m_table);
     if (hr == E_ACCESSDENIED)
         addError(m_table, tr("Somebody must have full control for ever, or nobody could change this list again."));
+    else if (hr == IoPasswordNeeded)
+        addError(m_table, tr("This list comes from an older version. Give everybody who stays a new password, so that nobody else can go on reading."));
     else if (FAILED(hr))
         addError(m_table, tr("Each reader needs a password of his own."));
     if (!checkErrorList())

@@ -146,6 +146,7 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     setWindowTitle(tr("Edit Links"));
     resize(px(720), px(400));
     m_table->setModel(m_model);
+    m_table->setAccessibleName(tr("Links"));
     m_table->setSelectionMode(QAbstractItemView::SingleSelection);
     m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
     m_table->setShowGrid(false);

@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/style.h"
 #include "core/base/temporary_files.h"
 #include "vyn/application/gate/gate.h"
@@ -168,11 +169,10 @@ void KxExportToPDFProgressDlg::showResult(const QString &failure)
     m_bar->setValue(m_bar->maximum());
     m_close->setText(tr("Close"));
     m_close->setFocus();
-    if (!failure.isEmpty()) {
-        m_info->setText(failure);
+    m_info->setText(failure.isEmpty() ? named(tr("Exporting PDF file is completed.")) : failure);
+    speech::say(m_info->text());
+    if (!failure.isEmpty())
         return;
-    }
-    m_info->setText(named(tr("Exporting PDF file is completed.")));
     m_open->setEnabled(true);
     if (m_request.closesItself) {
         KxShellDialog::accept();

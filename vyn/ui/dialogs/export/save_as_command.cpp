@@ -5,6 +5,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ public:
     {
         setVisible(canSaveFormat(m_format));
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        setEnabled(presentation && mayDo(presentation, RightSaveAs) && (!isExportFormat(VySaveFormat(m_format)) || mayDo(presentation, RightExport)));
+        const auto canExport = [&] { return mayDo(presentation, RightExport) && presentation->coreDocument()->slides()->item(0); };
+        setEnabled(presentation && mayDo(presentation, RightSaveAs) && (!isExportFormat(VySaveFormat(m_format)) || canExport()));
     }
     void onTriggered() override
     {

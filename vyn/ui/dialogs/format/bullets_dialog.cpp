@@ -67,6 +67,11 @@ const ListSample *BulletNumberGridWidget::selectedSample() const
     return cell > 0 && cell <= m_samples.size() ? &m_samples.at(cell - 1) : nullptr;
 }
 
+QString BulletNumberGridWidget::cellName(int cell) const
+{
+    return nameOfSample(cell > 0 ? m_samples.value(cell - 1) : ListSample(), m_numbers);
+}
+
 void BulletNumberGridWidget::setHeaderNumbBeg(int first)
 {
     m_first = first;
@@ -95,7 +100,7 @@ void BulletNumberGridWidget::paintCellContent(QPainter *painter, const QRect &re
     // White signs on the white of the dialog couldn't be seen.
     const QColor ink = m_color.isValid() && m_color != QColor(Qt::white) ? m_color : skin.text;
     if (!cell)
-        KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, tr("None"), skin.text);
+        KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, cellName(cell), skin.text);
     else if (m_numbers)
         drawNumberingSample(painter, box, m_samples.at(cell - 1).sign, m_first, ink);
     else

@@ -20,6 +20,7 @@ public:
     bool selectSample(const ListSample &sample);
     /// Null when none or nothing is selected.
     const ListSample *selectedSample() const;
+    QString cellName(int cell) const override;
 
 public Q_SLOTS:
     void setHeaderNumbBeg(int first);

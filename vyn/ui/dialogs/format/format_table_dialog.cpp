@@ -135,7 +135,6 @@ QWidget *KxFormatTableDlg::bordersPage()
         button->setCheckable(true);
         button->setIcon(KApplication::loadIcon(QLatin1String(kBorders[i].icon)));
         button->setToolTip(tr(kBorders[i].name));
-        button->setAccessibleName(tr(kBorders[i].name));
         right->addWidget(button, kBorders[i].row, kBorders[i].column, Qt::AlignCenter);
         m_buttons[size_t(i)] = button;
         connect(button, &QToolButton::clicked, this, [this, index] {

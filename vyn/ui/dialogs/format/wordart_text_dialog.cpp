@@ -26,6 +26,7 @@ KxEditWordArtTextDlg::KxEditWordArtTextDlg(QWidget *parent)
     for (const int size : { 8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 48, 54, 60, 66, 72, 80, 88, 96 })
         m_size->addItem(QString::number(size));
     m_size->setEditable(true);
+    m_text->setAccessibleName(tr("Text"));
     auto *row = new QHBoxLayout;
     row->addWidget(m_font, 1);
     row->addWidget(m_size);

@@ -32,7 +32,10 @@ KxMacrosDlg::KxMacrosDlg(QWidget *parent)
     buttons->addWidget(close);
     auto *left = new QVBoxLayout;
     left->addWidget(m_list);
-    left->addWidget(new QLabel(tr("Macros in:"), this));
+    m_list->setAccessibleName(windowTitle());
+    auto *where = new QLabel(tr("Macros in:"), this);
+    where->setBuddy(m_where);
+    left->addWidget(where);
     left->addWidget(m_where);
     auto *row = new QHBoxLayout(this);
     row->addLayout(left, 1);

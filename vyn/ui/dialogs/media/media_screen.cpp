@@ -1,6 +1,8 @@
 #include "vyn/ui/dialogs/media/media_screen.h"
 
 #include "core/base/module_loader.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/shape.h"
 
 #include <QPainter>
 #include <QTimer>
@@ -18,8 +20,10 @@ MediaScreen::~MediaScreen()
         m_graph->Stop();
 }
 
-bool MediaScreen::open(IKExObjAtom *medium, const QString &folder)
+bool MediaScreen::open(const drawing::AbstractShape *shape, const QString &folder)
 {
+    IKExObjAtom *medium = shape->media();
+    m_crop = drawing::pictureOf(shape).sourceRectangle();
     // Stays loaded: what plays is made of its code.
     static KModule player(QStringLiteral("player"));
     auto *make = player.load() ? player.resolve<MediaGraphEntry>("_pl_CreateMediaGraph") : nullptr;
@@ -59,8 +63,9 @@ void MediaScreen::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Qt::black);
     if (m_picture.isNull())
         return;
-    QRect area(QPoint(), m_picture.size().scaled(size(), Qt::KeepAspectRatio));
-    area.moveCenter(rect().center());
+    const QRectF seen = m_crop.of(QRectF(m_picture.rect())) & QRectF(m_picture.rect());
+    QRectF area(QPointF(), seen.size().scaled(size(), Qt::KeepAspectRatio));
+    area.moveCenter(QRectF(rect()).center());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(area, m_picture);
+    painter.drawImage(area, m_picture, seen);
 }

@@ -36,7 +36,6 @@ KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
     const auto addButton = [this](QPushButton *button, QStyle::StandardPixmap icon, const QString &name, auto slot) {
         button->setIcon(style()->standardIcon(icon));
         button->setToolTip(name);
-        button->setAccessibleName(name);
         button->setAutoDefault(false);
         button->setFixedWidth(px(36));
         connect(button, &QPushButton::clicked, this, slot);
@@ -101,7 +100,7 @@ HRESULT KxTrimMediaDlg::dialogUpdate()
     presentation->media().release(shapes.first()); // heard once is enough
     zbase::tv_bstr folder;
     presentation->get_Path(folder.put());
-    if (!m_screen->open(shapes.first()->media(), folder.toQString()))
+    if (!m_screen->open(shapes.first(), folder.toQString()))
         return E_FAIL;
     follow();
     return S_OK;

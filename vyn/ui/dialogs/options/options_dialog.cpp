@@ -64,6 +64,7 @@ KxOptionsDlg::KxOptionsDlg(QWidget *parent)
     setWindowTitle(tr("Options"));
     setWndClassName(this, "KxOptionsDlg");
     m_list->setObjectName(QStringLiteral("listWidget"));
+    m_list->setAccessibleName(tr("Pages"));
     m_pages->setObjectName(QStringLiteral("tabWidget"));
     m_pages->setDocumentMode(true);
     m_pages->tabBar()->hide();
@@ -113,6 +114,7 @@ HRESULT KxOptionsDlg::dialogUpdate()
                 continue;
             auto *scroll = new QScrollArea(m_pages);
             scroll->setFrameShape(QFrame::NoFrame);
+            scroll->setFocusPolicy(Qt::NoFocus);
             scroll->setWidgetResizable(true);
             scroll->setWidget(page.make(presentation));
             scroll->setProperty(PageNumber, page.number);

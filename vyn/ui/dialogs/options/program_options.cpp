@@ -21,8 +21,8 @@ public:
     FeedbackOptions()
     {
         addGroup(tr("Feedback"), "groupBox_8");
-        m_notes = addCheck("chkPrivacyBool", tr("&Note which commands I use and what fails, on this computer only"));
-        auto *explained = new QLabel(tr("Nothing is sent. You can add these notes when you report a problem. They begin at the next start of the program, and are deleted when you switch this off."));
+        m_notes = addCheck("chkPrivacyBool", tr("&Note which commands I use and what fails"));
+        auto *explained = new QLabel(tr("Nothing is sent, unless Services names an address for usage notes. You can add these notes when you report a problem. They begin at the next start of the program, and are deleted when you switch this off."));
         explained->setWordWrap(true);
         group()->addWidget(explained);
         m_show = new QPushButton(tr("&Show Notes"));

@@ -47,6 +47,7 @@ KxCustomShortCutDlg::KxCustomShortCutDlg(QWidget *parent)
     search->setClearButtonEnabled(true);
     m_list->setHeaderLabels({ tr("Command"), tr("Shortcut") });
     m_list->setRootIsDecorated(false);
+    m_list->setAccessibleName(tr("Commands"));
     m_list->header()->setSectionResizeMode(Name, QHeaderView::Stretch);
     m_list->setMinimumSize(px(480), px(320));
     auto *label = new QLabel(tr("&New shortcut:"), this);
@@ -131,6 +132,7 @@ void KxCustomShortCutDlg::showKeys()
     m_assign->setEnabled(item && !m_keys->keySequence().isEmpty() && owner != item);
     m_remove->setEnabled(item && !item->data(Name, KeysRole).toString().isEmpty());
     m_note->setText(owner && owner != item ? tr("Now these keys run “%1”.").arg(owner->text(Name)) : QString());
+    m_keys->setAccessibleDescription(m_keys->keySequence().toString(QKeySequence::NativeText) + QLatin1Char(' ') + m_note->text());
 }
 
 void KxCustomShortCutDlg::assign()

@@ -65,6 +65,7 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
     scroll->setWidget(m_settings);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroll->setMinimumWidth(m_settings->minimumSizeHint().width() + px(16));
     scroll->viewport()->setAutoFillBackground(false);

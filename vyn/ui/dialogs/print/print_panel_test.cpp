@@ -169,7 +169,7 @@ TEST_F(PrintPanelTest, printsIntoAFile)
     program.shell.chosen = QStringLiteral("/nowhere/handouts.pdf");
     print();
     runUntil([&] { return !program.shell.told.isEmpty(); });
-    EXPECT_TRUE(program.shell.told.value(0).contains(QStringLiteral("you may not write there")));
+    EXPECT_TRUE(program.shell.told.value(0).contains(QStringLiteral("its folder is gone")));
 }
 
 TEST_F(PrintPanelTest, waitsForASlowPrintSystem)

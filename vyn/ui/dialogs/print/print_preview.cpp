@@ -29,8 +29,8 @@ KPrintPreview::KPrintPreview(QWidget *parent)
     m_sheet->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     m_number->setFixedWidth(px(48));
     m_number->setAlignment(Qt::AlignCenter);
-    m_back->setAccessibleName(tr("Previous page"));
-    m_next->setAccessibleName(tr("Next page"));
+    m_back->setToolTip(tr("Previous page"));
+    m_next->setToolTip(tr("Next page"));
     for (QPushButton *button : { m_back, m_next })
         button->setFixedWidth(px(32));
     auto *pager = new QHBoxLayout;

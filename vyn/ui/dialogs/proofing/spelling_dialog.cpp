@@ -208,6 +208,7 @@ void KxCheckSpellingDlg::showMistake()
     m_suggestions->addItems(words.isEmpty() ? QStringList(tr("(No Suggestions)")) : words);
     m_suggestions->setEnabled(!words.isEmpty());
     m_replacement->setText(words.value(0, mistake.word));
+    m_replacement->setAccessibleDescription(tr("“%1” is not in the dictionary").arg(mistake.word));
     if (!words.isEmpty())
         m_suggestions->setCurrentRow(0);
     m_undo->setEnabled(m_walk.canUndo());

@@ -49,6 +49,7 @@ public:
         auto *label = new QLabel(tr("&Mark selected text as:"), this);
         label->setBuddy(m_filter);
         m_filter->setPlaceholderText(tr("Search"));
+        m_list->setAccessibleName(tr("Languages"));
         m_filter->setClearButtonEnabled(true);
         m_list->setMinimumSize(int(KQIVStyle::dpiScaled(320)), int(KQIVStyle::dpiScaled(260)));
         auto *note = new QLabel(tr("Languages with a sign can be checked on this computer."), this);

@@ -16,6 +16,7 @@ KxInvolvedTemplateDlg::KxInvolvedTemplateDlg(QWidget *parent)
     setWindowTitle(tr("Involved Template"));
     auto *view = new KScrollGalleryView(&m_designs, {}, this);
     view->setGalleryViewWidth(px(420));
+    view->setAccessibleName(windowTitle());
     view->setMaxHeight(px(240));
     auto *column = new QVBoxLayout(this);
     column->addWidget(new QLabel(tr("Select Involved Template"), this));

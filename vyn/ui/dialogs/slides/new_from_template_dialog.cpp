@@ -20,6 +20,7 @@ KxNewFromTemplateDlg::KxNewFromTemplateDlg(QWidget *parent)
     setWindowTitle(tr("New from Template"));
     auto *view = new KScrollGalleryView(&m_templates, {}, this);
     view->setGalleryViewWidth(px(520));
+    view->setAccessibleName(windowTitle());
     view->setMaxHeight(px(320));
     m_isDefault = new QCheckBox(tr("Use as &default template"), this);
     auto *buttons = new QDialogButtonBox(this);

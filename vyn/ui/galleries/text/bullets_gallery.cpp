@@ -29,7 +29,7 @@ public:
     {
         setHSpace(px(4));
         setVSpace(px(4));
-        setDetail(KxVynBulletsNumberingGalleryCommand::tr(sample.sign < 0 ? "None" : qUtf8Printable(sample.name)));
+        setDetail(nameOfSample(sample, isNumber));
     }
     const ListSample &sample() const { return m_sample; }
     QSize sizeHint(ViewType) const override { return { px(72), px(72) }; }

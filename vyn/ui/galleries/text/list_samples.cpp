@@ -3,9 +3,11 @@
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
 #include "core/runtime/mui_settings.h"
+#include "core/runtime/texts.h"
 #include "core/text/fonts.h"
 #include "core/text/numbering.h"
 
+#include <QCoreApplication>
 #include <QPainter>
 
 static QVector<ListSample> samplesOf(const char *group, const std::function<bool(ListSample &, const QString &, const zrt::KMuiSettings &, const QString &)> &read)
@@ -89,12 +91,26 @@ static void drawLines(QPainter *painter, const QRect &rect, const QColor &color,
     painter->restore();
 }
 
-void drawBulletSample(QPainter *painter, const QRect &rect, const ListSample &sample, const QColor &color)
+static QString signOf(const ListSample &sample)
 {
     // Letters of symbol fonts are shown by what they look like.
     const uint32_t shown = TxFonts::symbolCharacter(sample.font, uint32_t(sample.sign));
     const uint character = shown ? shown : uint(sample.sign);
-    const QString sign = QString::fromUcs4(&character, 1);
+    return QString::fromUcs4(&character, 1);
+}
+
+QString nameOfSample(const ListSample &sample, bool isNumbers)
+{
+    if (sample.sign < 0)
+        return NamedText("None").text();
+    if (isNumbers)
+        return QStringLiteral("%1, %2, %3").arg(numberText(sample.sign, 1), numberText(sample.sign, 2), numberText(sample.sign, 3));
+    return sample.name.isEmpty() ? signOf(sample) : QCoreApplication::translate("ListSample", sample.name.toUtf8().constData());
+}
+
+void drawBulletSample(QPainter *painter, const QRect &rect, const ListSample &sample, const QColor &color)
+{
+    const QString sign = signOf(sample);
     drawLines(painter, rect, color, false, [&](int) { return sign; });
 }
 

@@ -15,6 +15,8 @@ struct ListSample {
 /// From config/vynlist.cfg.
 const QVector<ListSample> &bulletSamples();
 const QVector<ListSample> &numberSamples();
+/// "Arrow Bullets", "a), b), c)"
+QString nameOfSample(const ListSample &sample, bool isNumbers);
 /// -2 for names that nobody knows. "ArabicPeriod" is 3.
 int numberingStyleFromName(const QString &name);
 

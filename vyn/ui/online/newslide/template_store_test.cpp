@@ -46,7 +46,7 @@ TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
     // The password follows from the file's key and the one that we share with the service.
     _zav_RegSetValue(RootVyn, u"Services", u"slidesKey", u"key");
     server.answers = {
-        { "GET /s/theirs.pptx", { 200, opc::encryptPackage(file.readAll(), QStringLiteral("48cfca71e4c4d723108864619e1c6ea6")) } },
+        { "GET /s/theirs.pptx", { 200, opc::encryptPackage(file.readAll(), { QStringLiteral("48cfca71e4c4d723108864619e1c6ea6") }) } },
         { "GET /s/slides.json",
             { 200,
                 R"([{"name":"Theirs","file":"theirs.pptx","kind":"cover","file_key":"file 1"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } }

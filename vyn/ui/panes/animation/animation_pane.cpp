@@ -107,6 +107,7 @@ QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
 {
     auto *area = new QScrollArea(parent);
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidgetResizable(true);
     area->setWidget(new KxVynCustomAnimationTp(mainWindow(), area));
@@ -217,7 +218,6 @@ void KxVynCustomAnimationTp::build()
     order->addWidget(m_orderLabel = label(tr("Re-order")));
     for (KLiteButton *button : { m_up, m_down }) {
         button->setFixedSize(px(32), px(26));
-        button->setAccessibleName(button->toolTip());
         order->addWidget(button);
     }
     order->addStretch();

@@ -12,6 +12,7 @@ class KxVynTimeRuler;
 /// the pane makes them.
 class KxVynAnimationList : public QAbstractScrollArea {
     Q_OBJECT
+    friend class SpokenEffects;
 public:
     explicit KxVynAnimationList(QWidget *parent);
 

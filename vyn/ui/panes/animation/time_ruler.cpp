@@ -28,7 +28,6 @@ QToolButton *arrow(QWidget *parent, const char *icon, const QString &name)
     button->setAutoRepeat(true);
     button->setFocusPolicy(Qt::NoFocus);
     button->setToolTip(name);
-    button->setAccessibleName(name);
     return button;
 }
 

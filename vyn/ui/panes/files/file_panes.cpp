@@ -44,7 +44,7 @@ public:
     };
     using Entries = QVector<Entry>;
 
-    FileList(std::function<Entries()> find, const QString &whenEmpty, QWidget *parent)
+    FileList(const QString &title, std::function<Entries()> find, const QString &whenEmpty, QWidget *parent)
         : QWidget(parent)
         , m_find(std::move(find))
         , m_list(new QListWidget(this))
@@ -56,6 +56,7 @@ public:
         column->addWidget(m_whenEmpty, 1);
         m_whenEmpty->setWordWrap(true);
         m_whenEmpty->setAlignment(Qt::AlignTop);
+        m_list->setAccessibleName(title);
         m_list->setFrameShape(QFrame::NoFrame);
         m_list->setWordWrap(true);
         connect(m_list, &QListWidget::itemActivated, this, [this](QListWidgetItem *item) {
@@ -186,7 +187,7 @@ QWidget *KxTpVynBackupCommand::createExtendedWidget(QWidget *parent)
         }
         return entries;
     };
-    auto *list = new FileList(find, translated("There are no backups."), parent);
+    auto *list = new FileList(text(), find, translated("There are no backups."), parent);
     list->addButton(translated("Open Folder"), [] { Gate::openOwn(QUrl::fromLocalFile(program()->autoRecoverFolder())); });
     return list;
 }
@@ -202,7 +203,7 @@ QWidget *KxTpVynClipArtCommand::createExtendedWidget(QWidget *parent)
             entries.append({ file.completeBaseName(), file.absoluteFilePath(), [path = file.absoluteFilePath()] { insertPictureFile(path); }, file });
         return entries;
     };
-    auto *list = new FileList(find, translated("Your folder of pictures is empty."), parent);
+    auto *list = new FileList(text(), find, translated("Your folder of pictures is empty."), parent);
     list->showPictures();
     list->addButton(translated("Open Folder"), [] { Gate::openOwn(QUrl::fromLocalFile(pictureFolder())); });
     return list;

@@ -161,6 +161,8 @@ KxVynReuseSlidesPane::KxVynReuseSlidesPane(QWidget *parent)
     auto *browse = new QPushButton(tr("Select &Files"), this);
     m_files->setEditable(true);
     m_files->setInsertPolicy(QComboBox::NoInsert);
+    m_files->setAccessibleName(tr("Presentation"));
+    m_list->setAccessibleName(tr("Slides"));
     m_files->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_files->installEventFilter(this);
     m_files->lineEdit()->installEventFilter(this);

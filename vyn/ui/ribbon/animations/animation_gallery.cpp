@@ -622,6 +622,7 @@ public:
         setDetail(withoutAccessKey(name));
         setChecked(isChosen);
     }
+    QString spokenName() const override { return detail(); }
     QSize sizeHint(ViewType) const override { return { px(200), px(28) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {

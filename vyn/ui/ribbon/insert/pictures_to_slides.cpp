@@ -3,15 +3,14 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/api/enums.h"
-#include "core/drawing/picture_store.h"
+#include "core/drawing/picture_files.h"
 #include "core/runtime/services.h"
-#include "core/runtime/texts.h"
+#include "core/runtime/usage_reports.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/picture_files.h"
-#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -38,13 +37,8 @@ public:
             return;
         tv_stdptr<IKDrawingDataMgr> data;
         presentation->getDrawingDataManager(data.put());
-        const drawing::StoredBytes stored = static_cast<drawing::PictureStore *>(data->pictureStore())->storedBytes();
-        std::vector<drawing::PictureFile> pictures(size_t(files.size()));
-        const auto read = [&](int i) {
-            pictures[size_t(i)] = drawing::readPictureFile(files[i]);
-            pictures[size_t(i)].bytes = stored.sameAs(pictures[size_t(i)].bytes);
-        };
-        if (makeParts(NamedText("Insert Picture").text(), files.size(), read) != S_OK)
+        std::vector<drawing::PictureFile> pictures;
+        if (drawing::readPictureFiles(files, data->pictureStore(), &pictures) != S_OK)
             return;
         const drawing::ReadPictures known(files, std::move(pictures));
         // Either all of them, or everything stays as it was.
@@ -62,7 +56,7 @@ public:
             return S_OK;
         });
         if (hr == S_OK)
-            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } }, UsageShare::OfInstallations);
     }
 };
 

@@ -2,6 +2,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/widgets/grid.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -14,85 +15,83 @@
 
 namespace {
 
-class SizeGrid : public QWidget {
+/// The cell at the lower right corner of the new table.
+class SizeGrid : public KGridCtrlEx {
 public:
     explicit SizeGrid(QMenu *menu)
-        : QWidget(menu)
+        : KGridCtrlEx(menu)
         , m_menu(menu)
     {
-        setMouseTracking(true);
         setFocusPolicy(Qt::TabFocus);
-        choose({});
+        setColumnCount(Columns);
+        setCellCount(Columns * Rows);
+        setCellSize({ 17, 17 });
+        setCellSpace(px(3));
+        setContentsMargins(px(8), px(32), px(8), px(8));
     }
-    QSize sizeHint() const override
+    QString cellName(int cell) const override
     {
-        return { Columns * step() + 2 * margin(), Rows * step() + 2 * margin() + px(TitleHeight) };
+        return cell < 0 ? QCoreApplication::translate("Tables", "Insert Table")
+                        : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(columnsTo(cell)).arg(rowsTo(cell));
     }
 
 protected:
     void mouseMoveEvent(QMouseEvent *event) override
     {
-        const QPoint point = event->pos() - QPoint(margin(), margin() + px(TitleHeight));
-        choose(QSize(qBound(1, point.x() / step() + 1, Columns), qBound(1, point.y() / step() + 1, Rows)));
+        const QPoint point = event->pos() - contentsRect().topLeft();
+        const int step = cellRect(1).left() - cellRect(0).left();
+        choose(point.x() / step, point.y() / step);
     }
-    void leaveEvent(QEvent *) override { choose({}); }
+    void leaveEvent(QEvent *) override { setSelectedCell(-1); }
+    void mousePressEvent(QMouseEvent *) override { }
     void mouseReleaseEvent(QMouseEvent *) override { insert(); }
     void focusInEvent(QFocusEvent *) override
     {
-        if (m_size.isEmpty())
-            choose({ 1, 1 });
+        if (selectedCell() < 0)
+            setSelectedCell(0);
     }
-    void focusOutEvent(QFocusEvent *) override { choose({}); }
+    void focusOutEvent(QFocusEvent *) override { setSelectedCell(-1); }
     void keyPressEvent(QKeyEvent *event) override
     {
         const int key = event->key(), right = (key == Qt::Key_Right) - (key == Qt::Key_Left), down = (key == Qt::Key_Down) - (key == Qt::Key_Up);
-        const QSize size = m_size + QSize(right, down);
+        const int column = columnsTo(selectedCell()) - 1 + right, row = rowsTo(selectedCell()) - 1 + down;
         if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space)
             insert();
-        else if ((right || down) && QRect(1, 1, Columns, Rows).contains(size.width(), size.height()))
-            choose(size);
+        else if ((right || down) && QRect(0, 0, Columns, Rows).contains(column, row))
+            choose(column, row);
         else
             QWidget::keyPressEvent(event); // the menu goes on to its next entry
     }
-    void paintEvent(QPaintEvent *) override
+    void paintEvent(QPaintEvent *event) override
+    {
+        KGridCtrlEx::paintEvent(event);
+        QPainter painter(this);
+        painter.setPen(KAppSkin::instance()->colors().text);
+        painter.drawText(QRect(px(8), 0, width(), px(32)), Qt::AlignVCenter, cellName(selectedCell()));
+    }
+    void paintSelection(QPainter *painter, const QRect &rect, int cell) override
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
-        QPainter painter(this);
-        painter.setPen(c.text);
-        painter.drawText(QRect(margin(), 0, width(), px(TitleHeight)), Qt::AlignVCenter, accessibleName());
-        for (int row = 0; row < Rows; ++row) {
-            for (int column = 0; column < Columns; ++column) {
-                const bool isMeant = column < m_size.width() && row < m_size.height();
-                const QRect cell(margin() + column * step(), margin() + px(TitleHeight) + row * step(), step() - px(3),
-                    step() - px(3));
-                painter.setPen(isMeant ? c.accent : c.line);
-                painter.setBrush(isMeant ? QBrush(c.hover) : QBrush(Qt::NoBrush));
-                painter.drawRect(cell);
-            }
-        }
+        const bool isMeant = columnsTo(cell) <= columnsTo(selectedCell()) && rowsTo(cell) <= rowsTo(selectedCell());
+        painter->setPen(isMeant ? c.accent : c.line);
+        painter->setBrush(isMeant ? QBrush(c.hover) : QBrush(Qt::NoBrush));
+        painter->drawRect(rect.adjusted(0, 0, -1, -1));
     }
 
 private:
-    void choose(QSize size)
-    {
-        m_size = size;
-        setAccessibleName(size.isEmpty() ? QCoreApplication::translate("Tables", "Insert Table")
-                                         : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(size.width()).arg(size.height()));
-        update();
-    }
+    static constexpr int Columns = 10, Rows = 8;
+
+    static int columnsTo(int cell) { return cell < 0 ? 0 : cell % Columns + 1; }
+    static int rowsTo(int cell) { return cell < 0 ? 0 : cell / Columns + 1; }
+    void choose(int column, int row) { setSelectedCell(qBound(0, row, Rows - 1) * Columns + qBound(0, column, Columns - 1)); }
     void insert()
     {
-        const QSize size = m_size;
+        const int cell = selectedCell();
         m_menu->close();
-        tables::insert(size.height(), size.width());
+        tables::insert(rowsTo(cell), columnsTo(cell));
     }
 
-    static constexpr int Columns = 10, Rows = 8, TitleHeight = 24;
-    static int step() { return px(20); }
-    static int margin() { return px(8); }
-
     QMenu *m_menu;
-    QSize m_size;
 };
 
 class KxVynInsertTableCommand : public KListCommand {

@@ -92,7 +92,7 @@ KxVynVpPodium::KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynVi
     setAttribute(Qt::WA_StyledBackground);
     setStyleSheet(QStringLiteral("KxVynVpPodium { background: %1; } QLabel { color: %2; }"
                                  "QToolButton { background: %3; border: none; border-radius: 4px; }"
-                                 "QToolButton:hover { background: %4; } QToolButton:pressed, QToolButton:checked { background: %5; }"
+                                 "QToolButton:focus { border: 2px solid %2; } QToolButton:hover { background: %4; } QToolButton:pressed, QToolButton:checked { background: %5; }"
                                  "QSplitter::handle { background: transparent; }")
                       .arg(themeColor(this, "background").name(), themeColor(this, "timelabelfont").name(),
                           themeColor(this, "button").name(), themeColor(this, "button-hover").name(),
@@ -149,8 +149,7 @@ QToolButton *KxVynVpPodium::makeButton(QWidget *parent, const char *name, const 
     button->setIconSize({ pixels, pixels });
     button->setFixedSize(px(size), px(size));
     button->setToolTip(tip);
-    button->setAccessibleName(tip);
-    button->setFocusPolicy(Qt::NoFocus); // keys belong to the show
+    button->setFocusPolicy(Qt::TabFocus); // whoever clicks goes on with the show
     button->installEventFilter(this);
     return button;
 }
@@ -309,7 +308,8 @@ QWidget *KxVynVpPodium::makeRight()
 
     auto *below = new QWidget(m_right);
     m_notes = new KxVynPane(below, coreView(PresenterNotesView), QStringLiteral("PodiumComment"), ShowVerticalBar);
-    m_notes->view()->setFocusPolicy(Qt::NoFocus);
+    m_notes->view()->setFocusPolicy(Qt::TabFocus);
+    m_notes->view()->installEventFilter(this);
     auto *sizes = new QHBoxLayout;
     sizes->setSpacing(px(8));
     const struct {
@@ -502,10 +502,40 @@ void KxVynVpPodium::refresh()
         window->selection()->SelectSlide(shown.get(), 0);
 }
 
-// ---- Mouse: wherever it is, it turns the slides, and the keys stay with the show ----
+// ---- Mouse and keys: wherever they are, they turn the slides ----
+
+QVector<QWidget *> KxVynVpPodium::focusStops() const
+{
+    return KxVynViewPage::focusStops() << m_pause;
+}
+
+/// Those that the notes or a button got. Tab goes round the buttons, Enter and the space bar press them.
+void KxVynVpPodium::takeKey(QWidget *widget, QKeyEvent *event)
+{
+    auto *button = qobject_cast<QToolButton *>(widget);
+    const int key = event->key();
+    const bool isForward = key == Qt::Key_Tab, isPress = key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (!button || !(isPress || isForward || key == Qt::Key_Backtab)) {
+        QCoreApplication::sendEvent(m_main, event);
+        return;
+    }
+    event->accept();
+    if (event->type() != QEvent::KeyPress)
+        return;
+    if (isPress)
+        return button->click();
+    QList<QToolButton *> buttons = findChildren<QToolButton *>();
+    buttons.erase(std::remove_if(buttons.begin(), buttons.end(), [](const QToolButton *each) { return !each->isVisible() || !each->isEnabled(); }), buttons.end());
+    const int next = buttons.indexOf(button) + (isForward ? 1 : buttons.size() - 1);
+    buttons.at(next % buttons.size())->setFocus(isForward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+}
 
 bool KxVynVpPodium::eventFilter(QObject *watched, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::ShortcutOverride) {
+        takeKey(static_cast<QWidget *>(watched), static_cast<QKeyEvent *>(event));
+        return true;
+    }
     if (event->type() == QEvent::Wheel) {
         wheelEvent(static_cast<QWheelEvent *>(event));
         return true;

@@ -25,6 +25,8 @@ public:
     KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
     ~KxVynVpPodium() override;
     KxVynView *mainView() const override;
+    /// The notes and the buttons, too.
+    QVector<QWidget *> focusStops() const override;
     void goNextSlide() override;
     void goPreviousSlide() override;
     bool onCorePageActivated() override;
@@ -68,6 +70,7 @@ private:
     void layoutRightPane();
 
     bool pushStrip(const QMouseEvent &event);
+    void takeKey(QWidget *widget, QKeyEvent *event);
 
     QSizeF m_slide { 19200, 10800 };
     struct {

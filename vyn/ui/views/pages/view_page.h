@@ -27,7 +27,7 @@ public:
     /// The one that takes the keys when the page comes up.
     virtual KxVynView *mainView() const = 0;
     /// Its panes that take keys, in the order of F6.
-    QVector<QWidget *> focusStops() const;
+    virtual QVector<QWidget *> focusStops() const;
     /// The look of the program changed.
     virtual void refreshAppearance() { }
     /// The core shows this page now, or another one. True: others may hear it too.

@@ -1,0 +1,294 @@
+#include "core/app/speech/speech.h"
+
+#include "core/app/speech/spoken_widget.h"
+#include "core/runtime/text_table.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QHash>
+#include <QLabel>
+#include <QPointer>
+#include <QSet>
+#include <QTabBar>
+#include <QTreeView>
+
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace {
+
+QHash<QString, speech::Maker> &makers()
+{
+    static QHash<QString, speech::Maker> all;
+    return all;
+}
+
+/// What the toolkit takes for a window, or for nothing special. Readers drop whatever happens in a window that is never
+/// active, such as docks, frames of documents and popups.
+class Frame final : public QAccessibleWidget {
+public:
+    using QAccessibleWidget::QAccessibleWidget;
+
+    QAccessible::Role role() const override
+    {
+        const Qt::WindowType type = widget()->windowType();
+        const bool isWindow = widget()->isWindow() && type != Qt::Popup && type != Qt::ToolTip;
+        return isWindow ? QAccessible::Window : QAccessibleWidget::role();
+    }
+    QString text(QAccessible::Text kind) const override
+    {
+        const QString own = QAccessibleWidget::text(kind);
+        return own.isEmpty() && kind == QAccessible::Name ? widget()->windowTitle() : own;
+    }
+};
+
+/// Null for one that is being destroyed: that would be remembered.
+template <class Object> QAccessibleInterface *ifAlive(std::unique_ptr<Object> made)
+{
+    return made->isValid() ? made.release() : nullptr;
+}
+
+/// Asked for the class of an object, then for each one above it.
+QAccessibleInterface *make(const QString &className, QObject *object)
+{
+    auto *widget = qobject_cast<QWidget *>(object);
+    if (!widget)
+        return nullptr;
+    if (const speech::Maker maker = makers().value(className))
+        return ifAlive(std::make_unique<SpokenWidget>(widget, maker(widget)));
+    // Docks and documents have names that are worth to be heard.
+    static const std::map<QString, QAccessible::Role> frames { { "QKeySequenceEdit", QAccessible::HotkeyField }, { "QDockWidget", QAccessible::Pane }, { "QMdiSubWindow", QAccessible::Pane },
+        { "QMainWindow", QAccessible::Client }, { "QMdiArea", QAccessible::Client }, { "QFrame", QAccessible::Client }, { "QStackedWidget", QAccessible::Client }, { "QWidget", QAccessible::Client } };
+    const auto frame = frames.find(className);
+    return frame == frames.end() ? nullptr : ifAlive(std::make_unique<Frame>(widget, frame->second));
+}
+
+/// Of what readers heard last.
+struct Heard {
+    QAccessible::Id id = 0;
+    QPointer<QObject> of; ///< the widget or menu entry that it belongs to
+    QString words;
+} s_heard;
+
+bool s_isRefreshing = false;
+speech::Listener s_listener = nullptr;
+
+QPlatformAccessibility *reader()
+{
+    return QGuiApplicationPrivate::platformIntegration()->accessibility();
+}
+
+QString wordsOf(QAccessibleInterface *object)
+{
+    // Boxes tell of their values themselves.
+    const QString name = object->role() == QAccessible::ComboBox ? QString() : object->text(QAccessible::Name);
+    return name + QLatin1Char('\n') + object->text(QAccessible::Description) + QLatin1String(object->state().expanded ? "\n+" : "");
+}
+
+void pass(QAccessibleEvent *event)
+{
+    if (s_listener)
+        s_listener(event);
+    else
+        reader()->notifyAccessibilityUpdate(event);
+}
+
+/// Each selected shape changes a hundred buttons, each tab shows as many, and readers are busy with them for seconds. They hear of
+/// a change when the keys come to the button. Never looked into.
+QSet<const QObject *> s_untold;
+
+bool canWait(const QAccessibleEvent &event)
+{
+    const auto *widget = qobject_cast<const QWidget *>(event.object());
+    if (!widget || widget->isWindow() || widget == QApplication::focusWidget())
+        return false;
+    switch (event.type()) {
+    case QAccessible::NameChanged:
+    case QAccessible::DescriptionChanged:
+    case QAccessible::ObjectShow:
+    case QAccessible::ObjectHide: return true;
+    case QAccessible::StateChanged: return static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled;
+    default: return false;
+    }
+}
+
+void tellLook(QObject *widget)
+{
+    QAccessible::State state;
+    state.disabled = true;
+    QAccessibleStateChangeEvent usable(widget, state);
+    QAccessibleEvent shown(widget, QAccessible::ObjectShow), name(widget, QAccessible::NameChanged), description(widget, QAccessible::DescriptionChanged);
+    for (QAccessibleEvent *event : std::initializer_list<QAccessibleEvent *> { &shown, &usable, &name, &description })
+        pass(event);
+}
+
+void onUpdate(QAccessibleEvent *event)
+{
+    if (canWait(*event)) {
+        s_untold.insert(event->object());
+        return;
+    }
+    QAccessibleInterface *object = event->accessibleInterface();
+    if (event->type() == QAccessible::Focus) {
+        // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
+        if (!s_isRefreshing && dynamic_cast<SpokenWidget *>(object))
+            return;
+        s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object) };
+        if (s_untold.remove(event->object()))
+            tellLook(event->object());
+    }
+    pass(event);
+}
+
+class Notice final : public QAccessibleInterface {
+public:
+    explicit Notice(const QString &message)
+        : m_message(message)
+    {
+    }
+    bool isValid() const override { return true; }
+    QObject *object() const override { return nullptr; }
+    QAccessibleInterface *childAt(int, int) const override { return nullptr; }
+    QAccessibleInterface *parent() const override { return QAccessible::queryAccessibleInterface(QApplication::activeWindow()); }
+    QAccessibleInterface *child(int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface *) const override { return -1; }
+    QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? m_message : QString(); }
+    void setText(QAccessible::Text, const QString &) override { }
+    QRect rect() const override { return {}; }
+    QAccessible::Role role() const override { return QAccessible::Notification; }
+    QAccessible::State state() const override { return {}; }
+
+private:
+    const QString m_message;
+};
+
+}
+
+bool speech::add(const QMetaObject &widgets, Maker maker)
+{
+    makers().insert(QString::fromLatin1(widgets.className()), maker);
+    return true;
+}
+
+void speech::start()
+{
+    QAccessible::installFactory(make);
+    QAccessible::installUpdateHandler(onUpdate);
+}
+
+/// The toolkit tells of it when it changes, but not when the keys come to the list.
+static QAccessibleInterface *entryWithKeys(const QWidget *widget, QAccessibleInterface *object)
+{
+    if (const auto *tabs = qobject_cast<const QTabBar *>(widget))
+        return object->child(tabs->currentIndex());
+    const auto *list = qobject_cast<const QAbstractItemView *>(widget);
+    const QModelIndex current = list ? list->currentIndex() : QModelIndex();
+    if (!current.isValid() || !object->tableInterface())
+        return nullptr;
+    int row = current.row();
+    if (const auto *tree = qobject_cast<const QTreeView *>(list)) {
+        row = 0;
+        for (QModelIndex above = tree->indexAbove(current); above.isValid(); above = tree->indexAbove(above))
+            ++row;
+    }
+    return object->tableInterface()->cellAt(row, current.column());
+}
+
+void speech::refresh()
+{
+    const QWidget *popup = QApplication::activePopupWidget();
+    QWidget *widget = QAccessible::isActive() ? QApplication::focusWidget() : nullptr;
+    // Menus tell of their entries themselves.
+    if (!widget || (popup && popup != widget->window()))
+        return;
+    QAccessibleInterface *object = QAccessible::queryAccessibleInterface(widget);
+    auto *speaking = dynamic_cast<SpokenWidget *>(object);
+    if (speaking) {
+        object = speaking->withKeys();
+    } else if (!object) {
+        return;
+    } else if (s_heard.of == widget) {
+        if (s_heard.id != QAccessible::uniqueId(object))
+            return; // an entry in it was told
+        if (QAccessibleInterface *entry = entryWithKeys(widget, object))
+            object = entry;
+    }
+    if (s_heard.id == QAccessible::uniqueId(object) && object->object() && s_heard.words != wordsOf(object)) {
+        KnownObject::forget(s_heard.id);
+        object = QAccessible::queryAccessibleInterface(widget);
+    }
+    if (s_heard.id == QAccessible::uniqueId(object)) {
+        if (speaking)
+            speaking->tellWriting();
+        return;
+    }
+    s_isRefreshing = true;
+    QAccessibleEvent focus(object, QAccessible::Focus);
+    QAccessible::updateAccessibility(&focus);
+    s_isRefreshing = false;
+    s_heard.of = widget;
+}
+
+void speech::nameByTip(QObject *object)
+{
+    auto *button = qobject_cast<QAbstractButton *>(object);
+    const QString text = button ? button->text() : QString();
+    if (button && std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); }))
+        button->setAccessibleName(button->toolTip());
+}
+
+static QString titleOf(const QWidget *field)
+{
+    QString title = field->accessibleName();
+    for (const QLabel *label : title.isEmpty() ? field->window()->findChildren<QLabel *>() : QList<QLabel *>()) {
+        if (label->buddy() == field)
+            title = withoutAccessKey(label->text());
+    }
+    return title;
+}
+
+void speech::nameByTitle(QWidget *field)
+{
+    const auto wholeOf = [](const QWidget *part) {
+        const QWidget *whole = part->parentWidget();
+        const auto *area = whole ? qobject_cast<const QAbstractScrollArea *>(whole->parentWidget()) : nullptr;
+        if (area && area->viewport() == whole)
+            whole = area;
+        return whole && whole->focusProxy() ? whole : nullptr;
+    };
+    const QWidget *whole = wholeOf(field);
+    if (field->focusPolicy() == Qt::NoFocus || !field->accessibleName().isEmpty() || !(whole || qobject_cast<QAbstractItemView *>(field)))
+        return;
+    QString title = titleOf(field);
+    for (; title.isEmpty() && whole; whole = wholeOf(whole))
+        title = titleOf(whole);
+    if (!title.isEmpty())
+        field->setAccessibleName(title);
+}
+
+void speech::say(const QString &message)
+{
+    // A reader that is busy asks for the words later.
+    static std::array<QAccessible::Id, 8> latest {};
+    static size_t next = 0;
+    if (!QAccessible::isActive() || message.isEmpty())
+        return;
+    auto *notice = new Notice(message);
+    KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));
+    QAccessibleEvent shown(notice, QAccessible::ObjectShow);
+    QAccessible::updateAccessibility(&shown);
+}
+
+void speech::setListener(Listener listener)
+{
+    s_listener = listener;
+    s_heard = {};
+    reader()->setActive(listener);
+}

@@ -1,0 +1,54 @@
+#include "core/base/budget.h"
+
+#include <utility>
+
+static thread_local Budget *s_current = nullptr;
+static thread_local const std::function<bool()> *s_rest = nullptr;
+
+bool Budget::take(int64_t steps)
+{
+    if (!s_current)
+        return true;
+    int64_t &left = s_current->m_left;
+    left = left < steps ? -1 : left - steps;
+    return left >= 0;
+}
+
+bool Budget::isSet()
+{
+    return s_current;
+}
+
+Budget::Use::Use(Budget *budget)
+    : m_outer(std::exchange(s_current, budget))
+{
+}
+
+Budget::Use::~Use()
+{
+    s_current = m_outer;
+}
+
+void Budget::rest()
+{
+    if (!s_rest)
+        return;
+    const std::function<bool()> *const rest = std::exchange(s_rest, nullptr);
+    Budget *const work = std::exchange(s_current, nullptr);
+    const bool goesOn = (*rest)();
+    s_current = work;
+    s_rest = rest;
+    if (!goesOn && work)
+        work->m_left = -1;
+}
+
+Budget::Rests::Rests(std::function<bool()> rest)
+    : m_rest(std::move(rest))
+{
+    s_rest = &m_rest;
+}
+
+Budget::Rests::~Rests()
+{
+    s_rest = nullptr;
+}

@@ -1,0 +1,420 @@
+#include "core/base/new_file.h"
+
+#include "core/base/disk_space.h"
+#include "core/base/file_lock.h"
+#include "core/base/mounts.h"
+#include "core/base/server_files.h"
+#include "core/base/strings.h"
+#include "core/base/temporary_files.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QThreadPool>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace {
+
+class OpenFile {
+public:
+    OpenFile() = default;
+    OpenFile(const QByteArray &path, int flags)
+        : m_file(::open(path.constData(), flags | O_CLOEXEC))
+    {
+    }
+    OpenFile(const OpenFile &folder, const QByteArray &name, int flags)
+        : m_file(::openat(folder.m_file, name.constData(), flags | O_CLOEXEC, 0600))
+    {
+    }
+    OpenFile(OpenFile &&other) noexcept
+        : m_file(std::exchange(other.m_file, -1))
+    {
+    }
+    OpenFile &operator=(OpenFile other) noexcept
+    {
+        std::swap(m_file, other.m_file);
+        return *this;
+    }
+    ~OpenFile()
+    {
+        if (m_file >= 0)
+            ::close(m_file);
+    }
+    int get() const { return m_file; }
+    explicit operator bool() const { return m_file >= 0; }
+    /// Under which this program opens it once more, wherever it lies by now.
+    QByteArray name() const { return "/proc/self/fd/" + QByteArray::number(m_file); }
+
+private:
+    int m_file = -1;
+};
+
+QByteArray folderOf(const QByteArray &path)
+{
+    const int end = path.lastIndexOf('/');
+    return end < 0 ? QByteArray(".") : end == 0 ? QByteArray("/") : path.left(end);
+}
+
+/// 0 or the error.
+int setMode(int file, mode_t mode)
+{
+    return ::fchmod(file, mode) == 0 || isBeyondDisk(errno) ? 0 : errno;
+}
+
+/// Access lists and labels of the user stay with the document. What the disk refuses is left out.
+void copyAttributes(int from, int to)
+{
+    char names[4096];
+    const ssize_t length = ::flistxattr(from, names, sizeof names);
+    for (const char *name = names; name < names + length; name += strlen(name) + 1) {
+        char value[4096];
+        const ssize_t size = ::fgetxattr(from, name, value, sizeof value);
+        const bool ours = !strncmp(name, "user.", 5) || !strcmp(name, "system.posix_acl_access");
+        if (size >= 0 && ours)
+            ::fsetxattr(to, name, value, size_t(size), 0);
+    }
+}
+
+/// 0 or the error.
+int writeBytes(int file, const char *bytes, size_t count)
+{
+    for (size_t done = 0; done < count;) {
+        const ssize_t written = ::write(file, bytes + done, count - done);
+        if (written < 0)
+            return errno;
+        done += size_t(written);
+    }
+    return 0;
+}
+
+/// 0 or the error.
+int copyBytes(int from, int to)
+{
+    char buffer[256 * 1024];
+    for (;;) {
+        const ssize_t count = ::read(from, buffer, sizeof buffer);
+        const int error = count < 0 ? errno : writeBytes(to, buffer, size_t(count));
+        if (error || !count)
+            return error;
+    }
+}
+
+/// Read without setting it: other threads make files meanwhile.
+mode_t rightsOfNewFiles()
+{
+    QFile status(QStringLiteral("/proc/self/status"));
+    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
+    const int place = text.indexOf("Umask:");
+    const mode_t mask = place < 0 ? 077 : mode_t(text.mid(place + 6, 16).simplified().split(' ').first().toUInt(nullptr, 8));
+    return 0666 & ~mask;
+}
+
+/// The new file looks to others like the old one: rights, owner, access lists.
+int setRights(const OpenFile &folder, const QByteArray &old, int fresh, FileRights rights)
+{
+    struct stat facts {};
+    if (::fstatat(folder.get(), old.constData(), &facts, 0) != 0) {
+        if (errno != ENOENT)
+            return errno;
+        return setMode(fresh, rights == FileRights::OwnerOnly ? 0600 : rightsOfNewFiles());
+    }
+    if (const OpenFile before(folder, old, O_RDONLY | O_NONBLOCK); before)
+        copyAttributes(before.get(), fresh);
+    // Only the group can be kept of another's file; without it, its members must not gain or lose rights by chance.
+    if (::fchown(fresh, facts.st_uid, facts.st_gid) != 0 && ::fchown(fresh, uid_t(-1), facts.st_gid) != 0)
+        facts.st_mode &= ~mode_t(S_ISUID | S_ISGID);
+    return setMode(fresh, facts.st_mode & 07777);
+}
+
+bool isSame(const OpenFile &a, const OpenFile &b)
+{
+    struct stat first {}, second {};
+    return ::fstat(a.get(), &first) == 0 && ::fstat(b.get(), &second) == 0 && first.st_ino == second.st_ino && first.st_dev == second.st_dev;
+}
+
+// ---- What lies under a name ----
+
+QByteArray textOf(const QByteArray &path)
+{
+    QFile file(QFile::decodeName(path));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void tellDisk(const OpenFile &file, FileFacts *facts)
+{
+    const QByteArray about = textOf("/proc/self/fdinfo/" + QByteArray::number(file.get()));
+    const int number = about.mid(about.indexOf("mnt_id:") + 7).simplified().split(' ').first().toInt();
+    for (const Mount &mount : readMounts(textOf("/proc/self/mountinfo"))) {
+        if (mount.id != number)
+            continue;
+        facts->disk = mount.kind + ' ' + mount.source + ' ' + mount.root;
+        facts->place = mount.place;
+    }
+}
+
+FileFacts factsOf(const QByteArray &path)
+{
+    // Servers answer from memory, unless the file is open and the question can't wait.
+    OpenFile file(path, O_RDONLY | O_NONBLOCK);
+    if (!file)
+        file = OpenFile(path, O_PATH);
+    FileFacts facts;
+    struct statx about {};
+    if (file && ::statx(file.get(), "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE | STATX_MTIME, &about) == 0) {
+        facts.size = qint64(about.stx_size);
+        facts.time = about.stx_mtime.tv_sec * 1000000000LL + about.stx_mtime.tv_nsec;
+    }
+    if (!file)
+        file = OpenFile(folderOf(path), O_PATH);
+    if (file)
+        tellDisk(file, &facts);
+    return facts;
+}
+
+}
+
+FileFacts FileFacts::of(const QString &path)
+{
+    constexpr int Answers = 4;
+    const auto facts = std::make_shared<FileFacts>();
+    return askServer(path, [=] { *facts = factsOf(QFile::encodeName(path)); }, Answers) ? *facts : FileFacts();
+}
+
+bool FileFacts::isDiskGone(const QString &path) const
+{
+    const QByteArray name = QFile::encodeName(stdPath(path));
+    return place.size() > 1 && (name == place || name.startsWith(place + '/')) && of(QFile::decodeName(place)).disk != disk;
+}
+
+// ---- The new file ----
+
+struct NewFile::Held {
+    Held(QString target, FileRights rights)
+        : target(std::move(target))
+        , rights(rights)
+    {
+    }
+    ~Held()
+    {
+        if (!fresh.isEmpty())
+            ::unlinkat(folder.get(), fresh.constData(), 0);
+    }
+    QByteArray name() const { return path.mid(path.lastIndexOf('/') + 1); }
+
+    HRESULT holdFolder()
+    {
+        const QFileInfo wanted(stdPath(target));
+        if (target.isEmpty() || (wanted.exists() && !wanted.isFile()))
+            return E_INVALIDARG;
+        // A link stays a link: the file behind it is replaced, also when its disk is away.
+        path = QFile::encodeName(wanted.exists() ? wanted.canonicalFilePath() : wanted.isSymLink() ? wanted.symLinkTarget() : wanted.filePath());
+        // Whatever else is open keeps every program that we start waiting while its server is silent.
+        folder = OpenFile(folderOf(path), O_PATH | O_DIRECTORY);
+        return folder ? S_OK : errno == ENOENT || errno == ENOTDIR ? STG_E_PATHNOTFOUND : fileErrorToResult(errno);
+    }
+    static QByteArray freeName()
+    {
+        static std::atomic<int> s_count { 0 };
+        return ".vyn-" + QByteArray::number(::getpid()) + '-' + QByteArray::number(++s_count) + ".tmp";
+    }
+    HRESULT make()
+    {
+        HRESULT hr = holdFolder();
+        while (SUCCEEDED(hr) && !file) {
+            const QByteArray wanted = freeName();
+            const OpenFile made(folder, wanted, O_WRONLY | O_CREAT | O_EXCL);
+            if (!made && errno == EEXIST)
+                continue;
+            if (!made)
+                return fileErrorToResult(errno);
+            fresh = wanted;
+            file = OpenFile(folder, fresh, O_PATH | O_NOFOLLOW);
+            hr = file ? S_OK : fileErrorToResult(errno);
+        }
+        return hr;
+    }
+    HRESULT take(const QByteArray &finished)
+    {
+        const HRESULT hr = holdFolder();
+        const QByteArray wanted = freeName();
+        if (FAILED(hr) || ::renameat(AT_FDCWD, finished.constData(), folder.get(), wanted.constData()) != 0)
+            return FAILED(hr) ? hr : errno == EXDEV ? copy(finished) : fileErrorToResult(errno);
+        fresh = wanted;
+        file = OpenFile(folder, fresh, O_PATH | O_NOFOLLOW);
+        return file ? S_OK : fileErrorToResult(errno);
+    }
+    HRESULT copy(const QByteArray &source)
+    {
+        const OpenFile from(source, O_RDONLY);
+        if (!from)
+            return fileErrorToResult(errno);
+        const HRESULT hr = make();
+        const OpenFile to(file.name(), O_WRONLY);
+        return FAILED(hr) ? hr : fileErrorToResult(to ? copyBytes(from.get(), to.get()) : errno);
+    }
+    HRESULT place(const FileFacts *known)
+    {
+        // Somebody may have put another folder there, or taken the disk away.
+        if (!isSame(folder, OpenFile(folderOf(path), O_PATH | O_DIRECTORY)))
+            return STG_E_PATHNOTFOUND;
+        const FileFacts now = factsOf(path);
+        if (known && !now.isSameFile(*known))
+            return FileChanged;
+        const QString document = QFile::decodeName(path);
+        if (QFileInfo(document).isWritable() && !_XFileCanLockForRW(wstr(document)))
+            return RenameInUse;
+        OpenFile old(folder, name(), O_RDONLY | O_NONBLOCK);
+        {
+            const HeldLockMover lock(path, file.name());
+            if (::renameat(folder.get(), fresh.constData(), folder.get(), name().constData()) != 0)
+                return fileErrorToResult(errno);
+        }
+        fresh.clear();
+        file = OpenFile();
+        // Whoever closes a big removed file last waits until the disk has freed it. That shouldn't be the window.
+        const auto rest = std::make_shared<std::pair<OpenFile, OpenFile>>(std::move(old), std::move(folder));
+        QThreadPool::globalInstance()->start([rest] { flushFile(OpenFile(rest->second.name(), O_RDONLY | O_DIRECTORY).get()); });
+        return S_OK;
+    }
+
+    const QString target;
+    const FileRights rights;
+    QByteArray path; ///< the file itself
+    OpenFile folder, file;
+    QByteArray fresh; ///< name in the folder, until the file has its place
+};
+
+NewFile::NewFile(const QString &target, FileRights rights)
+    : m_target(target)
+    , m_held(std::make_shared<Held>(target, rights))
+{
+}
+
+NewFile::~NewFile()
+{
+    const auto last = std::make_shared<std::shared_ptr<Held>>(std::move(m_held));
+    leaveToServer(m_target, [last] { last->reset(); });
+}
+
+HRESULT NewFile::ask(const std::function<HRESULT(Held &)> &question) const
+{
+    constexpr int Answers = 10;
+    const auto answer = std::make_shared<HRESULT>(STG_E_WRITEFAULT);
+    return askServer(m_target, [=, held = m_held] { *answer = question(*held); }, Answers) ? *answer : STG_E_WRITEFAULT;
+}
+
+HRESULT NewFile::begin()
+{
+    return ask([](Held &held) { return held.make(); });
+}
+
+HRESULT NewFile::beginWith(const QString &finished)
+{
+    return m_held->take(QFile::encodeName(stdPath(finished)));
+}
+
+HRESULT NewFile::beginWithCopy(const QString &source)
+{
+    return m_held->copy(QFile::encodeName(stdPath(source)));
+}
+
+QString NewFile::name() const
+{
+    return QFile::decodeName(m_held->file.name());
+}
+
+HRESULT NewFile::write(const QByteArray &content)
+{
+    const OpenFile file(m_held->file.name(), O_WRONLY | O_TRUNC);
+    return fileErrorToResult(file ? writeBytes(file.get(), content.constData(), size_t(content.size())) : errno);
+}
+
+HRESULT NewFile::prepare()
+{
+    const OpenFile file(m_held->file.name(), O_RDWR);
+    int error = file ? setRights(m_held->folder, m_held->name(), file.get(), m_held->rights) : errno;
+    if (!error)
+        error = flushFile(file.get());
+    return fileErrorToResult(error);
+}
+
+HRESULT NewFile::place(const FileFacts &known)
+{
+    return ask([known](Held &held) { return held.place(&known); });
+}
+
+HRESULT NewFile::place()
+{
+    return ask([](Held &held) { return held.place(nullptr); });
+}
+
+// ---- What most need ----
+
+static HRESULT makeFile(const QString &path, FileRights rights, const std::function<HRESULT(NewFile &)> &make)
+{
+    if (isOpenDocument(path))
+        return RenameInUse;
+    NewFile file(path, rights);
+    HRESULT hr = make(file);
+    if (SUCCEEDED(hr))
+        hr = file.prepare();
+    return SUCCEEDED(hr) ? file.place() : hr;
+}
+
+HRESULT writeNewFile(const QString &path, const std::function<HRESULT(const QString &)> &write)
+{
+    return makeFile(path, FileRights::Usual, [&](NewFile &file) {
+        const HRESULT hr = file.begin();
+        return SUCCEEDED(hr) ? write(file.name()) : hr;
+    });
+}
+
+HRESULT writeWholeFile(const QString &path, const QByteArray &content)
+{
+    return makeFile(path, FileRights::Usual, [&](NewFile &file) {
+        const HRESULT hr = file.begin();
+        return SUCCEEDED(hr) ? file.write(content) : hr;
+    });
+}
+
+HRESULT copyWholeFile(const QString &source, const QString &target, FileRights rights)
+{
+    return makeFile(target, rights, [&](NewFile &file) { return file.beginWithCopy(source); });
+}
+
+HRESULT zReplaceFile(const QString &target, const QString &replacement)
+{
+    const HRESULT hr = makeFile(target, FileRights::Usual, [&](NewFile &file) { return file.beginWith(replacement); });
+    if (SUCCEEDED(hr))
+        QFile::remove(replacement); // of another disk
+    return hr;
+}
+
+HRESULT tryToWrite(const QString &path)
+{
+    constexpr int Little = 1 << 20;
+    NewFile file(path);
+    HRESULT hr = file.begin();
+    if (SUCCEEDED(hr))
+        hr = file.write(QByteArray(Little, 'x'));
+    return SUCCEEDED(hr) ? file.prepare() : hr;
+}
+
+HRESULT overwriteFile(QFile &target, QFile &source)
+{
+    const int to = target.handle(), from = source.handle();
+    int error = ::lseek(to, 0, SEEK_SET) < 0 || ::lseek(from, 0, SEEK_SET) < 0 ? errno : copyBytes(from, to);
+    if (!error && ::ftruncate(to, ::lseek(to, 0, SEEK_CUR)) != 0)
+        error = errno;
+    return fileErrorToResult(error ? error : flushFile(to));
+}

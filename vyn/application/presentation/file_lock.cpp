@@ -1,0 +1,86 @@
+#include "vyn/application/presentation/file_lock.h"
+
+#include "core/base/strings.h"
+#include "vyn/application/backup/backup_files.h"
+
+void KnownFile::remember(const QString &path)
+{
+    m_path = path;
+    m_facts = FileFacts::of(path);
+    m_version = m_facts.exists() ? backup::versionOf(path) : QByteArray();
+}
+
+void KnownFile::recall(const QString &path, const QByteArray &note)
+{
+    const QByteArrayList lines = note.split('\n');
+    m_path = path;
+    m_facts = {};
+    m_facts.disk = lines.value(1);
+    m_facts.place = lines.value(2);
+    m_version = lines.first().isEmpty() ? QByteArray("unknown") : lines.first();
+}
+
+QByteArray KnownFile::note() const
+{
+    return m_version + '\n' + m_facts.disk + '\n' + m_facts.place;
+}
+
+KnownFile::State KnownFile::look()
+{
+    m_seen = FileFacts::of(m_path);
+    m_seenVersion.clear();
+    if (!m_seen.exists()) {
+        const bool isOtherDisk = !m_facts.disk.isEmpty() && m_seen.disk != m_facts.disk;
+        return m_seen.disk.isEmpty() || isOtherDisk ? DiskGone : m_version.isEmpty() ? Same : Missing;
+    }
+    if (m_seen.isSameFile(m_facts))
+        return Same;
+    m_seenVersion = backup::versionOf(m_path);
+    if (m_seenVersion != m_version)
+        return Changed;
+    m_facts = m_seen;
+    return Same;
+}
+
+void KnownFile::accept()
+{
+    m_facts = m_seen;
+    m_version = m_seenVersion;
+}
+
+bool KnownFile::isDiskGone(const QString &path) const
+{
+    return m_facts.isDiskGone(path) && !FileFacts::of(m_path).exists();
+}
+
+bool KVynFileLock::acquire(const QString &path)
+{
+    if (holds(path))
+        return true;
+    release();
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    if (lock == NoFileLock || lock == FileLockFailed)
+        return false;
+    m_lock = lock;
+    m_path = path;
+    return true;
+}
+
+void KVynFileLock::release()
+{
+    if (m_lock != NoFileLock)
+        _XFileUnlockWrite(m_lock);
+    m_lock = NoFileLock;
+    m_path.clear();
+}
+
+bool KVynFileLock::takeFrom(KVynFileLock *other, const QString &path)
+{
+    if (!other || other->m_file.path() != path)
+        return false;
+    release();
+    std::swap(m_path, other->m_path);
+    std::swap(m_lock, other->m_lock);
+    m_file = other->m_file;
+    return true;
+}

@@ -1,0 +1,153 @@
+#include "vyn/io/filters/closed_room.h"
+
+#include <QFileInfo>
+#include <QStandardPaths>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstddef>
+#include <iterator>
+
+#include <fcntl.h>
+#include <linux/audit.h>
+#include <linux/filter.h>
+#include <linux/landlock.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace {
+
+// Newer than the system's headers.
+constexpr quint64 CutFile = 1 << 14, ReachSocket = 1 << 16, AbstractSockets = 1;
+struct RoomRights {
+    quint64 files, ports, scopes;
+};
+
+constexpr quint64 Read = LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
+constexpr quint64 WriteFile = LANDLOCK_ACCESS_FS_WRITE_FILE | CutFile;
+constexpr quint64 All = (1 << 17) - 1, OfFiles = LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | WriteFile;
+
+int kernelVersion() { return int(::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION)); }
+
+/// All that this kernel can take away.
+RoomRights known()
+{
+    constexpr int Bits[] = { 0, 13, 14, 15, 15, 16, 16, 16, 16, 17 }; ///< by version
+    constexpr int WithScopes = 6;
+    const int version = std::max(kernelVersion(), 0);
+    const int bits = Bits[std::min(version, int(std::size(Bits)) - 1)];
+    return { (1ull << bits) - 1, 0, version >= WithScopes ? AbstractSockets : 0 };
+}
+
+int newRules()
+{
+    const RoomRights rights = known();
+    return rights.files ? int(::syscall(SYS_landlock_create_ruleset, &rights, sizeof(rights), 0)) : -1;
+}
+
+/// Local sockets stay. Rings of calls that the kernel works off later would go past this.
+bool leaveNetwork()
+{
+#if defined(__x86_64__)
+    constexpr quint32 Machine = AUDIT_ARCH_X86_64;
+#elif defined(__aarch64__)
+    constexpr quint32 Machine = AUDIT_ARCH_AARCH64;
+#else
+    constexpr quint32 Machine = 0; // any: it numbers its calls in one way only
+#endif
+    constexpr quint32 IsOurs = Machine ? BPF_JEQ : BPF_JGE;
+    constexpr quint32 OtherNumbers = 0x40000000, Missing = SECCOMP_RET_ERRNO | ENOSYS, NoSuchNetwork = SECCOMP_RET_ERRNO | EAFNOSUPPORT;
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
+        BPF_JUMP(BPF_JMP | IsOurs | BPF_K, Machine, 0, 7),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, OtherNumbers, 5, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_io_uring_setup, 4, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socket, 0, 2),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 2),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        BPF_STMT(BPF_RET | BPF_K, Missing),
+        BPF_STMT(BPF_RET | BPF_K, NoSuchNetwork),
+    };
+    const sock_fprog program { std::size(rules), rules };
+    return ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
+
+}
+
+bool ClosedRoom::hidesFiles()
+{
+    static const bool hides = kernelVersion() > 0;
+    return hides;
+}
+
+ClosedRoom::ClosedRoom()
+    : m_rules(newRules())
+{
+    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/proc", "/sys", "/var/lib",
+             "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom" })
+        show(QLatin1String(folder));
+    for (const char *device : { "/dev/null", "/dev/zero" })
+        allow(QLatin1String(device), Read | WriteFile);
+    // Slides look as they do for their user.
+    for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
+        show(folder);
+    const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    for (const char *folder : { "/fontconfig", "/gstreamer-1.0" })
+        show(cache + QLatin1String(folder));
+    show(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + QLatin1String("/fontconfig"));
+    // Office suites want to meet their other copies there, whatever the temporary folder is.
+    allow(QStringLiteral("/tmp"), LANDLOCK_ACCESS_FS_MAKE_SOCK);
+}
+
+ClosedRoom::~ClosedRoom()
+{
+    if (m_rules >= 0)
+        ::close(m_rules);
+}
+
+void ClosedRoom::allow(const QString &path, quint64 rights) const
+{
+    const int place = m_rules < 0 ? -1 : ::open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
+    if (place < 0)
+        return;
+    const quint64 allowed = rights & known().files & (QFileInfo(path).isDir() ? All : OfFiles);
+    const landlock_path_beneath_attr rule { allowed, place };
+    ::syscall(SYS_landlock_add_rule, m_rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0);
+    ::close(place);
+}
+
+void ClosedRoom::show(const QString &path) { allow(path, Read); }
+void ClosedRoom::lend(const QString &folder) { allow(folder, All); }
+
+bool ClosedRoom::enter(bool withNetwork) const
+{
+    return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
+        && (withNetwork || leaveNetwork());
+}
+
+ClosedProcess::ClosedProcess()
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    for (const char *services : ClosedRoom::Services)
+        environment.remove(QLatin1String(services));
+    environment.insert(QStringLiteral("TMPDIR"), m_folder.path());
+    setProcessEnvironment(environment);
+    room.lend(m_folder.path());
+}
+
+void ClosedProcess::setupChildProcess()
+{
+    constexpr int NoRoom = 126;
+    rlimit seconds {};
+    ::getrlimit(RLIMIT_CPU, &seconds);
+    seconds.rlim_cur = seconds.rlim_max; // previews keep less for themselves
+    ::setrlimit(RLIMIT_CPU, &seconds);
+    if (!room.enter(hasNetwork))
+        ::_exit(NoRoom);
+}

@@ -1,0 +1,44 @@
+#pragma once
+// Where programs work that read a stranger's file while nobody looks.
+#include "core/base/temporary_files.h"
+
+#include <QProcess>
+
+/// Whoever has entered sees the system's folders, what is shown or lent to him, and no network. Nothing leads out again.
+class ClosedRoom {
+public:
+    ClosedRoom();
+    ~ClosedRoom();
+    ClosedRoom(const ClosedRoom &) = delete;
+
+    /// Older kernels can't hide files: there only the network is missing.
+    static bool hidesFiles();
+
+    void show(const QString &path); ///< a file or folder, to be read
+    void lend(const QString &folder); ///< to write in, too
+    /// For the calling thread and all that it starts. Only calls of the system, so it may come between fork and exec.
+    bool enter(bool withNetwork = false) const;
+
+    /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen.
+    static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR" };
+
+private:
+    void allow(const QString &path, quint64 rights) const;
+
+    const int m_rules;
+};
+
+/// A program in a room of its own, with a folder for temporary files.
+class ClosedProcess : public QProcess {
+public:
+    ClosedProcess();
+
+    ClosedRoom room;
+    bool hasNetwork = false;
+
+protected:
+    void setupChildProcess() override;
+
+private:
+    const TemporaryFolder m_folder;
+};

@@ -1,0 +1,41 @@
+#include "vyn/io/filters/closed_room.h"
+
+#include "core/runtime/server_for_tests.h"
+
+#include <gtest/gtest.h>
+
+TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
+{
+    if (!ClosedRoom::hidesFiles())
+        GTEST_SKIP() << "this kernel can't hide files";
+    const ServerForTests server;
+    const QTemporaryDir home, lent;
+    const QString own = home.filePath("own"), secret = home.filePath("secret");
+    for (const QString &path : { own, secret }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4);
+    }
+    const QString port = QString::number(server.url({}).port());
+    const struct { QString command; bool works; } cases[] = {
+        { "cat " + own, true },
+        { "cat " + secret, false },
+        { "ls " + home.path(), false },
+        { "echo more >> " + own, false },
+        { "rm -f " + secret, false },
+        { "cp " + own + " " + lent.filePath("copy"), true },
+        { "cp " + own + " $TMPDIR", true },
+        { "sleep 0 > /dev/null", true },
+        { "bash -c 'echo > /dev/tcp/127.0.0.1/" + port + "'", false },
+        { "bash -c 'echo > /dev/udp/127.0.0.1/" + port + "'", false },
+    };
+    for (const auto &c : cases) {
+        ClosedProcess process;
+        process.room.show(own);
+        process.room.lend(lent.path());
+        process.setStandardErrorFile(QProcess::nullDevice());
+        process.start("/bin/sh", { "-c", c.command });
+        ASSERT_TRUE(process.waitForFinished()) << c.command.toStdString();
+        EXPECT_EQ(c.works, process.exitCode() == 0) << c.command.toStdString();
+    }
+    EXPECT_TRUE(QFile::exists(secret));
+}

@@ -1,0 +1,123 @@
+// What blind people hear of the whole window.
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/speech/speech_for_tests.h"
+#include "core/app/speech/spoken_widget.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QDialog>
+#include <QKeyEvent>
+#include <QTabBar>
+
+namespace {
+
+struct SpeechTest : WindowTest {
+    Heard heard;
+
+    void type(int key, Qt::KeyboardModifiers modifiers = {}, const QString &text = {})
+    {
+        for (const QEvent::Type type : { QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease }) {
+            QKeyEvent event(type, key, modifiers, text);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &event);
+        }
+    }
+    void write(const QString &text)
+    {
+        for (const QChar c : text)
+            type(c.toUpper().unicode(), {}, c);
+    }
+    void goTo(int kind)
+    {
+        for (KxVynView *view : window->findChildren<KxVynView *>()) {
+            if (view->paneKind() == kind && view->isVisible())
+                view->setFocus(Qt::ShortcutFocusReason);
+        }
+        heard.take();
+    }
+    std::string after(int key, Qt::KeyboardModifiers modifiers = {})
+    {
+        type(key, modifiers);
+        return heard.take().toStdString();
+    }
+};
+
+/// What takes keys and has no word for itself.
+void findSilent(const QWidget *area, QStringList *silent)
+{
+    for (QWidget *widget : area->findChildren<QWidget *>()) {
+        if (!widget->isVisible() || !widget->isEnabled() || !(widget->focusPolicy() & Qt::TabFocus) || widget->focusProxy()
+            || qobject_cast<QTabBar *>(widget))
+            continue;
+        QAccessibleInterface *object = QAccessible::queryAccessibleInterface(widget);
+        if (auto *speaking = dynamic_cast<SpokenWidget *>(object))
+            object = speaking->withKeys();
+        QString words = object->text(QAccessible::Name) + object->text(QAccessible::Description);
+        for (const auto &label : object->relations(QAccessible::Label))
+            words += label.first->text(QAccessible::Name);
+        if (!words.isEmpty() && object->role() != QAccessible::Client)
+            continue;
+        QString place = words + QLatin1String(": ") + QString::fromLatin1(widget->metaObject()->className());
+        for (const QObject *above = widget; above; above = above->parent()) {
+            if (!above->objectName().isEmpty())
+                place += QLatin1String(" in ") + above->objectName();
+            else
+                place += QLatin1String(" in ") + above->metaObject()->className();
+        }
+        if (!silent->contains(place))
+            silent->append(place);
+    }
+}
+
+}
+
+// Widgets that paint their contents need a Speaking (core/app/speech), others a name.
+TEST_F(SpeechTest, nobodyIsSilent)
+{
+    QStringList silent;
+    KRbSubTabBar *tabs = window->headerBar()->subTabBar();
+    for (int i = 0; i < tabs->count(); ++i) {
+        tabs->setCurrentIndex(i);
+        heard.take();
+        findSilent(window, &silent);
+    }
+    const KListCommand *panes = window->commands()->section(QStringLiteral("taskPanes"));
+    for (int i = 0; i < panes->count(); ++i) {
+        panes->subCommand(i)->trigger();
+        heard.take();
+        findSilent(window, &silent);
+        panes->subCommand(i)->trigger();
+    }
+    for (const int id : KxShellDialogFactory::dialogs()) {
+        IShellDialog *dialog = nullptr;
+        if (FAILED(KxShellDialogFactory::newDialog(id, window, static_cast<IKPresentation *>(second), nullptr, nullptr, nullptr, &dialog)))
+            continue;
+        dialog->widget()->show();
+        QCoreApplication::processEvents();
+        findSilent(dialog->widget(), &silent);
+        static_cast<QDialog *>(dialog->widget())->reject();
+        dialog->Release();
+    }
+    EXPECT_EQ("", silent.join(QLatin1Char('\n')).toStdString());
+}
+
+TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)
+{
+    goTo(SlideView);
+    EXPECT_EQ("Title 1, Click to add title", after(Qt::Key_Tab));
+    write("Wind");
+    EXPECT_EQ("<Wind>", heard.take().toStdString());
+    EXPECT_EQ("-d|<Win>", after(Qt::Key_Backspace));
+    EXPECT_EQ("Title 1, Win", after(Qt::Key_Escape));
+    EXPECT_EQ("Subtitle 2, Click to add subtitle", after(Qt::Key_Tab));
+}
+
+TEST_F(SpeechTest, slidesAndWhichAreSelected)
+{
+    goTo(ThumbnailsView);
+    for (int i = 0; i < 3; ++i)
+        type(Qt::Key_Return);
+    EXPECT_EQ("Slide 3", after(Qt::Key_Up));
+    EXPECT_EQ("Slide 3; 2 of 4 slides selected: 2, 3", after(Qt::Key_Up, Qt::ShiftModifier));
+    EXPECT_EQ("Slide 4", after(Qt::Key_Down));
+}
