@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/popup/quick_help.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
@@ -659,6 +660,36 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// They belonged to the main window where the document had been opened, and went with it. A look at a slide ended the program.
+TEST_F(FrontTest, buttonsBesideTheSlidesComeAlong)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> former = window;
+    const auto lookAtSlide = [this] {
+        KxVynView *slides = nullptr;
+        for (KxVynView *each : panes())
+            slides = each->paneKind() == ThumbnailsView ? each : slides;
+        ASSERT_TRUE(slides);
+        QMouseEvent move(QEvent::MouseMove, { slides->width() / 2., 40 }, Qt::NoButton, Qt::NoButton, {});
+        QCoreApplication::sendEvent(slides, &move);
+        EXPECT_FALSE(slides->findChildren<KQuickHelpShadowButton *>().isEmpty());
+    };
+    lookAtSlide();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    first->Close(VARIANT_FALSE);
+    settle();
+    ASSERT_FALSE(former);
+    lookAtSlide();
+    int count = 0;
+    for (const KToolButton *button : window->currentDocumentWindow()->findChildren<KToolButton *>()) {
+        if (button->isVisible() && !button->command())
+            ADD_FAILURE() << "dead: " << button->text().toStdString();
+        count += button->isVisible() && button->command();
+    }
+    EXPECT_GT(count, 1);
+}
+
 // Keys went round between frame and pane until the program ended.
 TEST_F(FrontTest, programsActivateDocumentsInMinimisedWindows)
 {
@@ -774,7 +805,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         "s.Delete()",
         "ActiveWindow.Selection.Unselect()",
         "Presentations(1).Slides(1).Shapes.AddShape(1, 0, 0, 50, 50)",
-        QStringLiteral("s.Shapes.AddMediaObject2('%1', 0, -1, 50, 50)").arg(sound.fileName()),
+        QStringLiteral("s.Shapes.AddMediaObject('%1', false, true, 0, 0, 50, 50)").arg(sound.fileName()),
     };
     QFile script(program->file("Chance.js"));
     ASSERT_TRUE(script.open(QFile::WriteOnly));
