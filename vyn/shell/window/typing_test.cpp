@@ -21,6 +21,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
 #include <QLineEdit>
@@ -288,4 +289,33 @@ TEST_F(TypingTest, whatClosesElsewhereBringsNothing)
     behind->Close(VARIANT_FALSE);
     settle();
     EXPECT_EQ(here, front());
+}
+
+// Only the last one closed: the other kept the keys, and commands meant the document behind.
+TEST_F(TypingTest, whatComesForwardClosesAllCards)
+{
+    makeWidgetsForMainWindows();
+    program->addPresentation();
+    program->application->moveToNewWindow(front());
+    settle();
+    KVDocumentWindow *const other = front();
+    mainWindows().first()->activateWindow();
+    settle();
+    ASSERT_NE(other, front());
+    for (int i = 0; i < 2; ++i) {
+        auto *view = qobject_cast<KxVynView *>(window->currentView());
+        zbase::tv_stdptr<IComment> comment;
+        ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+        activate(view);
+        view->comments()->edit(comment.get());
+        type(QStringLiteral("word"));
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        if (!i)
+            program->addPresentation();
+    }
+    other->Activate();
+    settle();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(other, front());
+    EXPECT_EQ("", faults());
 }
