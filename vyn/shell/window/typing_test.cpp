@@ -11,6 +11,9 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -318,4 +321,32 @@ TEST_F(TypingTest, whatComesForwardClosesAllCards)
     EXPECT_FALSE(QApplication::activePopupWidget());
     EXPECT_EQ(other, front());
     EXPECT_EQ("", faults());
+}
+
+// It stood in a text of another slide than the one that was seen, and letters came to nothing.
+TEST_F(TypingTest, scriptsSetTheCaretWherePeopleSeeIt)
+{
+    drawing::AbstractShape *box = add({ 100, 50, 300, 100 }, QStringLiteral("here"));
+    type(Qt::Key_M, Qt::ControlModifier);
+    settle();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), shapes(), all.put());
+    all->Item(KVariant(box->getName()), shape.put());
+    ASSERT_TRUE(shape && SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    for (const int view : { ViewType::Normal, ViewType::NotesPage, ViewType::SlideMaster, ViewType::SlideSorter }) {
+        front()->put_ViewType(view);
+        settle();
+        front()->GetPaneByKind(view == ViewType::Normal ? ThumbnailsView : view == ViewType::SlideSorter ? SorterView : view == ViewType::NotesPage ? NotesPageView : MasterView)->ActivatePane();
+        const bool isSet = SUCCEEDED(text->Select());
+        EXPECT_EQ(view == ViewType::Normal, isSet) << view;
+        settle();
+        const int before = second->changeCount();
+        type(QStringLiteral("X"));
+        EXPECT_EQ(isSet, shapeText(box).contains('X')) << view;
+        EXPECT_EQ(isSet, second->changeCount() != before) << view;
+        setShapeText(box, QStringLiteral("here"));
+    }
 }
