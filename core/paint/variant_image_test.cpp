@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 using namespace zpt;
 
 namespace {
@@ -397,6 +399,14 @@ TEST(VariantImage, stylesRuleOverTheAttributesBesideThem)
         square + "fill='#0f0' opacity='.1' style='opacity:1'/>",
         "<linearGradient id='g'><stop stop-color='red' style='stop-color:#0f0;stop-opacity:1'/></linearGradient>" + square + "fill='url(#g)'/>",
         "<g fill='red' style='fill:#0f0'>" + square + "/></g>",
+        // What a class gives stays beside what else is said of the fill or line.
+        "<style>.a{fill:#0f0}</style>" + square + "fill-rule='evenodd' class='a'/>",
+        "<style>.a{fill:#0f0}</style>" + square + "class='a' style='fill-opacity:1'/>",
+        "<style>.a{stroke:#0f0;stroke-width:60}</style><path d='M0 20h40' stroke-linejoin='round' class='a'/>",
+        // Maps say the usual look first, and then that of each country.
+        "<style>@charset 'utf-8'; /* Land */ .land{fill:red;fill-rule:evenodd} /* France */ .fr{fill:#0f0 !important}</style>" + square + "class='fr land'/>",
+        "<style>#fr{fill:#0f0} .land{fill:red} path,rect{fill:blue}</style>" + square + "id='fr' class='land'/>",
+        "<style>rect.a{fill:#0f0} .a{fill:red} .b .a{fill:blue} rect:hover{fill:red}</style>" + square + "class='a'/>",
     };
     for (const QByteArray &content : cases) {
         const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'>" + content + "</svg>");
@@ -448,6 +458,17 @@ TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
     }
     const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + content + "</svg>");
     EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
+}
+
+TEST(VariantImage, linesThatCrossEachOtherWithoutEndAreSeenInTime)
+{
+    QByteArray way = "M0 0";
+    for (int i = 0; i < 20000; ++i)
+        way += " L" + QByteArray::number(i * 7919 % 100) + ' ' + QByteArray::number(i * 6857 % 100);
+    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100'><path stroke='black' stroke-width='3' d='" + way + "'/></svg>");
+    const clock_t begin = clock();
+    EXPECT_EQ(0xFF000000u, picture.toImage({ 1000, 1000 }).pixel(500, 500));
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
 }
 
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)

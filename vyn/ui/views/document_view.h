@@ -1,4 +1,5 @@
 #pragma once
+#include "core/app/application/finger.h"
 #include "core/app/view/ime.h"
 #include "core/app/view/view.h"
 #include "core/text/text_stream_face.h"
@@ -11,7 +12,7 @@ class KxSubWindow;
 
 /// Shows one pane of a document window. Adds to the plain view widget what presentations need: steps of the wheel,
 /// zooming with two fingers, and rest while a show runs in another window.
-class KxVynView : public KxView, public IImeParent {
+class KxVynView : public KxView, public IImeParent, public FingerGround {
     Q_OBJECT
 public:
     KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {});
@@ -25,13 +26,13 @@ public:
     /// Of its pane; null without one, or where comments aren't shown.
     KCommentHandler *comments() const;
 
-    /// As if a finger pushed what it shows.
-    void scrollBy(const QPointF &delta);
+    Use fingerUse() const override;
+    void scrollBy(const QPointF &way) override;
+    void hold(const QPoint &at) override;
 
     void viewActivated() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
-    bool canHandleGesture() const override;
     ZxIme *zxime() override { return &m_ime; }
     const ZxIme *zxime() const override { return &m_ime; }
 
