@@ -84,11 +84,19 @@ public:
         }
     }
 
+    /// In pixels of the document.
+    bool hasDots(const QRectF &area) const
+    {
+        return m_photos.controlPointRect().intersects(area)
+            || std::any_of(m_hatches.begin(), m_hatches.end(), [&](const QRectF &hatch) { return hatch.intersects(area); });
+    }
+
     void drawPath(const QPainterPath &path) override
     {
         // Blanks have no outline, and documents with nothing to close are faulty.
         if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
+        noteHatch(path.controlPointRect());
         clearGround(path);
         if (!hasClearGradient()) {
             m_document->drawPath(path);
@@ -100,8 +108,11 @@ public:
     }
     void drawRects(const QRectF *rects, int count) override
     {
-        if (!hasClearGradient() && !m_hasEdge)
+        if (!hasClearGradient() && !m_hasEdge) {
+            for (int i = 0; i < count; ++i)
+                noteHatch(rects[i]);
             return m_document->drawRects(rects, count);
+        }
         for (int i = 0; i < count; ++i) {
             QPainterPath path;
             path.addRect(rects[i]);
@@ -119,8 +130,10 @@ public:
     void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
-        if (isCutOff(QPolygonF(QVector<QPointF>(points, points + count)).boundingRect(), true))
+        const QRectF box = QPolygonF(QVector<QPointF>(points, points + count)).boundingRect();
+        if (isCutOff(box, true))
             return;
+        noteHatch(box);
         if (mode != PolylineMode && (m_hasEdge || hasClearGradient())) {
             QPainterPath path;
             path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
@@ -268,6 +281,13 @@ private:
         m_document->restore();
     }
 
+    void noteHatch(const QRectF &box)
+    {
+        const Qt::BrushStyle style = m_document->brush().style();
+        if (m_ink.colors() == InkColors::BlackAndWhite && style != Qt::NoBrush && (style != Qt::SolidPattern || m_document->brush().color() != Qt::white))
+            m_hatches.append(m_document->combinedTransform().mapRect(box));
+    }
+
     void drawEdge(const QPainterPath &path)
     {
         if (!m_hasEdge || m_document->pen().style() != Qt::NoPen)
@@ -326,6 +346,7 @@ private:
     QList<Shown> m_shown; ///< latest first
     const Ink m_ink;
     QPainterPath m_photos; ///< in black and white, in pixels of the document
+    QVector<QRectF> m_hatches; ///< likewise, and whatever else isn't paper
     DocumentStructure *m_structure = nullptr;
     QByteArray m_original;
     QRectF m_clip; ///< around it, in pixels of the document
@@ -350,6 +371,12 @@ InkColors inkOf(const QPainter *painter)
 bool isBlackAndWhite(const QPainter *painter)
 {
     return inkOf(painter) == InkColors::BlackAndWhite;
+}
+
+bool hasDots(const QPainter *painter, const QRectF &area)
+{
+    const auto *device = dynamic_cast<const PageDevice *>(painter->device());
+    return device && device->m_engine->hasDots(painter->combinedTransform().mapRect(area));
 }
 
 /// What is written for the page that the painter paints; null when it paints no PDF.

@@ -15,6 +15,7 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -52,7 +53,9 @@
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -74,6 +77,7 @@
 #include <QUrl>
 
 #include <iterator>
+#include <numeric>
 
 using drawing::AbstractShape;
 using zbase::tv_bstr;
@@ -137,7 +141,10 @@ public:
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
-        const std::vector<TextPiece> texts = vynMimeData::comesFrom(data, presentation) ? std::vector<TextPiece>() : textsIn({ added.begin(), added.end() }).pieces();
+        const bool isFromElsewhere = !vynMimeData::comesFrom(data, presentation);
+        for (AbstractShape *shape : isFromElsewhere && m_wish.mode != PasteMode::KeepsFormat ? added : ShapePointers())
+            takePageTheme(shape);
+        const std::vector<TextPiece> texts = isFromElsewhere ? textsIn({ added.begin(), added.end() }).pieces() : std::vector<TextPiece>();
         for (const TextPiece &text : texts)
             keepMarkedSeen(dynamic_cast<KTextStreamBase *>(text.stream()), text.visible());
         if (SUCCEEDED(hr))
@@ -350,19 +357,23 @@ private:
     /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
     void shrink(int first, const QSizeF &room)
     {
-        constexpr double SmallPicture = 0.5;
+        constexpr double SmallPicture = 0.5, Least = 0.1;
+        constexpr double Margins = 2 * 3.6 * EmuPerPoint; ///< above and below words, which stay
         double pictures = 0, texts = 0, others = 0;
-        for (int i = first; i < m_added.size(); ++i)
-            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->extents().height();
+        for (int i = first; i < m_added.size(); ++i) {
+            const double height = m_added[i]->extents().height();
+            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->isTextBox() ? height - Margins : height;
+            others += m_added[i]->isTextBox() ? Margins : 0;
+        }
         const double small = pictures ? qBound(SmallPicture, (room.height() - others - texts) / pictures, 1.0) : 1;
-        const double rest = qBound(0.1, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
+        const double rest = qBound(Least, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
         for (int i = first; i < m_added.size(); ++i) {
             const QSizeF size = m_added[i]->extents();
             if (m_added[i]->isPicture()) {
                 m_added[i]->setExtents(size * std::min(small * rest, room.width() / size.width()));
             } else if (m_added[i]->isTextBox() && rest < 1) {
                 m_added[i]->textFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-                m_added[i]->setExtents({ size.width(), size.height() * rest });
+                m_added[i]->setExtents({ size.width(), Margins + (size.height() - Margins) * rest });
             }
         }
     }
@@ -370,25 +381,34 @@ private:
     void arrangeHtmlShapes(int first)
     {
         const QRectF room = takeRoom();
-        double width = 0, height = 0;
+        double width = 0;
         for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, std::min(room.width(), m_added[i]->extents().width()));
         const auto fit = [&] {
             for (int i = first; i < m_added.size(); ++i) {
-                drawing::AbstractTextframeVisual *visual = m_added[i]->isTextBox() ? m_added[i]->textFrame()->textVisual() : nullptr;
-                if (m_added[i]->isTextBox())
-                    m_added[i]->setExtents({ width, m_added[i]->extents().height() });
-                if (visual)
-                    visual->autoFit(0);
+                if (!m_added[i]->isTextBox())
+                    continue;
+                m_added[i]->setExtents({ width, m_added[i]->extents().height() });
+                fitText(m_added[i]);
             }
         };
+        const auto height = [&] {
+            return std::accumulate(m_added.begin() + first, m_added.end(), 0.0, [](double sum, const AbstractShape *shape) { return sum + shape->extents().height(); });
+        };
         fit();
+        // Long texts need fewer lines in wider boxes.
+        if (const double narrow = width, tall = height(); tall > room.height()) {
+            width = room.width();
+            fit();
+            if (height() > tall - EmuPerPoint) {
+                width = narrow;
+                fit();
+            }
+        }
         shrink(first, room.size());
         fit();
-        for (int i = first; i < m_added.size(); ++i)
-            height += m_added[i]->extents().height();
         const double left = room.left() + std::max(0.0, (room.width() - width) / 2);
-        double top = room.top() + std::max(0.0, (room.height() - height) / 2);
+        double top = room.top() + std::max(0.0, (room.height() - height()) / 2);
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
             top += m_added[i]->extents().height();
@@ -564,7 +584,7 @@ private:
             : family == QLatin1String("audio")                   ? &noSound
             : family == QLatin1String("image")                   ? &noPicture
                                                                  : nullptr;
-        const QString message = text ? text->text() + QLatin1Char('\n') + file
+        const QString message = text ? text->text() + QLatin1Char('\n') + file + zpt::missingReader(file)
                                      : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
         tellLater(message);
     }
@@ -708,7 +728,7 @@ private:
             visitAllShapes(m_presentation->coreDocument(), count);
         }
         if (size >= Large)
-            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
+            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size, 0, QLocale::DataSizeTraditionalFormat), std::move(large));
     }
 
     KVPresentation *const m_presentation;
