@@ -36,6 +36,8 @@ bool isAddress(const QString &link)
 
 QString linkToFile(const QString &path)
 {
+    if (path.startsWith(QLatin1String("//"))) // as a host, the name of the server would lose its capitals
+        return linkToFile(path.mid(1)).insert(int(strlen("file://")), QLatin1Char('/'));
     if (path.startsWith(QLatin1Char('/')))
         return QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
     return isAddress(path) ? QString(path).replace(QLatin1Char(' '), QLatin1String("%20"))
@@ -50,8 +52,9 @@ QString pathOfLink(const QString &link)
     if (!isAddress(link))
         return QUrl::fromPercentEncoding(whole.toUtf8());
     whole.replace(QLatin1Char('#'), QLatin1String("%23")).replace(QLatin1Char('?'), QLatin1String("%3F"));
+    whole.replace(QLatin1String("file://localhost/"), QLatin1String("file:///"));
     const QString path = QUrl(whole).toLocalFile();
-    const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":"); // "/C:/film.avi"
+    const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":") || path.startsWith(QLatin1String("/\\\\")); // "/C:/film.avi"
     return path.isEmpty() || isOfOtherSystem ? link : path;
 }
 

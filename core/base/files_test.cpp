@@ -416,6 +416,7 @@ TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
         { "Oma%20&%20Opa%20100%.mp4", "Oma & Opa 100%.mp4" },
         { "5%20x.mp4", "5%20x.mp4" },
         { "file:///C:/Films/a.mp4", "file:///C:/Films/a.mp4" },
+        { "file://localhost/home/ann/a.mp4", "/home/ann/a.mp4" },
         { "https://example.org/film?a=1#t=5", "https://example.org/film?a=1#t=5" },
     };
     for (const auto &c : cases)

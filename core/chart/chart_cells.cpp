@@ -391,18 +391,19 @@ static double roundTimeStep(double days)
 /// By the numbers of the axes. They don't ask how large the chart is: that changes without them.
 static std::map<QString, double> timeSteps(const Node &root)
 {
-    const std::unique_ptr<Node> automatic = root.clone();
-    bool hasTimes = false;
-    for (const auto &axis : automatic->make("c:chart/c:plotArea")->children()) {
+    const auto countsTime = [](const std::unique_ptr<Node> &axis) {
         const Node *shown = axis->is("c:valAx") ? axis->find("c:numFmt") : nullptr;
-        if (!shown || !isTimePattern(shown->attribute("formatCode")))
-            continue;
-        axis->remove("c:majorUnit");
-        hasTimes = true;
-    }
+        return shown && isTimePattern(shown->attribute("formatCode"));
+    };
+    const Node *plot = root.find("c:chart/c:plotArea");
     std::map<QString, double> steps;
-    if (!hasTimes)
+    if (!plot || std::none_of(plot->children().begin(), plot->children().end(), countsTime))
         return steps;
+    const std::unique_ptr<Node> automatic = root.clone();
+    for (const auto &axis : automatic->find("c:chart/c:plotArea")->children()) {
+        if (countsTime(axis))
+            axis->remove("c:majorUnit");
+    }
     const Source source = read(automatic->toMarkup());
     const Layout layout(source, { 0, 0, 400, 300 });
     for (const Group &group : source.groups) {

@@ -5,6 +5,7 @@
 #include "core/chart/chart_rules.h"
 #include "core/chart/chart_scene.h"
 #include "core/chart/extensions.h"
+#include "core/chart/palette.h"
 #include "core/runtime/texts.h"
 
 #include <QRegularExpression>
@@ -37,8 +38,6 @@ std::unique_ptr<Node> colorFill(const QByteArray &color)
     std::unique_ptr<Node> holder = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:solidFill>" + color + "</a:solidFill></a:x>");
     return holder ? holder->take(holder->find("a:solidFill")) : nullptr;
 }
-
-const std::vector<std::unique_ptr<Node>> kNone;
 
 constexpr const char *kFillNames[] = { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" };
 
@@ -313,18 +312,26 @@ static void colorPoint(Node &series, int point, const QByteArray &color, const Q
     replaceFill(*own->make("c:spPr"), color);
 }
 
+/// Of an element like c:val.
+static int valueCount(const Node &data)
+{
+    int count = 0;
+    for (const auto &way : data.children()) {
+        count = std::max(count, int(way->number("c:ptCount")));
+        for (const auto &cache : way->children())
+            count = std::max(count, int(cache->number("c:ptCount")));
+    }
+    return std::min(count, 1000);
+}
+
 int pointCount(const Node &series)
 {
     int count = 0;
     for (const char *data : { "c:val", "c:yVal", "c:cat" }) {
-        const Node *values = series.find(data);
-        for (const auto &way : values ? values->children() : kNone) {
-            count = std::max(count, int(way->number("c:ptCount")));
-            for (const auto &cache : way->children())
-                count = std::max(count, int(cache->number("c:ptCount")));
-        }
+        if (const Node *values = series.find(data))
+            count = std::max(count, valueCount(*values));
     }
-    return std::min(count, 1000);
+    return count;
 }
 
 static bool isVaried(const Node &group)
@@ -380,10 +387,10 @@ void dropLostLabels(const Node &before, Node &root)
 
 void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorInterpreter &theme)
 {
-    // Some programs write the theme's colours as plain ones.
+    // Some programs write the theme's colours as plain ones, and people choose others that look like them.
     const auto isSame = [&theme](const QByteArray &one, const QByteArray &other) {
-        const QColor seen = theme.toRgb(readLook(one).fill.color());
-        return one == other || (seen.isValid() && seen == theme.toRgb(readLook(other).fill.color()));
+        const QColor seen = theme.toRgb(readLook(one).fill.color()), otherSeen = theme.toRgb(readLook(other).fill.color());
+        return one == other || (seen.isValid() && otherSeen.isValid() && areAlike(seen, otherSeen));
     };
     const auto looksOf = [](const Node &series) {
         std::map<int, const Node *> looks;
@@ -424,6 +431,8 @@ void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorIn
 
 static void sayWhatIsOffBelow(Node &node)
 {
+    if (node.find("c:ptCount"))
+        return; // values, of which there may be very many
     static const QHash<QByteArray, QByteArrayList> switches = {
         { "c:chartSpace", { "c:roundedCorners" } }, { "c:chart", { "c:autoTitleDeleted" } }, { "c:title", { "c:overlay" } }, { "c:legend", { "c:overlay" } },
         { "c:catAx", { "c:delete", "c:noMultiLvlLbl" } }, { "c:valAx", { "c:delete" } }, { "c:dateAx", { "c:delete" } }, { "c:serAx", { "c:delete" } },
@@ -548,8 +557,11 @@ static void adaptSeries(Node &series, const QByteArray &from, const Node &group,
             if (!allowsInSeries(element, child->name()) && (owner == &series || !child->is("c:marker")))
                 unfit.push_back(child.get());
         }
-        for (const Node *child : unfit)
-            owner->remove(child);
+        for (const Node *child : unfit) {
+            std::unique_ptr<Node> taken = owner->take(child);
+            if (taken->is("c:bubbleSize"))
+                extensionOf(series, kFormerExtension, true)->put(std::move(taken));
+        }
     }
     // Most kinds have room for upright ones alone, and columns don't name their direction.
     for (Node *bars : series.all("c:errBars")) {
@@ -576,6 +588,11 @@ static void adaptSeries(Node &series, const QByteArray &from, const Node &group,
                 each->set("c:showCatName", false);
             }
         }
+    }
+    if (const Node *former = element == "c:bubbleChart" ? extensionOf(series, kFormerExtension) : nullptr) {
+        if (const Node *sizes = former->find("c:bubbleSize"); sizes && valueCount(*sizes) >= pointCount(series))
+            series.put(sizes->clone());
+        removeFromExtension(series, kFormerExtension, "c:bubbleSize");
     }
     if (element == "c:bubbleChart" && !series.find("c:bubbleSize"))
         setNumbers(*series.make("c:bubbleSize"), std::vector<double>(size_t(std::max(1, pointCount(series))), 1));
@@ -736,13 +753,40 @@ static void resetAxes(Node &root, const ChartKind &before, const ChartKind &afte
     }
 }
 
+/// Pies have no axes. What people chose for them counts again when the columns come back.
+static void putAxesAway(Node &root)
+{
+    std::vector<const Node *> axes; // the first pair stays the first
+    for (const bool secondary : { false, true }) {
+        for (const AxisKind kind : { CategoryAxis, ValueAxis }) {
+            if (const Node *axis = axisOf(root, kind, secondary))
+                axes.push_back(axis);
+        }
+    }
+    Node &plot = *plotOf(root);
+    for (const Node *axis : axes)
+        extensionOf(plot, kFormerExtension, true)->make("c:plotArea")->put(plot.take(axis));
+}
+
+/// False when there are none.
+static bool bringAxesBack(Node &plot)
+{
+    Node *former = extensionOf(plot, kFormerExtension);
+    const std::unique_ptr<Node> axes = former && former->find("c:plotArea") ? former->take(former->find("c:plotArea")) : nullptr;
+    removeFromExtension(plot, kFormerExtension, "c:plotArea");
+    while (axes && !axes->children().empty())
+        plot.put(axes->take(axes->children().front().get()));
+    return bool(axes);
+}
+
 void changeType(Node &root, ChartType type)
 {
     if (withAllSeries(root, [&] { changeType(root, type); }))
         return;
     const ChartType old = typeOf(root);
     Node &plot = *plotOf(root);
-    const ChartKind &before = kindOf(old), &after = kindOf(type);
+    ChartKind before = kindOf(old);
+    const ChartKind &after = kindOf(type);
     if (hasAxes(before.element) != hasAxes(after.element) || before.horizontal != after.horizontal) {
         // Places chosen by hand suit what stood there: axes need room for their names beside the plot.
         plot.remove("c:layout");
@@ -753,7 +797,11 @@ void changeType(Node &root, ChartType type)
             }
         }
     }
+    if (!hasAxes(before.element) && hasAxes(after.element) && bringAxesBack(plot))
+        before.horizontal = isUpright(axisOf(root, CategoryAxis));
     resetAxes(root, before, after);
+    if (hasAxes(before.element) && !hasAxes(after.element))
+        putAxesAway(root);
     std::vector<std::unique_ptr<Node>> series, oldGroups;
     QByteArrayList from;
     for (Node *each : seriesOf(root)) {
@@ -1372,6 +1420,11 @@ void replaceExamples(Node &root, const Workbook &workbook, const Range &whole)
     if (typeOf(root) == Combination && std::min(old, now) > 1)
         shiftSeries(root, std::min(old, now) - 1, now - old);
     setSource(root, workbook, table, inColumns, labels);
+    followDates(root, workbook);
+}
+
+void followDates(Node &root, const Workbook &workbook)
+{
     // A day without a reading leaves its place empty.
     const Range names = seriesOf(root).empty() ? Range() : cellsOf(*seriesOf(root).front(), "c:cat");
     const bool areDates = !names.isEmpty() && !workbook.typedDate(workbook.cell(names.sheet, names.top, names.left)).isNull();
@@ -1390,6 +1443,53 @@ void chooseSource(Node &root, const Workbook &workbook, const Range &range)
     if (labels.categories > 0 && !hasTwoValues(kindOf(typeOf(root))))
         labels.categories = nameLines(workbook, range, inColumns, labels.names);
     setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, labels);
+}
+
+void chooseSource(Node &root, const Workbook &workbook, const QString &sheet, const std::set<int> &rows, const std::set<int> &columns)
+{
+    if (rows.empty() || columns.empty())
+        return;
+    Workbook joined = workbook;
+    for (const bool areRows : { true, false }) {
+        const std::set<int> &kept = areRows ? rows : columns;
+        for (int line = *kept.rbegin(); line > *kept.begin(); --line) {
+            if (!kept.count(line))
+                joined.shift(sheet, line, -1, areRows);
+        }
+    }
+    const int top = *rows.begin(), left = *columns.begin(), height = int(rows.size()), width = int(columns.size());
+    chooseSource(root, joined, { sheet, top, left, top + height - 1, left + width - 1 });
+    if (*rows.rbegin() == top + height - 1 && *columns.rbegin() == left + width - 1)
+        return;
+    // Back to where the cells lie.
+    using Run = std::pair<int, int>;
+    const auto runsOf = [](const std::set<int> &lines, int first, int count) {
+        std::vector<Run> runs;
+        for (auto line = std::next(lines.begin(), first); count--; ++line) {
+            if (runs.empty() || runs.back().second + 1 != *line)
+                runs.emplace_back(*line, *line);
+            runs.back().second = *line;
+        }
+        return runs;
+    };
+    for (Node *series : allSeriesOf(root)) {
+        for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            const Range cells = cellsOf(*series, data);
+            if (cells.isEmpty())
+                continue;
+            std::vector<Run> down = runsOf(rows, cells.top - top, cells.rows()), across = runsOf(columns, cells.left - left, cells.columns());
+            if (cells.rows() > 1 && cells.columns() > 1) { // groups of names lie side by side, or only the innermost counts
+                std::vector<Run> &levels = cells.rows() >= cells.columns() ? across : down;
+                levels.erase(levels.begin(), levels.end() - 1);
+            }
+            std::vector<Range> all;
+            for (const Run &row : down) {
+                for (const Run &column : across)
+                    all.push_back({ sheet, row.first, column.first, row.second, column.second });
+            }
+            takeOver(*series->find(data), shownCells(root, workbook), all, !strcmp(data, "c:val") || !strcmp(data, "c:yVal") || !strcmp(data, "c:bubbleSize"));
+        }
+    }
 }
 
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)

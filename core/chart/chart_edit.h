@@ -9,6 +9,7 @@
 #include <QSizeF>
 
 #include <functional>
+#include <set>
 
 namespace chart {
 
@@ -48,6 +49,10 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
 void replaceExamples(Node &root, const Workbook &workbook, const Range &table);
 /// The same for cells that people choose: in a range that begins where the old one does, names and categories stay what they are.
 void chooseSource(Node &root, const Workbook &workbook, const Range &range);
+/// The same for some lines and columns of a sheet, as if nothing stood between them.
+void chooseSource(Node &root, const Workbook &workbook, const QString &sheet, const std::set<int> &rows, const std::set<int> &columns);
+/// Names that became days stand as far apart as these, where the chart decides that itself.
+void followDates(Node &root, const Workbook &workbook);
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 /// Where "c:val", "c:tx" or other data of a series lie; empty when they lie in no cells.
@@ -124,6 +129,8 @@ void setLegend(Node &root, char side, bool overlay = false);
 void setLabels(Node &root, int series, const QByteArray &position);
 /// The same for one point. A label that comes back says what the others do, or its value.
 void setLabel(Node &root, int series, int point, const QByteArray &position);
+/// Other programs break 27.5 beside a pie into two lines unless files forbid it. Names may be broken.
+void followLabelWords(const Node &before, Node &root);
 /// Of the box around them, as files name shapes: "wedgeRectCallout". Rectangles need none.
 void setLabelForm(Node &labels, const QByteArray &shape);
 /// Of a single label, in shares of the chart.

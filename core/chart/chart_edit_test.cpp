@@ -482,10 +482,11 @@ TEST(ChartEdit, newSlicesLookLikeTheirNeighbours)
     Workbook book;
     const auto written = newChart(PieFamily, book);
     drawing::ThemeColorScheme colors;
+    constexpr const char *accents[] = { "C00000", "00A000", "0000C0", "C0C000", "C000C0", "00C0C0" };
     for (int i = 0; i < 6; ++i)
-        colors.setColor(drawing::Color::SchemeColor(drawing::Color::Accent1 + i), drawing::Color::fromRgb(0x100000 * uint32_t(i + 1)));
+        colors.setColor(drawing::Color::SchemeColor(drawing::Color::Accent1 + i), drawing::Color::fromRgb(QByteArray(accents[i]).toUInt(nullptr, 16)));
     for (Node *point : seriesOf(*written)[0]->all("c:dPt"))
-        setFill(*point, "<a:solidFill><a:srgbClr val=\"" + QByteArray::number(point->number("c:idx") + 1) + "00000\"/></a:solidFill>");
+        setFill(*point, QByteArray("<a:solidFill><a:srgbClr val=\"") + accents[int(point->number("c:idx"))] + "\"/></a:solidFill>");
     const std::unique_ptr<Node> four = written->clone();
     book.set(book.sheetNames().first(), 5, 1, 12);
     setSource(*written, book, { book.sheetNames().first(), 0, 0, 5, 1 }, true, { 1, 1 });
@@ -873,9 +874,10 @@ TEST(ChartColors, canBeSeenAndToldApart)
 {
     using Colors = std::array<QRgb, 12>; // in the order of the theme
     const struct { Colors theme; const char *used; } cases[] = {
-        // Of an old presentation: the third accent is the background, the fifth hardly more, the sixth nearly the second.
+        // Of an old presentation: the third accent is the background, the fifth hardly more, the sixth nearly the second, and a darker
+        // first one like the links.
         { { 0x000000, 0xFFFFFF, 0x000000, 0x808080, 0xBBE0E3, 0x333399, 0xFFFFFF, 0x000000, 0xDAEDEF, 0x2D2D8A, 0x009999, 0x99CC00 },
-            "accent1 accent2 accent4 hlink folHlink accent1" },
+            "accent1 accent2 accent4 hlink folHlink accent2" },
         { { 0x000000, 0xFFFFFF, 0x44546A, 0xE7E6E6, 0x4472C4, 0xED7D31, 0xA5A5A5, 0xFFFF00, 0x5B9BD5, 0x70AD47, 0x0563C1, 0x954F72 },
             "accent1 accent2 accent3 accent4 accent5 accent6" },
         { {}, "accent1 accent2 accent3 accent4 accent5 accent6" }, // with nothing to choose from
@@ -896,5 +898,73 @@ TEST(ChartColors, canBeSeenAndToldApart)
         for (const Node *series : seriesOf(*root))
             names.append(series->find("c:spPr/a:solidFill/a:schemeClr")->attribute("val"));
         EXPECT_EQ(used, names.join(QLatin1Char(' ')).toStdString());
+
+        std::vector<QColor> slices;
+        for (int i = 0; i < 12 && theme[4] != theme[5]; ++i) {
+            slices.push_back(page.colorInterpreter().toRgb(readLook("<a:solidFill>" + paletteColor(1, i, 12) + "</a:solidFill>").fill.color()));
+            for (int k = 0; k < i; ++k)
+                EXPECT_FALSE(areAlike(slices[size_t(i)], slices[size_t(k)])) << i << " and " << k << " of " << used;
+        }
     }
+}
+
+TEST(ChartEdit, whatOneKindHasNoPlaceForComesBackWithAnother)
+{
+    Workbook book;
+    const auto columns = newChart(ColumnClustered, book);
+    setAxisShown(*columns, ValueAxis, false, false);
+    setTitle(*axisOf(*columns, CategoryAxis), QStringLiteral("Town"));
+    changeType(*columns, PieFamily);
+    EXPECT_FALSE(axisOf(*columns, ValueAxis));
+    changeType(*columns, ChartType(0xB4000)); // bars
+    ASSERT_TRUE(axisOf(*columns, ValueAxis));
+    EXPECT_TRUE(axisOf(*columns, ValueAxis)->flag("c:delete"));
+    EXPECT_TRUE(axisOf(*columns, CategoryAxis)->find("c:title"));
+    EXPECT_EQ("l", axisOf(*columns, CategoryAxis)->value("c:axPos").toStdString());
+    EXPECT_EQ(2u, columns->find("c:chart/c:plotArea/c:barChart")->all("c:axId").size());
+
+    Workbook places;
+    const auto bubbles = newChart(BubbleFamily, places);
+    const QByteArray sizes = seriesOf(*bubbles)[0]->find("c:bubbleSize")->toFragment();
+    changeType(*bubbles, ColumnClustered);
+    EXPECT_FALSE(seriesOf(*bubbles)[0]->find("c:bubbleSize"));
+    changeType(*bubbles, BubbleFamily);
+    EXPECT_EQ(sizes, seriesOf(*bubbles)[0]->find("c:bubbleSize")->toFragment());
+    EXPECT_FALSE(seriesOf(*bubbles)[0]->find("c:extLst"));
+}
+
+TEST(ChartEdit, cellsThatLieApartAreChosenAsIfNothingStoodBetween)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    for (int row = 0; row < 5; ++row)
+        book.set(sheet, row, 4, QStringLiteral("remark %1").arg(row));
+    for (int row = 1; row < 5; ++row)
+        book.set(sheet, row, 5, 10 * row);
+    book.set(sheet, 0, 5, QStringLiteral("Far"));
+    chooseSource(*root, book, sheet, { 0, 1, 2, 4 }, { 0, 2, 5 });
+    const std::vector<Node *> all = seriesOf(*root);
+    ASSERT_EQ(2u, all.size());
+    EXPECT_EQ("Far", all[1]->find("c:tx/c:strRef/c:strCache/c:pt/c:v")->text().toStdString());
+    EXPECT_EQ("(Sheet1!$F$2:$F$3,Sheet1!$F$5)", all[1]->find("c:val/c:numRef/c:f")->text().toStdString());
+    EXPECT_EQ("40", all[1]->find("c:val/c:numRef/c:numCache")->all("c:pt").back()->find("c:v")->text().toStdString());
+    EXPECT_EQ("(Sheet1!$A$2:$A$3,Sheet1!$A$5)", all[1]->find("c:cat/c:strRef/c:f")->text().toStdString());
+    chooseSource(*root, book, sheet, { 0, 1, 2, 3, 4 }, { 0, 1 });
+    EXPECT_EQ("Sheet1!$B$2:$B$5", seriesOf(*root)[0]->find("c:val/c:numRef/c:f")->text().toStdString());
+}
+
+TEST(ChartEdit, onlyNamesInLabelsMayBeBroken)
+{
+    Workbook book;
+    const auto root = newChart(PieFamily, book);
+    const auto change = [&root](const std::function<void(Node &labels)> &edit) {
+        const auto before = root->clone();
+        setLabels(*root, -1, "");
+        edit(*seriesOf(*root)[0]->find("c:dLbls"));
+        followLabelWords(*before, *root);
+        return seriesOf(*root)[0]->find("c:dLbls/c:txPr/a:bodyPr")->attribute("wrap").toStdString();
+    };
+    EXPECT_EQ("none", change([](Node &) {}));
+    EXPECT_EQ("", change([](Node &labels) { labels.set("c:showCatName", true); }));
 }

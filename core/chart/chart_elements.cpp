@@ -240,6 +240,24 @@ void setLabel(Node &root, int series, int point, const QByteArray &position)
         label->set("c:dLblPos", QString::fromLatin1(position));
 }
 
+void followLabelWords(const Node &before, Node &root)
+{
+    const auto isNamed = [](const Node &labels) { return labels.flag("c:showCatName") || labels.flag("c:showSerName"); };
+    for (Node *series : seriesOf(root)) {
+        const Node *old = findSeries(before, int(series->number("c:idx"))), *was = old ? old->find("c:dLbls") : nullptr;
+        Node *labels = series->find("c:dLbls");
+        if (!labels || labels->flag("c:delete") || (was && isNamed(*was) == isNamed(*labels)))
+            continue;
+        for (const char *part : { "c:txPr/a:bodyPr", "c:txPr/a:lstStyle", "c:txPr/a:p/a:pPr/a:defRPr" })
+            labels->make(part);
+        Node *body = labels->find("c:txPr/a:bodyPr");
+        if (!isNamed(*labels) && body->attribute("wrap").isEmpty())
+            body->setAttribute("wrap", "none");
+        else if (isNamed(*labels) && body->attribute("wrap") == QLatin1String("none"))
+            body->removeAttribute("wrap");
+    }
+}
+
 void setLabelForm(Node &labels, const QByteArray &shape)
 {
     removeFromExtension(labels, kLabelExtension, "c15:spPr");

@@ -66,13 +66,12 @@ std::unique_ptr<opc::Package> packageOf(const RawParts &parts, QString *chartPar
 }
 
 /// Null when the chart brought none along.
-zbase::ByteSourcePtr ownTheme(const RawParts &parts, const QString &chart)
+const RawParts::Part *ownTheme(const RawParts &parts)
 {
-    for (const RawParts::Part &part : parts.parts()) {
-        if (part.name.endsWith(QLatin1String("/themeOverride")) && part.owner.startsWith(chart + QLatin1Char('#')))
-            return part.bytes;
-    }
-    return nullptr;
+    const auto theme = std::find_if(parts.parts().begin(), parts.parts().end(), [](const RawParts::Part &part) {
+        return part.name.endsWith(QLatin1String("/themeOverride")) && part.owner.count(QLatin1Char('#')) == 2;
+    });
+    return theme == parts.parts().end() ? nullptr : &*theme;
 }
 
 std::unique_ptr<drawing::ThemeBaseStyles> readStyles(const zbase::ByteSourcePtr &theme)
@@ -202,9 +201,9 @@ void KCTChartLayer::replacePart(const QString &owner, const RawParts::Part &with
 
 void KCTChartLayer::refresh() const
 {
-    const RawParts::Part *part = chartPart();
-    const zbase::ByteSourcePtr bytes = part ? part->bytes : nullptr;
-    if (bytes == m_known)
+    const RawParts::Part *part = chartPart(), *theme = ownTheme(parts());
+    const zbase::ByteSourcePtr bytes = part ? part->bytes : nullptr, own = theme ? theme->bytes : nullptr;
+    if (bytes == m_known && own == m_knownTheme)
         return;
     m_known = bytes;
     m_markup = bytes ? bytes->read() : QByteArray();
@@ -218,6 +217,7 @@ void KCTChartLayer::refresh() const
     m_bookId.clear();
     // Whoever changes the chart may hold its colours: they stay as long as they are the same.
     std::unique_ptr<ChartTheme> before = std::move(m_theme);
+    const bool isSameTheme = own == std::exchange(m_knownTheme, own);
     xml::Reader xml(m_markup);
     if (m_markup.isEmpty() || !xml.readRoot())
         return;
@@ -228,12 +228,10 @@ void KCTChartLayer::refresh() const
         else if (xml.name() == "clrMapOvr"_x)
             mapping = dml::readColorMapping(xml);
     }
-    const zbase::ByteSourcePtr own = ownTheme(parts(), part->owner);
-    if (before && own == m_knownTheme && mapping == before->ownMapping()) {
+    if (before && isSameTheme && mapping == before->ownMapping()) {
         m_theme = std::move(before);
         return;
     }
-    m_knownTheme = own;
     std::unique_ptr<drawing::ThemeBaseStyles> styles = readStyles(own);
     if (styles || mapping)
         m_theme = std::make_unique<ChartTheme>(styles ? std::move(styles) : std::make_unique<drawing::ThemeBaseStyles>(), mapping);
@@ -242,12 +240,39 @@ void KCTChartLayer::refresh() const
 drawing::IThemeAgent *KCTChartLayer::theme(drawing::IThemeAgent *page) const
 {
     refresh();
-    if (!page && frame())
-        page = frame()->themeAgent();
+    if (!page)
+        page = pageTheme();
     if (!m_theme)
         return page;
     m_theme->setPage(page);
     return m_theme.get();
+}
+
+drawing::IThemeAgent *KCTChartLayer::pageTheme() const
+{
+    return frame() ? frame()->themeAgent() : nullptr;
+}
+
+void KCTChartLayer::followPage()
+{
+    refresh();
+    if (!m_theme)
+        return;
+    const RawParts::Part *theme = ownTheme(parts());
+    RawParts rest;
+    for (const RawParts::Part &part : parts().parts()) {
+        if (!theme || !(part.owner + QLatin1Char('#')).startsWith(theme->owner + QLatin1Char('#'))) // with its pictures
+            rest.append(part);
+    }
+    setParts(rest);
+    edit([](Node &root) { return root.remove("c:clrMapOvr"), S_OK; });
+    notifyModelChanged(ChangeHint::Everything);
+}
+
+HRESULT KCTChartLayer::setPalette(int palette)
+{
+    followPage();
+    return edit([palette](Node &root) { return applyPalette(root, palette), S_OK; });
 }
 
 const QByteArray &KCTChartLayer::markup() const
@@ -297,6 +322,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     followTimes(shown(), *root);
     colorNewPoints(shown(), *root, theme() ? theme()->colorInterpreter() : drawing::SchemeColorInterpreter());
     followLegend(shown(), *root);
+    followLabelWords(shown(), *root);
     dropLostLabels(shown(), *root);
     sayWhatIsOff(*root);
     const ShownParts before = shownParts(shown()), after = shownParts(*root);

@@ -51,11 +51,17 @@ public:
     /// What its colours and fonts mean: as on that page, unless the chart brought a theme of its own along.
     /// page: null for the one it lies on. May be null.
     drawing::IThemeAgent *theme(drawing::IThemeAgent *page = nullptr) const;
+    drawing::IThemeAgent *pageTheme() const;
+    /// It gives up the theme that it brought along.
+    void followPage();
+    /// Colours of the page for all series and points, by the number of `applyPalette`.
+    HRESULT setPalette(int palette);
 
     /// In the window that the user works in. Part::None when the chart as a whole is meant.
     PartRef selectedElement() const;
 
     // Looks of elements: what shows, be it said by the element or chosen by itself. A null value goes back to that.
+    // In the colours of the page, whatever theme the chart has.
     drawing::Fill fillOf(const PartRef &element) const;
     void setFill(const PartRef &element, const drawing::Fill &fill);
     drawing::Outline lineOf(const PartRef &element) const;
@@ -67,6 +73,9 @@ public:
     void setBody(const PartRef &element, const drawing::Shape3D &body);
     drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
     void setSpace(const PartRef &element, const drawing::Scene3D &space);
+    /// Of the words, as they show: on dark bars they may be lighter than anybody said.
+    drawing::Color inkOf(const PartRef &element) const;
+    void setInk(const PartRef &element, const drawing::Color &color);
     /// The set of colours that was chosen last, by the number that scripts and other programs know; 10 when nobody chose one.
     /// It only names them.
     int colorStyle() const;

@@ -969,6 +969,37 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     labelGroups(place, space, depth);
 }
 
+/// With an ellipsis, if it must be; null where not even two letters have room.
+static QString shortened(const QString &text, double width, const TextLook &look)
+{
+    if (textWidth(text, look) <= width)
+        return text;
+    constexpr int Fewest = 2;
+    int fits = 0, tooLong = text.size();
+    while (tooLong - fits > 1) {
+        const int middle = (fits + tooLong) / 2;
+        (textWidth(text.left(middle).trimmed() + QChar(0x2026), look) <= width ? fits : tooLong) = middle;
+    }
+    return fits < Fewest ? QString() : text.left(fits).trimmed() + QChar(0x2026);
+}
+
+/// Where the groups of each level begin. Some tables name the group in each line.
+static std::vector<std::vector<bool>> groupBegins(const std::vector<QStringList> &levels, int count)
+{
+    std::vector<std::vector<bool>> all(levels.size(), std::vector<bool>(size_t(count) + 1));
+    for (size_t level = levels.size(); level--;) {
+        QString name;
+        for (int i = 0; i < count; ++i) {
+            const QString own = levels[level].value(i);
+            const bool isOtherAround = level + 1 < levels.size() && all[level + 1][size_t(i)];
+            all[level][size_t(i)] = !own.isEmpty() && (own != name || isOtherAround);
+            name = own.isEmpty() ? name : own;
+        }
+        all[level][size_t(count)] = true;
+    }
+    return all;
+}
+
 /// Names of groups of categories, one row for each level, further out than the categories' own.
 void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
@@ -980,17 +1011,23 @@ void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *dept
     const double height = lineHeight(look);
     if (place.vertical)
         *depth += GapBeside * look.size / 100;
-    for (const QStringList &level : levels) {
+    const std::vector<std::vector<bool>> begins = groupBegins(levels, space.categories);
+    for (size_t level = 0; level < levels.size(); ++level) {
+        constexpr double Nearest = 3; // lines closer to each other would make a black bar
         int begin = -1;
+        double last = -Nearest;
         for (int i = 0; i <= space.categories; ++i) {
-            if (i < space.categories && level.value(i).isEmpty())
+            if (!begins[level][size_t(i)])
                 continue;
-            if (begin >= 0) {
-                const double middle = space.reversed(double(begin + i) / 2 / space.categories);
-                const double width = length * (i - begin) / space.categories;
-                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', place.vertical ? -5400000 : 0 });
+            const double width = length * (i - begin) / space.categories;
+            const QString name = begin < 0 ? QString() : shortened(levels[level].value(begin), width - height / 10, look);
+            if (!name.isEmpty())
+                place.labels.push_back({ { space.reversed(double(begin + i) / 2 / space.categories), *depth, width, height }, name, 'c', place.vertical ? -5400000 : 0 });
+            const double at = double(i) / space.categories;
+            if (at * length - last >= Nearest) {
+                place.separators.push_back({ space.reversed(at), *depth + height });
+                last = at * length;
             }
-            place.separators.push_back({ space.reversed(double(i) / space.categories), *depth + height });
             begin = i;
         }
         *depth += height;

@@ -40,6 +40,52 @@ static QByteArray barsOf(std::initializer_list<const char *> values, const char 
         + "<c:gapWidth val=\"100\"/><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>";
 }
 
+TEST(ChartScene, linesLeadFromEachColumnOfAPileToTheNext)
+{
+    const auto linesOf = [](const char *grouping) {
+        const QByteArray chart = chartOf(barsOf({ "4", "", "6" }, grouping).replace("<c:gapWidth", "<c:serLines/><c:gapWidth"));
+        const Scene scene = makeScene(read(chart), { 8000, 6000 });
+        const auto lines = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of.part == Part::SeriesLines; });
+        return lines == scene.items.end() ? QPainterPath() : lines->path;
+    };
+    EXPECT_TRUE(linesOf("clustered").isEmpty());
+    const QPainterPath path = linesOf("stacked");
+    int lines = 0, falling = 0;
+    for (int i = 1; i < path.elementCount(); ++i) {
+        lines += path.elementAt(i).isLineTo();
+        falling += path.elementAt(i).isLineTo() && path.elementAt(i).y > path.elementAt(i - 1).y;
+    }
+    EXPECT_EQ(4, lines);
+    EXPECT_EQ(2, falling) << "to the empty column";
+}
+
+TEST(ChartLayout, namesOfGroupsAreShortenedAndSaidOnce)
+{
+    // The region stands in each line, as in tables that were exported.
+    const auto names = [](std::initializer_list<const char *> regions) {
+        QByteArray level, towns;
+        int index = 0;
+        for (const char *region : regions) {
+            const QByteArray begin = "<c:pt idx=\"" + QByteArray::number(index++) + "\"><c:v>";
+            level += begin + region + "</c:v></c:pt>";
+            towns += begin + "T</c:v></c:pt>";
+        }
+        const QByteArray count = "<c:ptCount val=\"" + QByteArray::number(index) + "\"/>";
+        const QByteArray group = "<c:barChart><c:barDir val=\"col\"/><c:ser><c:idx val=\"0\"/><c:cat><c:multiLvlStrRef><c:multiLvlStrCache>" + count + "<c:lvl>" + towns
+            + "</c:lvl><c:lvl>" + level + "</c:lvl></c:multiLvlStrCache></c:multiLvlStrRef></c:cat>" + points("val", "numCache", { "1", "2" })
+            + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>";
+        QStringList shown;
+        for (const SceneText &text : makeScene(read(chartOf(group)), { 3000, 3000 }).texts) {
+            if (text.of == PartRef { Part::Axis, -1, -1, 1 } && text.runs.front().text != QLatin1String("T"))
+                shown.append(text.runs.front().text);
+        }
+        return shown.join(QLatin1Char('|')).toStdString();
+    };
+    EXPECT_EQ("North|South", names({ "North", "North", "South", "South" }));
+    const std::string shortened = names({ "Northern Territories", "Western Australia", "Southern Islands", "Eastern Plains" });
+    EXPECT_NE(std::string::npos, shortened.find("\u2026")) << shortened;
+}
+
 TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
 {
     const struct {

@@ -49,35 +49,18 @@ bool isForeign(int element)
     return std::any_of(std::begin(ranges), std::end(ranges), [element](const int (&range)[2]) { return element >= range[0] && element <= range[1]; });
 }
 
-bool drawsPoints(const Node &group)
+bool takesLines(const Node &group, const QByteArray &name)
 {
-    return group.is("c:lineChart") || group.is("c:stockChart");
+    if (name == "c:serLines") // side by side, a column has no neighbour of its own series
+        return group.is("c:ofPieChart") || (group.is("c:barChart") && group.value("c:grouping").endsWith(QLatin1String("tacked")));
+    return group.is("c:lineChart") || group.is("c:stockChart") || (group.is("c:areaChart") && name == "c:dropLines");
 }
 
 void setLines(Node &root, int which)
 {
-    for (Node *group : groupsOf(root)) {
-        for (const char *name : { "c:dropLines", "c:hiLowLines", "c:serLines" })
-            group->remove(name);
-        if ((which == DropLine || which == DropAndHighLow) && (drawsPoints(*group) || group->is("c:areaChart")))
-            group->make("c:dropLines");
-        if ((which == HighLowLine || which == DropAndHighLow) && drawsPoints(*group))
-            group->make("c:hiLowLines");
-        if (which == SeriesLine && (group->is("c:barChart") || group->is("c:ofPieChart")))
-            group->make("c:serLines");
-    }
-}
-
-void setUpDownBars(Node &root, bool show)
-{
-    for (Node *group : groupsOf(root)) {
-        group->remove("c:upDownBars");
-        if (!show || !drawsPoints(*group))
-            continue;
-        group->set("c:upDownBars/c:gapWidth", 150);
-        group->make("c:upDownBars/c:upBars");
-        group->make("c:upDownBars/c:downBars");
-    }
+    showLines(root, "c:dropLines", which == DropLine || which == DropAndHighLow);
+    showLines(root, "c:hiLowLines", which == HighLowLine || which == DropAndHighLow);
+    showLines(root, "c:serLines", which == SeriesLine);
 }
 
 const Node *shownLabels(const Node &root, int index)
@@ -116,6 +99,31 @@ void setCallout(Node &root, int index, int point)
     }
 }
 
+}
+
+bool canShowLines(const Node &root, const char *name)
+{
+    const std::vector<Node *> groups = groupsOf(root);
+    return std::any_of(groups.begin(), groups.end(), [name](const Node *group) { return takesLines(*group, name); });
+}
+
+bool showsLines(const Node &root, const char *name)
+{
+    const std::vector<Node *> groups = groupsOf(root);
+    return std::any_of(groups.begin(), groups.end(), [name](const Node *group) { return group->find(name); });
+}
+
+void showLines(Node &root, const char *name, bool show)
+{
+    for (Node *group : groupsOf(root)) {
+        group->remove(name);
+        Node *lines = show && takesLines(*group, name) ? group->make(name) : nullptr;
+        if (!lines || !lines->is("c:upDownBars"))
+            continue;
+        lines->set("c:gapWidth", 150);
+        lines->make("c:upBars");
+        lines->make("c:downBars");
+    }
 }
 
 /// Negative: all.
@@ -173,7 +181,7 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
     }
     case Errors: setErrorBars(root, series, kErrors[which], which == 2 ? 5 : 1); break;
     case ExtraLinesOf: setLines(root, which); break;
-    case UpDownBars: setUpDownBars(root, which); break;
+    case UpDownBars: showLines(root, "c:upDownBars", which); break;
     }
     return S_OK;
 }
@@ -197,10 +205,6 @@ int elementNow(const Node &root, int element)
     if (!kind)
         return -1;
     const Node *axis = axisOf(root, kind->axis, kind->secondary);
-    const auto any = [&](const char *path) {
-        const std::vector<Node *> groups = groupsOf(root);
-        return std::any_of(groups.begin(), groups.end(), [path](const Node *group) { return group->find(path); });
-    };
     const auto place = [kind](const auto &names, const QString &name) {
         for (int i = 1; i <= kind->last - kind->first; ++i) {
             if (name == QLatin1String(names[i]))
@@ -251,10 +255,10 @@ int elementNow(const Node &root, int element)
         return type.isNull() ? kind->first : place(kErrors, type);
     }
     case ExtraLinesOf: {
-        const bool drop = any("c:dropLines"), highLow = any("c:hiLowLines");
-        return kind->first + (drop && highLow ? DropAndHighLow : drop ? DropLine : highLow ? HighLowLine : any("c:serLines") ? SeriesLine : 0);
+        const bool drop = showsLines(root, "c:dropLines"), highLow = showsLines(root, "c:hiLowLines");
+        return kind->first + (drop && highLow ? DropAndHighLow : drop ? DropLine : highLow ? HighLowLine : showsLines(root, "c:serLines") ? SeriesLine : 0);
     }
-    case UpDownBars: return kind->first + any("c:upDownBars");
+    case UpDownBars: return kind->first + showsLines(root, "c:upDownBars");
     }
     return -1;
 }
@@ -333,7 +337,7 @@ void applyLayout(Node &root, int number)
     }
     setDataTableShown(root, has("table"), true);
     setLines(root, value("lines") == QLatin1String("drop") ? DropLine : value("lines") == QLatin1String("highlow") ? HighLowLine : 0);
-    setUpDownBars(root, has("bars"));
+    showLines(root, "c:upDownBars", has("bars"));
     if (has("trend"))
         applyElement(root, 601);
     for (Node *group : groupsOf(root)) {

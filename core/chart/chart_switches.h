@@ -12,6 +12,11 @@ bool hasPlaceForLabels(const Node &root, int element, const PartRef &selected);
 /// The number of the same kind that tells how the chart is now, such as 0 to 2 for its title; -1 when none does.
 int elementNow(const Node &root, int element);
 
+/// What connects or compares series: "c:dropLines", "c:hiLowLines", "c:serLines" or "c:upDownBars". Each group that can has it.
+bool canShowLines(const Node &root, const char *name);
+bool showsLines(const Node &root, const char *name);
+void showLines(Node &root, const char *name, bool show);
+
 /// Layouts are made for each family of charts: "resources/charts/layouts.txt" has them. From 1.
 int layoutCount(const Node &root);
 /// 0: what new charts have.

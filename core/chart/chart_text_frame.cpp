@@ -3,6 +3,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_painter.h"
+#include "core/chart/page_colors.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
@@ -153,7 +154,7 @@ QByteArray KCTTextFrame::markup() const
     const Node &root = chart()->shown(), *element = elementOf(root, m_of);
     if (!element && m_of.part == Part::Labels)
         element = elementOf(root, { m_of.part, m_of.series });
-    const Node *rich = element && hasOwnWords(m_of) ? element->find("c:tx/c:rich") : nullptr, *text = rich ? rich : element ? element->find("c:txPr") : nullptr;
+    const Node *rich = element && hasOwnWords(m_of) ? element->find("c:tx/c:rich") : nullptr, *text = rich ? rich : element && !isForNewWords() ? element->find("c:txPr") : nullptr;
     std::unique_ptr<Node> properties = text && text->find("a:bodyPr") ? text->find("a:bodyPr")->clone() : std::make_unique<Node>("a:bodyPr");
     // Turned words stand as the chart shows them.
     properties->removeAttribute("vert");
@@ -172,6 +173,12 @@ QByteArray KCTTextFrame::markup() const
     return markup + "</c:rich>";
 }
 
+QByteArray KCTTextFrame::formatsOfNewWords() const
+{
+    const Node *element = isForNewWords() ? elementOf(chart()->shown(), m_of) : nullptr, *formats = element ? element->find("c:txPr") : nullptr;
+    return formats ? formats->toFragment() : QByteArray();
+}
+
 /// Whoever types on a dark bar sees the letters as the chart shows them.
 static QByteArray lookOf(const SceneText &words, IThemeAgent *theme)
 {
@@ -184,17 +191,28 @@ static QByteArray lookOf(const SceneText &words, IThemeAgent *theme)
     return words.look.left(begin) + "<a:solidFill>" + ink + End + words.look.mid(end);
 }
 
+/// Letters have the colours of the page while people work on them.
+static QByteArray carried(const QByteArray &markup, IThemeAgent *from, IThemeAgent *to)
+{
+    const std::unique_ptr<Node> all = from == to || !from || !to || !markup.contains("schemeClr") ? nullptr : Node::parse(kBegin + markup + "</x>");
+    if (!all || all->children().empty())
+        return markup;
+    carryColors(*all, from->colorInterpreter(), to->colorInterpreter());
+    return all->children().front()->toFragment();
+}
+
 void KCTTextFrame::follow()
 {
     if (m_isBusy || !chart())
         return;
     const SceneText words = shown();
-    const QByteArray look = lookOf(words, chart()->theme());
+    IThemeAgent *const theme = chart()->theme(), *const page = chart()->pageTheme();
+    const QByteArray look = carried(lookOf(words, theme), theme, page);
     if (!look.isEmpty() && look != m_knownLook) {
         m_knownLook = look;
         m_look.reset();
     }
-    const QByteArray now = markup();
+    const QByteArray text = carried(markup(), theme, page), now = text + formatsOfNewWords();
     if (now == m_known)
         return;
     m_known = now;
@@ -208,7 +226,7 @@ void KCTTextFrame::follow()
     else
         resetTextFrameRotation();
     const ChartPictures pictures = chart()->pictures();
-    readFrom(now, [this, &pictures](xml::Reader &xml) {
+    readFrom(text, [this, &pictures](xml::Reader &xml) {
         KeepingReader links;
         dml::ReadContext c { xml, pictures.source.package, pictures.source.part, pictures.source.pictures };
         c.fonts = getFontTable();
@@ -301,8 +319,10 @@ void KCTTextFrame::writeWords(Node &element, const Node &text) const
 
 void KCTTextFrame::writeFormats(Node &element, const Node &text) const
 {
-    const std::vector<Node *> runs = runFormats(element);
     Node *own = element.make("c:txPr");
+    for (const char *part : { "a:bodyPr", "a:lstStyle" })
+        own->make(part);
+    const std::vector<Node *> runs = isForNewWords() ? std::vector<Node *> { own->make("a:p/a:pPr/a:defRPr") } : runFormats(element);
     carryOver(m_written->find("a:bodyPr"), text.find("a:bodyPr"), *own->make("a:bodyPr"));
     carryOver(m_written->find("a:p/a:pPr"), text.find("a:p/a:pPr"), *own->make("a:p/a:pPr"));
     for (Node *run : runs)
@@ -328,6 +348,9 @@ void KCTTextFrame::write()
         return;
     m_isBusy = true;
     const std::unique_ptr<Node> text = body->clone();
+    IThemeAgent *const theme = chart()->theme(), *const page = chart()->pageTheme();
+    if (theme != page && page)
+        carryColors(*text, page->colorInterpreter(), theme->colorInterpreter());
     relatePictures(*text);
     const HRESULT hr = chart()->edit([&](Node &root) {
         Node *element = elementOf(root, m_of, m_of.part != Part::Title && m_of.part != Part::AxisTitle);
@@ -338,7 +361,7 @@ void KCTTextFrame::write()
         return S_OK;
     });
     if (SUCCEEDED(hr)) {
-        m_known = markup();
+        m_known = carried(markup(), theme, page) + formatsOfNewWords();
         m_written = std::move(body);
     }
     m_isBusy = false;

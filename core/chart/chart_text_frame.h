@@ -34,10 +34,14 @@ protected:
 
 private:
     KCTChartLayer *chart() const;
+    /// Stands for what the chart will say some day, such as labels that nobody has asked for yet.
+    bool isForNewWords() const { return m_of.part == Part::None; }
     /// The words as the chart shows them; of no part when it doesn't.
     SceneText shown() const;
     /// What the chart says now.
     QByteArray markup() const;
+    /// No word shows when they change.
+    QByteArray formatsOfNewWords() const;
     /// The text as the writer spells it.
     std::unique_ptr<Node> written();
     void write();

@@ -4,6 +4,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/chart/chart_words.h"
 #include "core/chart/registration.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
@@ -15,6 +16,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_event.h"
 #include "core/layer/view_objects.h"
+#include "core/paint/document_structure.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_visual.h"
@@ -97,6 +99,14 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (control && control->selectedElement().part != Part::None)
         paintSelected(painter, *scene, control->selectedElement());
+}
+
+/// Its words one by one would be a riddle.
+zpt::PartInfo ChartVisual::documentPart() const
+{
+    QString numbers;
+    const QString words = chart() ? chartInWords(*chart(), &numbers) : QString();
+    return { zpt::PartKind::Figure, words + QLatin1String(". ") + numbers };
 }
 
 drawing::AbstractTextframeVisual *ChartVisual::editedText() const

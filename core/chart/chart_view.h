@@ -22,6 +22,7 @@ public:
     bool isLayerVisual() const override { return true; }
     QRectF boundingRectSelf(int flag = 0) const override;
     void paintEvent(VisualPaintEvent *event) override;
+    zpt::PartInfo documentPart() const override;
     /// The frame is taken as any shape; the control only listens.
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
     ZavHitTest hitTest(double x, double y) override;

@@ -2,9 +2,11 @@
 #include "core/base/units.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_painter.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_view.h"
 #include "core/chart/extensions.h"
+#include "core/chart/page_colors.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -73,15 +75,21 @@ SceneItem KCTChartLayer::ownLookOf(const PartRef &element) const
     return markup.isEmpty() ? SceneItem() : readLook(markup, pictures().source);
 }
 
+/// What others see and set has the colours of the page.
+template <class Value> static Value carried(const Value &value, IThemeAgent *from, IThemeAgent *to)
+{
+    return from == to || !from || !to || value.isNull() ? value : inColors(value, carried(from->colorInterpreter(), to->colorInterpreter()));
+}
+
 Fill KCTChartLayer::fillOf(const PartRef &element) const
 {
     const Fill fill = lookOf(element).fill;
-    return fill.isNull() ? Fill(Fill::No) : fill;
+    return fill.isNull() ? Fill(Fill::No) : carried(fill, theme(), pageTheme());
 }
 
 Outline KCTChartLayer::lineOf(const PartRef &element) const
 {
-    Outline line = lookOf(element).line;
+    Outline line = carried(lookOf(element).line, theme(), pageTheme());
     if (line.fill().isNull())
         line.setFill(Fill::No);
     return line;
@@ -89,7 +97,7 @@ Outline KCTChartLayer::lineOf(const PartRef &element) const
 
 EffectList KCTChartLayer::effectsOf(const PartRef &element) const
 {
-    return lookOf(element).effects;
+    return carried(lookOf(element).effects, theme(), pageTheme());
 }
 
 QString KCTChartLayer::relate(const IKBlipAtom *picture)
@@ -154,7 +162,7 @@ void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
         putLook(*this, element, {}, showGround);
     if (fill.type() == FillBackground || fill.type() == FillGroup)
         return;
-    QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, fill); });
+    QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, carried(fill, pageTheme(), theme())); });
     const int picture = markup.indexOf("r:embed=\"");
     if (picture >= 0) {
         const int begin = picture + 9, end = markup.indexOf('"', begin);
@@ -168,19 +176,19 @@ void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
 
 void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
 {
-    const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); });
+    const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", carried(line, pageTheme(), theme())); });
     putLook(*this, element, markup, chart::setLine);
 }
 
 void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
 {
-    const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, effects); });
+    const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, carried(effects, pageTheme(), theme())); });
     putLook(*this, element, markup, chart::setEffects);
 }
 
 void KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
 {
-    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, body); }), chart::setBody);
+    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, carried(body, pageTheme(), theme())); }), chart::setBody);
 }
 
 void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
@@ -189,52 +197,16 @@ void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
 }
 
 /// Themes leave a place for the colour of whoever uses their styles.
-static Color inColor(const Color &color, const Color &own)
+static ColorChange inPlaceOf(const Color &own)
 {
-    if (color.type() != Color::TypeScheme || color.getScheme() != Color::PlaceholderColor)
-        return color;
-    Color result = own;
-    for (const Color::Transform &change : color.transforms())
-        result.addTransform(change.operation, change.value);
-    return result;
-}
-
-static Fill inColor(Fill fill, const Color &own)
-{
-    if (fill.hasColor())
-        fill.setColor(inColor(fill.color(), own));
-    if (fill.hasBackgroundColor())
-        fill.setBackgroundColor(inColor(fill.backgroundColor(), own));
-    GradientStops stops = fill.stops();
-    for (GradientStop &stop : stops)
-        stop.color = inColor(stop.color, own);
-    if (!stops.isEmpty())
-        fill.setStops(stops);
-    return fill;
-}
-
-static EffectList inColor(EffectList effects, const Color &own)
-{
-    if (effects.hasFillOverlay())
-        effects.mutableFillOverlay().fill = inColor(effects.getFillOverlay()->fill, own);
-    if (effects.hasGlow())
-        effects.mutableGlow().color = inColor(effects.getGlow()->color, own);
-    if (effects.hasInnerShadow())
-        effects.mutableInnerShadow().color = inColor(effects.getInnerShadow()->color, own);
-    if (effects.hasOuterShadow())
-        effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, own);
-    if (effects.hasPresetShadow())
-        effects.mutablePresetShadow().color = inColor(effects.getPresetShadow()->color, own);
-    return effects;
-}
-
-static Shape3D inColor(Shape3D body, const Color &own)
-{
-    if (body.hasExtrusionColor())
-        body.setExtrusionColor(inColor(body.extrusionColor(), own));
-    if (body.hasContourColor())
-        body.setContourColor(inColor(body.contourColor(), own));
-    return body;
+    return [own](const Color &color) {
+        if (color.type() != Color::TypeScheme || color.getScheme() != Color::PlaceholderColor)
+            return color;
+        Color result = own;
+        for (const Color::Transform &change : color.transforms())
+            result.addTransform(change.operation, change.value);
+        return result;
+    };
 }
 
 /// That of headings or texts in the theme, for all scripts.
@@ -246,40 +218,59 @@ static void setFontIn(Node &format, FontCollectionIndex font)
 
 void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
 {
-    IThemeAgent *theme = this->theme();
+    IThemeAgent *theme = pageTheme();
     if (!theme)
         return;
     if (style.fillIndex())
-        setFill(element, *style.fillIndex() ? inColor(theme->fillAt(int(*style.fillIndex())), style.fillRefColor()) : Fill(Fill::No));
+        setFill(element, *style.fillIndex() ? inColors(theme->fillAt(int(*style.fillIndex())), inPlaceOf(style.fillRefColor())) : Fill(Fill::No));
     if (style.lineIndex() || ownLine) {
         Outline line = ownLine ? *ownLine : theme->lineAt(int(*style.lineIndex()));
-        line.setFill(ownLine || *style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
+        line.setFill(ownLine || *style.lineIndex() ? inColors(line.fill(), inPlaceOf(style.lineRefColor())) : Fill(Fill::No));
         setLine(element, line);
     }
     if (style.effectsIndex() || ownEffects)
-        setEffects(element, inColor(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), style.effectsRefColor()));
+        setEffects(element, inColors(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), inPlaceOf(style.effectsRefColor())));
     if (style.effectsIndex()) {
-        setBody(element, inColor(theme->shape3dAt(int(*style.effectsIndex())), style.effectsRefColor()));
+        setBody(element, inColors(theme->shape3dAt(int(*style.effectsIndex())), inPlaceOf(style.effectsRefColor())));
         setSpace(element, theme->scene3dAt(int(*style.effectsIndex())));
     }
-    const Color words = style.fontReference().color();
+    if (const Color words = style.fontReference().color(); !words.isEmpty())
+        setInk(element, words);
     const FontCollectionIndex font = style.fontReference().index();
-    if ((words.isEmpty() && font == FontNone) || wordsOf(element).empty())
+    if (font == FontNone || wordsOf(element).empty())
         return;
-    const QByteArray fill = words.isEmpty() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, Fill(words)); });
     edit([&](Node &root) {
         Node *node = elementOf(root, element, true);
-        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
-            if (!fill.isEmpty())
-                setFillIn(*format, fill);
-            if (font != FontNone)
-                setFontIn(*format, font);
-        }
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>())
+            setFontIn(*format, font);
         return node ? S_OK : E_FAIL;
     });
 }
 
 // ----------------------------------------------------------------------------------------------------------------- words
+
+Color KCTChartLayer::inkOf(const PartRef &element) const
+{
+    const std::vector<const SceneText *> words = wordsOf(element);
+    if (words.empty())
+        return Color(Color::Text1);
+    const char *found = foundColorsOf(*words.front(), theme()).text;
+    const Fill ink = found ? readLook("<a:solidFill>" + QByteArray(found) + "</a:solidFill>").fill : words.front()->runs.front().fill;
+    return carried(ink, theme(), pageTheme()).color();
+}
+
+void KCTChartLayer::setInk(const PartRef &element, const Color &color)
+{
+    if (wordsOf(element).empty())
+        return;
+    const QByteArray fill = markupOf([&](dml::WriteContext &c) { dml::writeFill(c, carried(Fill(color), pageTheme(), theme())); });
+    edit([&](Node &root) {
+        Node *node = elementOf(root, element, true);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>())
+            setFillIn(*format, fill);
+        return node ? S_OK : E_FAIL;
+    });
+}
 
 /// The element that says how these words look.
 static PartRef ownerOf(const PartRef &of)
@@ -319,6 +310,8 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
         if (frame && std::find(texts.begin(), texts.end(), frame) == texts.end())
             texts.push_back(frame);
     }
+    if (all && !texts.empty())
+        texts.push_back(textFrame({}));
     return texts;
 }
 

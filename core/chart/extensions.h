@@ -20,6 +20,9 @@ constexpr ExtensionId kPivotExtension { "{781A3756-C4B2-4CAC-9D66-4F8BD8637D16}"
 /// Gridlines that were switched off, with the look that they come back with.
 constexpr ExtensionId kGridExtension { "{7B0A7C52-5C1F-4E0B-9D0E-2B6E6D1C8A31}", "c", "http://schemas.openxmlformats.org/drawingml/2006/chart" };
 
+/// What the present kind of chart has no place for, and an earlier one had: sizes of bubbles in their series, axes in the plot.
+constexpr ExtensionId kFormerExtension { "{A1C6F0B2-7D43-4E59-9B1F-2F8E5D07C964}", "c", kGridExtension.space };
+
 /// On labels whose colour this program found, so that others show it too: what was said there before.
 constexpr ExtensionId kFoundColorExtension { "{3E5D9C14-8A27-4B6F-A1D3-60F7C2B94E58}", "c", kGridExtension.space };
 

@@ -7,21 +7,33 @@
 #include <QByteArrayList>
 #include <QColor>
 
+#include <memory>
+
 namespace chart {
 
 class KCTChartLayer;
 
-/// While it lives, paletteColor() leaves such accents out. theme: may be null.
+/// While it lives, paletteColor() leaves out what can't be seen in that theme, or told from the colours before.
 class SeenColors {
 public:
+    /// theme: may be null.
     explicit SeenColors(drawing::IThemeAgent *theme, const drawing::Fill &ground = {});
     ~SeenColors();
     SeenColors(const SeenColors &) = delete;
     SeenColors &operator=(const SeenColors &) = delete;
 
+    /// Of the first palettes, which have many colours: an element.
+    static QByteArray colorful(int palette, int index);
+
 private:
-    const QByteArrayList m_before;
+    class Palettes;
+    const std::unique_ptr<Palettes> m_palettes;
+    SeenColors *const m_outer;
+    static thread_local SeenColors *s_innermost;
 };
+
+/// Slices in these colours would be taken for the same.
+bool areAlike(const QColor &a, const QColor &b);
 
 /// For a chart that has come to another theme: series that could be seen and told apart before still can. The grounds are what
 /// it lies on; none for the theme's.

@@ -83,6 +83,8 @@ private:
     void radar(const Group &group);
     void stock(const Group &group);
     void betweenLines(const Group &group, const GroupSpace &space);
+    /// From each column of a pile to the next. bar: its width, as a share of the axis.
+    void betweenPiles(const Group &group, const GroupSpace &space, double bar);
     QByteArray trendlineLook(const Series &series, const Trendline &line) const;
     void trendlines(const Series &series, const GroupSpace &space, bool hasOwnX);
     void errorBars(const Series &series, const GroupSpace &space, const std::vector<QPointF> &values, bool hasOwnX);

@@ -143,6 +143,29 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
+/// Of thousands of points above each other people see how far they reach, which pens draw in no time.
+static QPolygonF thinned(const QPolygonF &run)
+{
+    constexpr int Many = 2000;
+    constexpr double Hair = 0.35; // points
+    if (run.size() <= Many)
+        return run;
+    QPolygonF few;
+    few.append(run.first());
+    for (int begin = 0, end = 0; begin < run.size(); begin = end) {
+        int low = begin, high = begin;
+        for (end = begin; end < run.size() && std::abs(run[end].x() - run[begin].x()) < Hair; ++end) {
+            low = run[end].y() < run[low].y() ? end : low;
+            high = run[end].y() > run[high].y() ? end : high;
+        }
+        few.append(run[std::min(low, high)]);
+        if (low != high)
+            few.append(run[std::max(low, high)]);
+    }
+    few.append(run.last());
+    return few;
+}
+
 /// Whether the axes reach as far.
 static bool isWithin(const QRectF &plot, const QPointF &point)
 {
@@ -236,6 +259,27 @@ static double sumOf(const Group &group, int category, bool below)
     return sum;
 }
 
+void SceneBuilder::betweenPiles(const Group &group, const GroupSpace &space, double bar)
+{
+    if (!group.seriesLines.present || !group.stacked || group.deep)
+        return;
+    std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
+    QPainterPath lines;
+    for (const Series &series : group.series) {
+        for (int i = 0; i < space.categories; ++i) {
+            const double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
+            double &sum = value < 0 ? down[size_t(i)] : up[size_t(i)];
+            sum += !group.percent ? value : space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : 0;
+            const auto edge = [&](double side) { return space.at(space.reversed(space.middle(i) + side * bar / 2), sum); };
+            if (i > 0)
+                lines.lineTo(edge(-1));
+            lines.moveTo(edge(1));
+        }
+    }
+    as({ Part::SeriesLines, -1, -1, 0, group.number });
+    add(lines, kNoFill + completeLine(group.seriesLines.look.line, "<a:schemeClr val=\"tx1\"/>", 9525) + group.seriesLines.look.effects);
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -250,6 +294,7 @@ void SceneBuilder::bars(const Group &group)
     const double gap = bar * group.gap / 100 * (space.horizontal ? space.plot.height() : space.plot.width());
     const double reach = (space.horizontal ? -row.y() : row.x()) / (1 + group.gapDepth / 100.0);
     const QPointF depth = reach > 0 ? row / (1 + group.gapDepth / 100.0) * std::min(1.0, 0.9 * gap / reach) : QPointF();
+    betweenPiles(group, space, bar);
     std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
     for (int step = 0; step < count; ++step) {
         const int s = oneBehindOther ? count - 1 - step : step;
@@ -435,7 +480,7 @@ void SceneBuilder::lines(const Group &group)
         }
         QPainterPath path;
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
-            path.addPath(lineThrough(run, series.smooth));
+            path.addPath(lineThrough(thinned(run), series.smooth));
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
             add(isWhole ? path : cutTo(space.plot, path), kNoFill + lineOf(series));
@@ -756,7 +801,7 @@ void SceneBuilder::scatter(const Group &group)
         as({ Part::Series, series.index });
         QPainterPath path;
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
-            path.addPath(lineThrough(run, series.smooth));
+            path.addPath(lineThrough(thinned(run), series.smooth));
         if (path.elementCount() > 1)
             add(isWhole ? path : cutTo(plot, path), kNoFill + lineOf(series));
         markers(series, markedPoints(points, plot));

@@ -3,6 +3,7 @@
 #include "core/chart/cell_formula.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
+#include "core/runtime/typed_number.h"
 #include "core/text/east_asian.h"
 
 #include <QBuffer>
@@ -811,7 +812,7 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);
         for (int k = 0; k < texts[i].size(); ++k) {
-            QString number = withoutUnit(texts[i][k]);
+            QString number = withoutUnit(withUsualDigits(texts[i][k]));
             const double size = takeSize(&number);
             if (number.trimmed().endsWith(QLatin1Char('.'))) // a rank
                 continue;
@@ -958,8 +959,9 @@ static std::optional<Amount> readLarge(QString text, const QLocale &signs)
     return amount;
 }
 
-std::optional<double> typedAmount(const QString &text)
+std::optional<double> typedAmount(const QString &typed)
 {
+    const QString text = withUsualDigits(typed);
     if (const std::optional<Duration> duration = readDuration(text))
         return duration->days;
     const QLocale signs = signsOf({ { text } });
@@ -1047,8 +1049,9 @@ void Workbook::alignTimes(const QString &sheet, const Workbook &before)
     }
 }
 
-void Workbook::type(const QString &sheet, int row, int column, const QString &text, const QLocale &signs, std::optional<double> exact, FirstColumn first)
+void Workbook::type(const QString &sheet, int row, int column, const QString &typed, const QLocale &signs, std::optional<double> exact, FirstColumn first)
 {
+    const QString text = withUsualDigits(typed);
     if (text.trimmed().isEmpty()) {
         clear(sheet, row, column);
         return;
@@ -1058,6 +1061,12 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     const Range place { sheet, row, column, row, column };
     // In the words that were typed.
     const bool isName = !row || (!column && first == FirstColumn::Names);
+    const QString narrow = withUsualWidths(typed);
+    const bool hasOtherDigits = std::any_of(narrow.begin(), narrow.end(), [](QChar c) { return c.isDigit() && c > QLatin1Char('9'); });
+    if (isName && hasOtherDigits) { // a year in the digits that people read
+        set(sheet, row, column, typed);
+        return;
+    }
     const std::optional<Duration> duration = isName ? std::nullopt : readDuration(text);
     if (duration) {
         set(sheet, row, column, exact.value_or(duration->days));
@@ -1082,7 +1091,7 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     }
     static const QRegularExpression month(QStringLiteral("^\\s*0[0-9]\\s*$"));
     if (!amount || (isName && text.contains(month))) {
-        set(sheet, row, column, text);
+        set(sheet, row, column, typed);
         return;
     }
     int above = row - 1;
@@ -1092,7 +1101,7 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &te
     // 1.2 km isn't less than 850 m, but 10.04w was only run with the wind, and figures are estimated, provisional or revised.
     const auto isMark = [](const QString &unit) { return unit.size() <= 1 && QStringLiteral("w*epr").contains(unit); };
     if (measure && !isMark(unitAbove) && !isMark(measure->sign.trimmed()) && unitAbove != measure->sign.trimmed()) {
-        set(sheet, row, column, text);
+        set(sheet, row, column, typed);
         return;
     }
     if (column && hasSecondParts(formatAbove) && amount->sign.isEmpty() && isShortTime(amount->number)) {

@@ -86,6 +86,10 @@ QVector<GradientFillFetcher::Stop> GradientFillFetcher::stops() const
         stops.append({ 0, QColor(Qt::transparent) });
     if (stops.size() == 1)
         stops.append({ 1, stops.first().color });
+    // A last colour that begins where another ends has no room there: others let it come softly, up to the end.
+    const double last = stops.last().pos;
+    if (last > 0 && last < 1 && stops[stops.size() - 2].pos == last)
+        stops.last().pos = 1;
     return stops;
 }
 

@@ -244,6 +244,17 @@ TEST(Renderer, gradientsOfTwoColoursMixLightAndOthersNumbers)
     }
 }
 
+TEST(Renderer, aLastColourWithoutRoomComesSoftly)
+{
+    Model model;
+    model.body = Fill(FillGradient);
+    model.body.setStops({ { Color::fromRgb(0), 0.5 }, { Color::fromRgb(0xFFFFFF), 0.5 } });
+    const QImage image = painted(model);
+    EXPECT_EQ(0, qRed(image.pixel(148, 130)));
+    EXPECT_NEAR(188, qRed(image.pixel(175, 130)), 8);
+    EXPECT_LT(250, qRed(image.pixel(199, 130)));
+}
+
 // Their middle colour runs from corner to corner, however wide the shape is.
 TEST(Renderer, scaledGradientsAreStretchedWithTheirShape)
 {

@@ -336,6 +336,7 @@ void tellUnreadable(IKApplication *application, const QStringList &files)
     QString message = NamedText("Unidentifiable picture format.").text();
     for (const QString &file : files)
         message += QLatin1Char('\n') + QFileInfo(file).fileName();
+    message += zpt::missingReader(files.value(0));
     if (IKShellService *shell = shellOf(application))
         shell->MessageBoxA(zbase::tv_bstr(message).get(), nullptr, 0x30);
 }

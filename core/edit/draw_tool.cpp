@@ -32,6 +32,8 @@ namespace {
 constexpr double ClosingReach = 100; // twips at a zoom of 1 within which the first point closes a freeform
 constexpr double ScribbleStep = 60; // twips at a zoom of 1 between the points of a line drawn by hand
 constexpr int DefaultExtent = 1440; // of what is placed by a click
+constexpr double ShakyStep = 150; // twips at a zoom of 1 that the pointer may slip during a click
+constexpr double LeastTextWidth = 600; // twips: the margins and a letter
 
 /// What the pointer does while a form comes into being.
 enum class Way { Box, Line, Points, Scribble };
@@ -76,6 +78,7 @@ private:
     void follow(QPointF point, ZAV_ShiftState shift);
     void addPoint(const QPointF &point);
     QPointF snapped(const QPointF &point) const;
+    void steady();
     void finish();
     HRESULT placeInMiddle();
     void abandon() override;
@@ -436,8 +439,20 @@ void DrawTool::abandon()
         uil->LeaveLocalUil();
 }
 
+/// Whoever pressed the button in one place, more or less, wants the usual size there.
+void DrawTool::steady()
+{
+    const Way way = wayOf(m_tool);
+    const bool slipped = m_tool->type() != ShareCreatePlaceholder && !m_end.shape && QLineF(m_from, m_to).length() <= ShakyStep / m_drawing->zoom();
+    if ((way == Way::Box || way == Way::Line) && (slipped || !m_dragged)) {
+        m_to = m_from;
+        m_end = {};
+    }
+}
+
 void DrawTool::finish()
 {
+    steady();
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
     ShapeCreateShareInfo *tool = m_tool;
@@ -482,7 +497,8 @@ AbstractShape *DrawTool::create(KDynamicShapeFactory *factory)
 AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
 {
     QRectF place = box();
-    const bool clicked = place.width() < 1 && place.height() < 1;
+    const bool vertical = m_tool->type() == ShareCreateTextBox && static_cast<TextBoxCreateShareInfo *>(m_tool)->vertical;
+    const bool clicked = m_to == m_from || (m_tool->type() == ShareCreateTextBox && (vertical ? place.height() : place.width()) < LeastTextWidth);
     if (clicked) {
         zbase::tv_stdptr<IKOpWorkSpace> space;
         int width = DefaultExtent, height = DefaultExtent;
@@ -498,7 +514,6 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
         if (ShapeVisual *visual = clicked ? m_drawing->visualOf(shape) : nullptr)
             place.setSize(visual->getAnchorRect().size());
     } else if (m_tool->type() == ShareCreateTextBox) {
-        const bool vertical = static_cast<TextBoxCreateShareInfo *>(m_tool)->vertical;
         shape = factory->createTextBox(ShapeRect, true, vertical);
         AbstractTextFrameProperty *property = shape ? shape->makeTextFrameProperty() : nullptr;
         if (property) {
@@ -532,7 +547,7 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
 
 AbstractShape *DrawTool::createLine(KDynamicShapeFactory *factory)
 {
-    if (QLineF(m_from, m_to).length() < 1)
+    if (m_to == m_from)
         m_to = m_from + QPointF(DefaultExtent, DefaultExtent);
     const int type = m_tool->shapeType, heads = m_tool->arrowHeads;
     AbstractShape *line = heads == 2 ? factory->createLineDoubleArrow(type, true)

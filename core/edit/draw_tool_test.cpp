@@ -178,6 +178,32 @@ TEST_F(Drawing, whatIsPastedTakesThePlaceOfTheSampleText)
     EXPECT_LT(5, std::abs(text->getTextRange()->GetPos(&end) - end));
 }
 
+TEST_F(Drawing, aTremblingHandStillClicks)
+{
+    // A few pixels during a click, and some more that count as a drag.
+    for (const QPointF &slip : { QPointF(60, 15), QPointF(100, 75) }) {
+        for (const int shape : { int(DrawTextBox), int(ShapeEllipse), int(ShapeLine) }) {
+            choose(shape);
+            click(1000, 1000);
+            const QRectF still = place(last());
+            document->tool->Undo(0, 1);
+            choose(shape);
+            press(1000, 1000);
+            if (slip.x() < 100)
+                pane->onMouse(MouseMove, LeftButton, 1000 + slip.x(), 1000 + slip.y());
+            else
+                dragTo(1000 + slip.x(), 1000 + slip.y());
+            release();
+            EXPECT_EQ(still, place(last())) << shape;
+            document->tool->Undo(0, 1);
+        }
+    }
+    // Drawn, but too narrow for a letter: it grows with its line.
+    choose(DrawTextBox);
+    drag({ 1000, 1000 }, { 1200, 3000 });
+    EXPECT_EQ(TextWrapEnum::None, last()->textFrameProperty()->textWrap());
+}
+
 TEST_F(Drawing, aTextBoxIsReadyForTyping)
 {
     choose(DrawTextBox);

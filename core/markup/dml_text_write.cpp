@@ -432,7 +432,7 @@ private:
             const ZVALUE *language = run[Chp::Language];
             shown = zbase::tv_bstr(date->textIn(language ? int(*language) : 0));
         } else if (c.package) {
-            filter->getText(shown.put());
+            m_stream.TranslateMCText(u" ", { m_at, 1 }, shown.put()); // the field alone doesn't know its slide
         }
         startField(run, date && date->formatIndex() ? QStringLiteral("datetime%1").arg(date->formatIndex() + 1) : fieldType(run, filter->fieldKind()));
         writeRun(c, "a:rPr", bag);

@@ -32,6 +32,7 @@ struct Operand {
     bool isFound = false;
     Fragment cells, inner;
     bool isBracket = false; ///< "(...)"
+    bool isGroup = false; ///< "{...}", which only holds together what a script or a name takes
     bool isBuilt = false; ///< it uses up one blank behind it
     bool isWaiting = false; ///< a function without an operand yet
     uint32_t brace = 0; ///< what a script stands at, as above "⏞(x+y)"
@@ -45,6 +46,7 @@ struct Operand {
         return out;
     }
     const Fragment &content() const { return isBracket ? inner : cells; }
+    const Fragment &argument() const { return isBracket || isGroup ? inner : cells; }
 };
 
 class Reader {
@@ -68,6 +70,7 @@ public:
 
 private:
     void readTokens();
+    int readName(const QString &text, int at, int end);
     void findPartners();
     bool isOperandBefore(size_t at) const;
 
@@ -87,10 +90,12 @@ private:
     bool isSign() const { return isAt(QStringLiteral("+-−±∓")); }
     bool isClosedBracket() const { return m_at < m_tokens.size() && m_tokens[m_at].partner > int(m_at); }
     bool isEmptyBracket() const { return next() == '(' && m_tokens[m_at].partner == int(m_at) + 1; }
+    /// "\\vec{v}" belongs to what follows, "v\\vec" to what is there.
+    bool isAccentBefore() const { return binding() == Binding::Accent && next(1) == '{' && m_tokens[m_at + 1].partner > int(m_at); }
     /// A factor that goes on with the row before it.
     bool isFactor() const
     {
-        return binding() == Binding::Operand || binding() == Binding::Around || isClosedBracket();
+        return binding() == Binding::Operand || binding() == Binding::Around || isClosedBracket() || isAccentBefore();
     }
     bool isTerm() const { return isFactor() || isLargeOperator(next()) || next() == 0; }
     bool usedBlank() const { return m_at > 0 && m_tokens[m_at - 1].character == ' '; }
@@ -115,6 +120,7 @@ private:
     Operand atom();
     Operand bracket();
     Operand radical();
+    Operand twoArguments();
     Operand matrix();
     Operand around();
     Operand accentBefore();
@@ -139,6 +145,21 @@ private:
     size_t m_at = 0;
     int m_depth = 0;
 };
+
+/// "\mathbb{R}" and the like: a property of the letters, and its value.
+constexpr struct {
+    const char *name;
+    uint32_t property;
+    int value;
+} kLetterNames[] = { { "text", Chp::MathNormal, 1 }, { "textrm", Chp::MathNormal, 1 }, { "mbox", Chp::MathNormal, 1 }, { "mathrm", Chp::MathStyle, 0 },
+    { "operatorname", Chp::MathStyle, 0 }, { "mathbf", Chp::MathStyle, 1 }, { "mathit", Chp::MathStyle, 2 }, { "mathcal", Chp::MathScript, 1 },
+    { "mathfrak", Chp::MathScript, 2 }, { "mathbb", Chp::MathScript, 3 }, { "mathsf", Chp::MathScript, 4 }, { "mathtt", Chp::MathScript, 5 } };
+
+/// What "\begin{...}" begins.
+constexpr std::pair<const char *, uint32_t> kBlocks[] = { { "matrix", 0x25A0 }, { "pmatrix", 0x24A8 }, { "bmatrix", 0x24E2 }, { "vmatrix", 0x24B1 },
+    { "Vmatrix", 0x24A9 }, { "Bmatrix", 0x24C8 }, { "cases", 0x24B8 }, { "aligned", 0x2588 }, { "align", 0x2588 }, { "gathered", 0x2588 }, { "split", 0x2588 } };
+
+constexpr uint32_t Fraction = 0x2341, Binomial = 0x2342; ///< ⍁ ⍂: both arguments follow
 
 bool isText(const Cell &cell) { return cell.format.has(Chp::MathNormal) && cell.format.value(Chp::MathNormal); }
 
@@ -187,30 +208,91 @@ void Reader::readTokens()
                 at = quote + 1;
             } else if (token.character >= '0' && token.character <= '9') {
                 const auto isDigit = [&](int i) { return i < node.end && text[i].isDigit(); };
-                while (isDigit(at) || (at < node.end && QStringLiteral(".,").contains(text[at]) && isDigit(at + 1)))
+                const auto isTaking = [this](size_t back) { return m_tokens.size() >= back && (m_tokens[m_tokens.size() - back].character == Fraction || m_tokens[m_tokens.size() - back].character == Binomial); };
+                const bool isAlone = isTaking(1) || (isTaking(2) && m_tokens.back().character >= '0' && m_tokens.back().character <= '9'); // \frac12
+                while (!isAlone && (isDigit(at) || (at < node.end && QStringLiteral(".,").contains(text[at]) && isDigit(at + 1))))
                     ++at;
             } else if (token.character == '\\') {
-                int end = at;
-                while (end < node.end && text[end].isLetter())
-                    ++end;
-                const QString name = text.mid(at, end - at);
-                if (isFunctionName(name)) {
-                    token.character = name[0].unicode();
-                    token.own = { { name[0], m_line.at(token.start).format, true } };
-                    ++at;
-                } else if (const uint32_t symbol = namedSymbol(name)) {
-                    token.isEnded = end < node.end && text[end] == QLatin1Char(' ');
-                    at = end + token.isEnded;
-                    token.character = symbol;
-                    token.binding = bindingOf(symbol);
-                    for (const QChar c : QString::fromUcs4(&symbol, 1))
-                        token.own.append({ c, m_line.at(token.start).format, true });
-                }
+                at = readName(text, at, node.end);
+                continue;
             }
             token.end = at;
             m_tokens.push_back(token);
         }
     }
+}
+
+/// Behind the backslash before the position. Answers where it ends.
+int Reader::readName(const QString &text, int at, int lineEnd)
+{
+    const int start = at - 1;
+    const KPropertyBagRef format = m_line.at(start).format;
+    const auto add = [&](uint32_t character, const QString &sign) {
+        Token token;
+        token.start = start;
+        token.end = at;
+        token.character = character;
+        token.binding = bindingOf(character);
+        for (const QChar c : sign)
+            token.own.append({ c, format, true });
+        m_tokens.push_back(token);
+    };
+    const QChar first = at < lineEnd ? text[at] : QChar();
+    if (first == QLatin1Char('{') || first == QLatin1Char('}') || first == QLatin1Char('\\')) {
+        ++at;
+        const QChar sign = first == QLatin1Char('\\') ? QLatin1Char('@') : first; // braces that are seen; the end of a row
+        add(sign.unicode(), sign);
+        return at;
+    }
+    int end = at;
+    while (end < lineEnd && text[end].isLetter())
+        ++end;
+    const QString name = text.mid(at, end - at);
+    const int close = end < lineEnd && text[end] == QLatin1Char('{') ? text.indexOf(QLatin1Char('}'), end) : -1;
+    const QString group = close > end && close < lineEnd ? text.mid(end + 1, close - end - 1) : QString();
+    const auto *block = std::find_if(std::begin(kBlocks), std::end(kBlocks), [&](const auto &one) { return group == QLatin1String(one.first); });
+    const auto *letters = std::find_if(std::begin(kLetterNames), std::end(kLetterNames), [&](const auto &one) { return name == QLatin1String(one.name); });
+    if (block != std::end(kBlocks) && (name == QLatin1String("begin") || name == QLatin1String("end"))) {
+        at = close + 1;
+        if (name == QLatin1String("begin"))
+            add(block->second, QString(QChar(ushort(block->second))));
+        const char bracket = name == QLatin1String("begin") ? '(' : ')';
+        add(uint32_t(bracket), QString(QLatin1Char(bracket)));
+        return at;
+    }
+    if (letters != std::end(kLetterNames) && end < lineEnd && text[end] == QLatin1Char('{')) {
+        const bool isWords = letters->property == Chp::MathNormal;
+        at = group.isEmpty() ? end + 1 : close + 1;
+        add(isWords ? TextInQuotes : group.isEmpty() ? uint32_t('{') : group[0].unicode(), group);
+        for (Cell &cell : m_tokens.back().own) {
+            cell.format.set(letters->property, letters->value);
+            if (isWords)
+                cell.format.set(Chp::Italic, 0);
+        }
+        return at;
+    }
+    if (isFunctionName(name)) {
+        ++at;
+        add(name[0].unicode(), name[0]);
+        return at;
+    }
+    const uint32_t symbol = namedSymbol(name);
+    if (!symbol) {
+        add('\\', {});
+        return at;
+    }
+    const bool isEnded = end < lineEnd && text[end] == QLatin1Char(' ');
+    at = end + isEnded;
+    // "/\in": struck out.
+    const uint32_t struck = !m_tokens.empty() && m_tokens.back().character == '/' ? joinedSign('/', symbol) : 0;
+    if (struck) {
+        add(struck, QString::fromUcs4(&struck, 1));
+        m_tokens.erase(m_tokens.end() - 2);
+    } else {
+        add(symbol, QString::fromUcs4(&symbol, 1));
+    }
+    m_tokens.back().isEnded = isEnded;
+    return at;
 }
 
 bool Reader::isOperandBefore(size_t at) const
@@ -307,8 +389,9 @@ Fragment Reader::term()
         Structure structure(QStringLiteral("f"));
         if (sign != '/')
             structure.set("type", sign == 0x2044 ? "skw" : sign == 0x2215 ? "lin" : "noBar");
-        left = Operand::of(makeFunction(structure,
-                               { left.content(), minus.isEmpty() ? right.content() : minus + right.cells }, format), true);
+        const Fragment made = makeFunction(structure, { left.content(), minus.isEmpty() ? right.content() : minus + right.cells }, format);
+        constexpr uint32_t Choose = 0x249E;
+        left = Operand::of(sign == Choose ? makeFunction(Structure(QStringLiteral("d")), { made }, format) : made, true);
         useBlank();
     }
     return left.cells;
@@ -358,11 +441,11 @@ Operand Reader::withScripts(Operand base, uint32_t reserved)
 {
     if (!base.isFound)
         return base;
-    if (base.isBracket && base.inner.isEmpty() && binding() == Binding::Script)
+    if ((base.isBracket || base.isGroup) && base.inner.isEmpty() && binding() == Binding::Script)
         base.cells.clear(); // a place to fill
     for (;;) {
         const uint32_t sign = next();
-        if (binding() == Binding::Accent) {
+        if (binding() == Binding::Accent && !isAccentBefore()) {
             Structure structure(QStringLiteral("acc"));
             structure.set("chr", QString::fromUcs4(&sign, 1));
             base = Operand::of(makeFunction(structure, { base.content() }, format(m_tokens[m_at])), true);
@@ -383,7 +466,7 @@ Operand Reader::withScripts(Operand base, uint32_t reserved)
         }
         if (isLimit) {
             base = Operand::of(makeFunction(Structure(isLow ? QStringLiteral("limLow") : QStringLiteral("limUpp")),
-                                   { base.cells, first.content() }, format), true);
+                                   { base.cells, first.argument() }, format), true);
             continue;
         }
         Operand second;
@@ -393,12 +476,12 @@ Operand Reader::withScripts(Operand base, uint32_t reserved)
             if (!second.isFound)
                 m_at = between;
         }
-        const Fragment &sub = isLow ? first.content() : second.content();
-        const Fragment &sup = isLow ? second.content() : first.content();
+        const Fragment &sub = isLow ? first.argument() : second.argument();
+        const Fragment &sup = isLow ? second.argument() : first.argument();
         base = Operand::of(second.isFound
                 ? makeFunction(Structure(QStringLiteral("sSubSup")), { base.cells, sub, sup }, format)
                 : makeFunction(Structure(isLow ? QStringLiteral("sSub") : QStringLiteral("sSup")),
-                      { base.cells, first.content() }, format),
+                      { base.cells, first.argument() }, format),
             true);
     }
 }
@@ -476,7 +559,7 @@ Operand Reader::function()
         const bool isLimit = sign == 0x252C || sign == 0x2534 || (sign == '_' && takesLimits(name));
         const QString element = isLimit ? (isLow ? QStringLiteral("limLow") : QStringLiteral("limUpp"))
                                         : (isLow ? QStringLiteral("sSub") : QStringLiteral("sSup"));
-        letters = makeFunction(Structure(element), { letters, script.content() }, format);
+        letters = makeFunction(Structure(element), { letters, script.argument() }, format);
         hasLimit |= isLimit;
         hasScript = true;
     }
@@ -504,7 +587,7 @@ Operand Reader::apply(const Fragment &name, const KPropertyBagRef &format, bool 
         m_at += 2;
     } else if (next() == OpenGroup && isClosedBracket()) {
         operand = atom().cells;
-    } else if (!isApart && isClosedBracket()) {
+    } else if (!isApart && !isLarge && isClosedBracket()) {
         operand = withScripts(atom(), 0).cells; // sin(x)cos(x)
     } else {
         if (isSign())
@@ -530,7 +613,9 @@ Operand Reader::nary()
     const size_t behindSign = m_at;
     Fragment limits[2];
     bool has[2] = { false, false };
-    while (next() == '_' || next() == '^') {
+    const auto isLimit = [](uint32_t c) { return c == '_' || c == '^'; };
+    while (isLimit(next()) || (next() == ' ' && isLimit(next(1)))) {
+        m_at += next() == ' ';
         const int which = next() == '^';
         const size_t before = m_at++;
         const Operand limit = has[which] ? Operand() : scriptOperand(which ? '_' : '^');
@@ -538,7 +623,7 @@ Operand Reader::nary()
             m_at = before;
             break;
         }
-        limits[which] = limit.content();
+        limits[which] = limit.argument();
         has[which] = true;
     }
     if (!has[0] && !has[1] && next() != ItsOperand) {
@@ -592,7 +677,7 @@ Operand Reader::accentBefore()
     }
     Structure structure(QStringLiteral("acc"));
     structure.set("chr", QString::fromUcs4(&sign, 1));
-    return withScripts(Operand::of(makeFunction(structure, { base.content() }, format(m_tokens[start])), true), 0);
+    return withScripts(Operand::of(makeFunction(structure, { base.argument() }, format(m_tokens[start])), true), 0);
 }
 
 /// Scripts before their base: "_6^14 C". Without one they wait for it.
@@ -614,7 +699,7 @@ Operand Reader::preScripts()
         ++m_at;
     const Operand base = atom();
     if (base.isFound)
-        return Operand::of(makeFunction(Structure(QStringLiteral("sPre")), { sub.content(), sup.content(), base.cells },
+        return Operand::of(makeFunction(Structure(QStringLiteral("sPre")), { sub.argument(), sup.argument(), base.cells },
                                format(m_tokens[start])), true);
     m_at = behind;
     Fragment asTyped;
@@ -651,6 +736,8 @@ Operand Reader::bracket()
     const size_t end = size_t(open.partner);
     const auto look = [this](const Token &side) {
         const bool hasLook = (side.character == LeftSide || !side.isEnded) && (isBar(next()) || isAt(QStringLiteral("([{⟨⌊⌈)]}⟩⌋⌉")));
+        if (!hasLook && next() == '.' && !side.own.isEmpty()) // "\right."
+            ++m_at;
         return hasLook ? QString(QChar(ushort(m_tokens[m_at++].character))) : QString();
     };
     const QString first = open.character == LeftSide ? look(open) : QString(QChar(ushort(open.character)));
@@ -673,7 +760,8 @@ Operand Reader::bracket()
         structure.set("endChr", last);
     Operand out = Operand::of(makeFunction(structure, parts, format(open)), true);
     out.isBracket = first == QLatin1String("(") && last == QLatin1String(")") && parts.size() == 1;
-    if (out.isBracket)
+    out.isGroup = open.character == '{' && close.character == '}' && open.own.isEmpty() && parts.size() == 1;
+    if (out.isBracket || out.isGroup)
         out.inner = parts.first();
     return out;
 }
@@ -690,17 +778,43 @@ Operand Reader::radical()
             return Operand::of(makeFunction(structure, parts.first(), format), true);
         m_at = before + 1;
     }
+    Fragment degree;
+    const size_t behind = next() == '[' && isClosedBracket() ? size_t(m_tokens[m_at].partner) + 1 : 0;
+    if (behind && behind < m_tokens.size() && m_tokens[behind].character == '{') { // "\sqrt[3]{x}"
+        ++m_at;
+        degree = sequence(behind - 1, QString());
+        m_at = behind;
+    }
     const Operand radicand = isClosedBracket() ? atom() : scriptOperand(0);
     if (!radicand.isFound) {
         m_at = before;
         return {};
     }
-    Fragment degree;
-    if (sign.character == 0x221A)
+    if (!degree.isEmpty()) {
+        // It is told already.
+    } else if (sign.character == 0x221A)
         structure.set("degHide", "1");
     else
         degree.append({ QLatin1Char(sign.character == 0x221B ? '3' : '4'), format, true });
-    return Operand::of(makeFunction(structure, { degree, radicand.content() }, format), true);
+    return Operand::of(makeFunction(structure, { degree, radicand.argument() }, format), true);
+}
+
+/// "\frac{a}{b}", "\binom n k".
+Operand Reader::twoArguments()
+{
+    const size_t before = m_at++;
+    const KPropertyBagRef format = this->format(m_tokens[before]);
+    const Operand first = atom(), second = first.isFound ? atom() : Operand();
+    if (!second.isFound) {
+        m_at = before;
+        return {};
+    }
+    Structure structure(QStringLiteral("f"));
+    const bool isBinomial = m_tokens[before].character == Binomial;
+    if (isBinomial)
+        structure.set("type", QStringLiteral("noBar"));
+    const Fragment made = makeFunction(structure, { first.argument(), second.argument() }, format);
+    return Operand::of(isBinomial ? makeFunction(Structure(QStringLiteral("d")), { made }, format) : made, true);
 }
 
 Operand Reader::matrix()
@@ -714,7 +828,8 @@ Operand Reader::matrix()
         return {};
     }
     QVector<Fragment> all;
-    if (sign.character == 0x2588) {
+    constexpr uint32_t Cases = 0x24B8, Equations = 0x2588;
+    if (sign.character == Equations || sign.character == Cases) {
         for (const auto &line : lines) {
             Fragment whole;
             for (int i = 0; i < line.size(); ++i) {
@@ -724,7 +839,8 @@ Operand Reader::matrix()
             }
             all.append(whole);
         }
-        return Operand::of(makeFunction(Structure(QStringLiteral("eqArr")), all, format), true);
+        const Fragment equations = makeFunction(Structure(QStringLiteral("eqArr")), all, format);
+        return Operand::of(sign.character == Cases ? makeFunction(Structure(QStringLiteral("d\nbegChr={\nendChr=")), { equations }, format) : equations, true);
     }
     int columns = 1;
     for (const auto &line : lines)
@@ -736,14 +852,19 @@ Operand Reader::matrix()
     Structure structure(QStringLiteral("m"));
     structure.set("columns", QString::number(columns));
     structure.set("mcs", QStringLiteral("center*%1").arg(columns));
-    return Operand::of(makeFunction(structure, all, format), true);
+    const Fragment made = makeFunction(structure, all, format);
+    static const std::pair<uint32_t, const char *> brackets[] = { { 0x24A8, "d" }, { 0x24E2, "d\nbegChr=[\nendChr=]" }, { 0x24B1, "d\nbegChr=|\nendChr=|" },
+        { 0x24A9, "d\nbegChr=‖\nendChr=‖" }, { 0x24C8, "d\nbegChr={\nendChr=}" } };
+    const auto *around = std::find_if(std::begin(brackets), std::end(brackets), [&sign](const auto &one) { return one.first == sign.character; });
+    return Operand::of(around == std::end(brackets) ? made : makeFunction(Structure(QString::fromUtf8(around->second)), { made }, format), true);
 }
 
 /// Bars, braces and boxes.
 Operand Reader::around()
 {
     static const std::pair<uint32_t, const char *> signs[] = { { 0xAF, "bar\npos=top" }, { 0x2581, "bar\npos=bot" },
-        { 0x25AD, "borderBox" }, { 0x25A1, "box" }, { 0x27E1, "phant\nshow=0" } };
+        { 0x25AD, "borderBox" }, { 0x25A1, "box" }, { 0x27E1, "phant\nshow=0" },
+        { 0x2B04, "phant\nshow=0\nzeroAsc=1\nzeroDesc=1" }, { 0x21F3, "phant\nshow=0\nzeroWid=1" } };
     const uint32_t c = next();
     const auto found = std::find_if(std::begin(signs), std::end(signs), [c](const auto &sign) { return sign.first == c; });
     const bool isBrace = found == std::end(signs), isTop = isAt(QStringLiteral("⏞⏜⎴⏠"));
@@ -756,7 +877,7 @@ Operand Reader::around()
         m_at = before;
         return {};
     }
-    Operand out = Operand::of(makeFunction(Structure(structure), { inner.content() }, format(m_tokens[before])), true);
+    Operand out = Operand::of(makeFunction(Structure(structure), { inner.argument() }, format(m_tokens[before])), true);
     out.brace = !isBrace ? 0 : isTop ? '^' : '_';
     return out;
 }
@@ -783,7 +904,9 @@ Operand Reader::atom()
     if (token.binding == Binding::Around) {
         if (isAt(QStringLiteral("√∛∜")))
             return radical();
-        return isAt(QStringLiteral("■█")) ? matrix() : around();
+        if (isAt(QStringLiteral("⍁⍂")))
+            return twoArguments();
+        return isAt(QStringLiteral("■█⒨ⓢ⒱⒩ⓈⒸ")) ? matrix() : around();
     }
     // Arrows and other signs may bear something above or below them, bars at their end.
     const bool bears = token.binding == Binding::Operator && binding(1) == Binding::Script
@@ -841,8 +964,15 @@ Fragment buildUp(const Fragment &line) { return Reader(line).build(); }
 Fragment buildUp(const QString &line, const KPropertyBagRef &format)
 {
     Fragment cells;
-    for (const QChar c : line)
-        cells.append({ c, format, false });
+    bool isInText = false;
+    for (const QChar c : line) {
+        isInText ^= c == QLatin1Char('"');
+        const uint32_t joined = isInText || cells.isEmpty() ? 0 : joinedSign(cells.last().character.unicode(), c.unicode());
+        if (joined)
+            cells.last().character = QChar(ushort(joined));
+        else
+            cells.append({ c, format, false });
+    }
     return buildUp(cells);
 }
 

@@ -230,9 +230,55 @@ bool MathEditor::closesOutside(int caret, QChar typed) const
     }
 }
 
-bool MathEditor::completes(QChar typed)
+static bool isDecimalSign(QChar c) { return c == QLatin1Char('.') || c == QLatin1Char(','); }
+
+/// "3," may go on as a number.
+static bool mayBeNumber(const QString &before) { return before.size() > 1 && isDecimalSign(before.back()) && before[before.size() - 2].isDigit(); }
+
+bool MathEditor::completes(QChar typed, const QString &before)
 {
-    return typed == QLatin1Char(' ') || isBar(typed.unicode()) || bindingOf(typed.unicode()) <= Binding::Over;
+    if (isDecimalSign(typed) && !before.isEmpty() && before.back().isDigit())
+        return false;
+    const bool isLate = bindingOf(typed.unicode()) == Binding::Script && !before.isEmpty() && before.back() == QChar(EndMark); // the other limit
+    return typed == QLatin1Char(' ') || isBar(typed.unicode()) || bindingOf(typed.unicode()) <= Binding::Over || isLate || (mayBeNumber(before) && !typed.isDigit());
+}
+
+QString MathEditor::signsBefore(int caret) const
+{
+    constexpr int Signs = 2;
+    return m_stream->text(std::max(0, caret - Signs), std::min(caret, Signs));
+}
+
+bool MathEditor::joinsSigns(int caret, QChar typed)
+{
+    const QString before = signsBefore(caret);
+    const uint32_t joined = before.isEmpty() ? 0 : joinedSign(before.back().unicode(), typed.unicode());
+    TxBeanGCPRange equation;
+    if (!joined || !m_manager->editedMath(&equation) || caret <= equation.start)
+        return false;
+    const int start = placeAt(m_manager->tree(equation), caret).list->start;
+    if (unfinished(read({ start, caret - start })).isInText)
+        return false;
+    Fragment sign = read({ caret - 1, 1 });
+    sign[0].character = QChar(ushort(joined));
+    return SUCCEEDED(replace({ caret - 1, 1 }, sign));
+}
+
+void MathEditor::reopenLimits(int &caret, QChar typed)
+{
+    TxBeanGCPRange equation;
+    m_manager->editedMath(&equation);
+    const List tree = m_manager->tree(equation);
+    const Place place = placeAt(tree, caret);
+    const Node *sum = place.function;
+    if (!sum || sum->type != FunctionNary || place.argument != 2 || !place.list->nodes.empty() || !sum->isHidden(typed == QLatin1Char('^')))
+        return;
+    const int start = sum->start;
+    Fragment line = linearize(read({ start, sum->end - start }));
+    const int operand = textOf(line).lastIndexOf(QChar(0x2592));
+    line.resize(operand < 0 ? line.size() : operand);
+    replace({ start, sum->end - start }, line);
+    caret = start + line.size();
 }
 
 bool MathEditor::complete(int &caret, QChar typed)
@@ -240,10 +286,33 @@ bool MathEditor::complete(int &caret, QChar typed)
     TxBeanGCPRange equation;
     if (!m_manager->editedMath(&equation) || isPrompt(equation))
         return false;
+    const QString signs = signsBefore(caret);
+    if (!completes(typed, signs))
+        return false;
+    if (joinsSigns(caret, typed))
+        return true;
+    if (mayBeNumber(signs) && caret - 1 > equation.start) {
+        // No digit followed: the sign ends what stands before it, as others do.
+        const Fragment sign = read({ caret - 1, 1 });
+        replace({ caret - 1, 1 }, {});
+        --caret;
+        build(caret, sign[0].character);
+        replace({ caret, 0 }, sign);
+        m_manager->EnterEdit(++caret);
+    }
+    if (bindingOf(typed.unicode()) == Binding::Script)
+        reopenLimits(caret, typed);
+    return completes(typed, QString()) && build(caret, typed);
+}
+
+bool MathEditor::build(int &caret, QChar typed)
+{
+    TxBeanGCPRange equation;
+    m_manager->editedMath(&equation);
     const bool isBlank = typed == QLatin1Char(' '), isClosing = isBar(typed.unicode()) || bindingOf(typed.unicode()) == Binding::Close
         || bindingOf(typed.unicode()) == Binding::Column;
     const Binding binding = typed == QChar(TxParagraphMark) ? Binding::End : isClosing ? Binding::Close : bindingOf(typed.unicode());
-    if (!completes(typed) || (isClosing && !closesOutside(caret, typed)))
+    if (isClosing && !closesOutside(caret, typed))
         return false;
     bool isUsed = false;
     for (;;) {

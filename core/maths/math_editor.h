@@ -27,10 +27,12 @@ public:
     HRESULT insert(TxBeanGCPRange &selection, const QString &line);
 
     /// Called before a character is typed, a paragraph mark at the end of a line: what binds closer than it becomes
-    /// structure, and the caret leaves the operands that it ends. True: it was a blank, and this used it up.
+    /// structure, and the caret leaves the operands that it ends. True: this used it up, as blanks and "->".
     bool complete(int &caret, QChar typed);
-    /// Whether the character may complete anything.
-    static bool completes(QChar typed);
+    /// Whether the character may complete anything behind those signs.
+    static bool completes(QChar typed, const QString &before);
+    /// As many as that needs.
+    QString signsBefore(int caret) const;
     /// "Type equation here."
     bool isPrompt(const TxBeanGCPRange &equation) const;
     HRESULT insertPrompt(int position, const zav::KPropertyBagRef &format);
@@ -55,6 +57,11 @@ public:
     HRESULT replaceFunction(const Node &function, const QString &element, const QVector<int> &arguments);
 
 private:
+    bool build(int &caret, QChar typed);
+    /// "->" becomes one sign.
+    bool joinsSigns(int caret, QChar typed);
+    /// Behind a sum that was built with one limit only the other one may follow.
+    void reopenLimits(int &caret, QChar typed);
     /// The character closes a bracket, or parts its columns, around the functions that the caret stands in.
     bool closesOutside(int caret, QChar typed) const;
 

@@ -14,10 +14,10 @@ static const struct {
     { Binding::Close, QStringLiteral(")]}⟩⌋⌉〗┤") },
     { Binding::Column, QStringLiteral("&@") },
     { Binding::Large, kLargeOperators + QChar(0x2592) },
-    { Binding::Over, QStringLiteral("/⁄∕¦") },
+    { Binding::Over, QStringLiteral("/⁄∕¦⒞") },
     { Binding::Apply, QString(QChar(0x2061)) },
     { Binding::Script, QStringLiteral("^_┬┴") },
-    { Binding::Around, QStringLiteral("√∛∜▭□¯▁⟡■█⏞⏟⏜⏝⎴⎵⏠⏡") },
+    { Binding::Around, QStringLiteral("√∛∜▭□¯▁⟡⬄⇳■█⒨ⓢ⒱⒩ⓈⒸ⍁⍂⏞⏟⏜⏝⎴⎵⏠⏡") },
     { Binding::Open, QStringLiteral("([{⟨⌊⌈〖├") },
     { Binding::Operand, QStringLiteral("∞∂∇∆′″‴'!%°\\\"“”") },
 };
@@ -35,6 +35,24 @@ Binding bindingOf(uint32_t c)
             return row.binding;
     }
     return Binding::Operator;
+}
+
+uint32_t joinedSign(uint32_t first, uint32_t second)
+{
+    static constexpr struct {
+        char first, second;
+        char16_t joined;
+    } signs[] = { { '-', '>', u'→' }, { '<', '=', u'≤' }, { '>', '=', u'≥' }, { '+', '-', u'±' }, { '-', '+', u'∓' }, { '~', '=', u'≅' },
+        { ':', '=', u'≔' }, { '<', '<', u'≪' }, { '>', '>', u'≫' } };
+    for (const auto &sign : signs) {
+        if (uint32_t(sign.first) == first && uint32_t(sign.second) == second)
+            return sign.joined;
+    }
+    constexpr ushort Stroke = 0x338;
+    if (first != '/' || second > 0xFFFF || bindingOf(second) != Binding::Operator)
+        return 0;
+    const QString struck = (QString(QChar(ushort(second))) + QChar(Stroke)).normalized(QString::NormalizationForm_C);
+    return struck.size() == 1 ? struck[0].unicode() : 0;
 }
 
 bool isLargeOperator(uint32_t c) { return c < 0x10000 && kLargeOperators.contains(QChar(ushort(c))); }

@@ -25,6 +25,8 @@ enum class Binding {
 };
 Binding bindingOf(uint32_t character);
 
+/// What two signs mean that keyboards have: "->" is →, "/=" is ≠. 0: nothing together.
+uint32_t joinedSign(uint32_t first, uint32_t second);
 /// Bars open and close; which of both depends on what stands before them.
 inline bool isBar(uint32_t character) { return character == '|' || character == 0x2016; }
 /// ∑ ∏ ∫

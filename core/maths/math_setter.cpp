@@ -125,6 +125,7 @@ private:
     Box fraction(const Node &node, const Style &style, double em);
     Box radical(const Node &node, const Style &style, double em);
     Box scripts(const Node &node, const Style &style, double em);
+    bool isPrimes(const List &list) const;
     Box attachScripts(Box base, Box *sub, Box *sup, const Style &style, double em) const;
     Box limits(Box base, Box *below, Box *above, double em) const;
     Box nary(const Node &node, const Style &style, double em);
@@ -369,7 +370,7 @@ void Setter::addRun(std::vector<Atom> &out, const Node &run, const Style &style)
                 c = 0x2032;
             const uint32_t letter = mathLetter(c, look.script, look.bold, look.italic);
             const uint32_t shown = letter != c && m_font.glyph(letter) ? letter : c;
-            atom.box = symbol(shown, size, look.color, atom.kind == Op && style.display && c < 0x222B);
+            atom.box = symbol(shown, size, look.color, atom.kind == Op && style.display);
             if (atom.kind == Op) {
                 // Large signs stand around the axis.
                 const double shift = (atom.box.ascent - atom.box.descent) / 2 - axis(size);
@@ -468,7 +469,9 @@ std::vector<Box> Setter::lines(const List &tree)
     const double indent = 2 * size;
     size_t from = 0;
     while (from < all.size()) {
-        // A line ends where somebody broke it, else at the last relation that fits, else at the last operator.
+        // A line ends where somebody broke it, else at the last relation that fits, unless it would be nearly empty, else at the
+        // last operator.
+        constexpr double Least = 0.5; // of the room
         double x = out.empty() ? 0 : indent;
         size_t to = from, relation = 0, operation = 0;
         bool isForced = false;
@@ -477,12 +480,13 @@ std::vector<Box> Setter::lines(const List &tree)
                 isForced = true;
                 break;
             }
+            const double before = x;
             x += all[to].box.width + (all[to].kind == Rel ? 0.55 : all[to].kind == Bin ? 0.45 : 0) * size;
             if (m_source.width > 0 && x > m_source.width && to > from)
                 break;
-            if (to > from && all[to].kind == Rel)
+            if (to > from && all[to].kind == Rel && before >= Least * m_source.width)
                 relation = to;
-            if (to > from && all[to].kind == Bin)
+            if (to > from && (all[to].kind == Bin || all[to].kind == Rel))
                 operation = to;
             if (all[to].end == all[to].start + 1 && m_source.text[all[to].start] == QChar(TxLineBreak)) {
                 ++to;
@@ -695,6 +699,14 @@ Box Setter::attachScripts(Box base, Box *sub, Box *sup, const Style &style, doub
     return base;
 }
 
+/// The font has raised them already.
+bool Setter::isPrimes(const List &list) const
+{
+    static const QString primes = QStringLiteral("'′″‴⁗");
+    const QString text = m_source.text.mid(list.start, list.end - list.start);
+    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) { return primes.contains(c); });
+}
+
 Box Setter::scripts(const Node &node, const Style &style, double size)
 {
     const auto &a = node.arguments;
@@ -719,6 +731,14 @@ Box Setter::scripts(const Node &node, const Style &style, double size)
     }
     Box base = list(a[0], style);
     const bool hasSub = node.type != FunctionScrSup, hasSup = node.type != FunctionScrSub;
+    if (hasSup && isPrimes(a[hasSub ? 2 : 1])) {
+        Box primes = list(a[hasSub ? 2 : 1], style), sub = hasSub ? list(a[1], style.script(true)) : Box();
+        const double x = base.width + base.italic;
+        Box box = hasSub ? attachScripts(std::move(base), &sub, nullptr, style, size) : std::move(base);
+        box.add(primes, x, 0);
+        box.width = std::max(box.width, x + primes.width);
+        return box;
+    }
     Box sub = hasSub ? list(a[1], style.script(true)) : Box();
     Box sup = hasSup ? list(a[hasSub ? 2 : 1], style.script(style.cramped)) : Box();
     if (node.structure.flag("alnScr")) // one exactly above the other
@@ -807,7 +827,13 @@ Box Setter::delimiters(const Node &node, const Style &style, double size)
     };
     Box box = sign("begChr", '(');
     double x = box.width;
-    const Box between = parts.size() > 1 ? sign("sepChr", '|') : Box();
+    Box between;
+    if (parts.size() > 1) {
+        const uint32_t separator = s.value("sepChr", QStringLiteral("|")).toUcs4().value(0);
+        const bool isPunctuation = classOf(separator) == Punct;
+        between = isPunctuation ? symbol(separator, size, color) : sign("sepChr", '|'); // commas don't grow
+        between.width += isPunctuation ? size / 6 : 0;
+    }
     for (size_t i = 0; i < parts.size(); ++i) {
         if (i) {
             Box one = between;

@@ -1,7 +1,10 @@
 #include "core/paint/picture_formats.h"
 
+#include "core/runtime/texts.h"
+
 #include <QBuffer>
 #include <QColorSpace>
+#include <QFileInfo>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QPainter>
@@ -62,16 +65,23 @@ const PictureFormat *pictureFormatOfBlip(int blip)
 
 QString picturePatterns(QChar separator)
 {
-    const QList<QByteArray> readable = QImageReader::supportedImageFormats();
     QStringList patterns;
     for (const PictureFormat &format : pictureFormats()) {
-        const bool isRead = format.can(PictureFormat::Unmarked) || readable.contains(format.name);
-        if (!format.can(PictureFormat::Shown) && !(format.can(PictureFormat::Converted) && isRead))
+        if (!format.can(PictureFormat::Shown) && !format.can(PictureFormat::Converted))
             continue;
         for (const QByteArray &suffix : QByteArray(format.suffixes).split(' '))
             patterns.append(QLatin1String("*.") + QLatin1String(suffix));
     }
     return patterns.join(separator);
+}
+
+QString missingReader(const QString &path)
+{
+    const PictureFormat *format = pictureFormat(QFileInfo(path).suffix().toLatin1());
+    if (!format || !format->can(PictureFormat::Converted) || QImageReader::supportedImageFormats().contains(format->name))
+        return {};
+    return QStringLiteral("\n\n")
+        + NamedText("%1 pictures need the package “%2”, which is not installed.").text().arg(QString::fromLatin1(format->name).toUpper(), QStringLiteral("kimageformat-plugins"));
 }
 
 bool hasClearParts(const QImage &image)

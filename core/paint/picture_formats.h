@@ -35,8 +35,10 @@ const std::vector<PictureFormat> &pictureFormats();
 /// By name or any suffix, in any case. Null when we don't know it.
 const PictureFormat *pictureFormat(const QByteArray &nameOrSuffix);
 const PictureFormat *pictureFormatOfBlip(int blip);
-/// "*.png *.jpg …" of all that can come into a presentation.
+/// "*.png *.jpg …" of all that can come into a presentation, where there is a plugin that reads it.
 QString picturePatterns(QChar separator = QLatin1Char(' '));
+/// What to add to the message that this file can't be read: which plugin it takes. Empty where none would help.
+QString missingReader(const QString &path);
 
 /// Looks at the pixels: many opaque pictures have room for clear parts.
 bool hasClearParts(const QImage &image);

@@ -510,14 +510,21 @@ private:
 
 }
 
-/// The renderer believes the attributes of an element more than its style, which drawing programs write beside them.
+/// The renderer believes the attributes of an element more than its style, and forgets the colour that a class gives as soon as an
+/// attribute says anything else of a fill or line: so all of it stands in attributes.
 static void letStylesRule(SvgNode &node, const SvgStyles &styles, std::vector<const SvgNode *> &path)
 {
-    static const QRegularExpression look(QStringLiteral("^(fill|stroke|stop|opacity|color|font|text-anchor|display|visibility)"));
+    static const QRegularExpression look(QStringLiteral("^(fill|stroke|stop|opacity|color|font-|text-anchor|display|visibility)"));
     path.push_back(&node);
-    for (auto &[name, value] : node.attributes) {
-        if (look.match(name).hasMatch())
-            value = styles.own(path, path.size() - 1, name);
+    const QMap<QString, QString> style = node.name.isEmpty() ? QMap<QString, QString>() : styles.styleOf(path);
+    for (auto said = style.begin(); said != style.end(); ++said) {
+        if (!look.match(said.key()).hasMatch())
+            continue;
+        const auto same = std::find_if(node.attributes.begin(), node.attributes.end(), [&said](const auto &each) { return each.first == said.key(); });
+        if (same == node.attributes.end())
+            node.attributes.append({ said.key(), said.value() });
+        else
+            same->second = said.value();
     }
     for (SvgNode &child : node.children)
         letStylesRule(child, styles, path);

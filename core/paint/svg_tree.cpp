@@ -62,37 +62,39 @@ static QString ofFont(const QString &font, const QString &property)
                                                    : QString();
 }
 
-static QString inStyle(const QString &style, const QString &property)
+static QMap<QString, QString> readStyle(const QString &style)
 {
-    QString last;
+    QMap<QString, QString> says;
     for (const QString &entry : style.split(QLatin1Char(';'))) {
-        const QString name = entry.section(QLatin1Char(':'), 0, 0).trimmed(), value = entry.section(QLatin1Char(':'), 1).trimmed();
-        if (name == property)
-            last = value;
-        else if (const QString part = name == QLatin1String("font") ? ofFont(value, property) : QString(); !part.isEmpty())
-            last = part;
+        const QString name = entry.section(QLatin1Char(':'), 0, 0).trimmed();
+        const QString value = entry.section(QLatin1Char(':'), 1).section(QLatin1Char('!'), 0, 0).trimmed(); // "!important"
+        for (const char *part : { "font-size", "font-family", "font-weight", "font-style" }) {
+            const QString said = name == QLatin1String("font") ? ofFont(value, QLatin1String(part)) : QString();
+            if (!said.isEmpty())
+                says.insert(QLatin1String(part), said);
+        }
+        if (!name.isEmpty() && !value.isEmpty())
+            says.insert(name, value);
     }
-    return last;
+    return says;
 }
 
 void SvgStyles::learn(const SvgNode &node)
 {
     if (node.kind() == QLatin1String("style")) {
-        static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), target(QStringLiteral("([\\w-]*)((?:\\.[\\w-]+)?)\\s*$"));
-        for (const SvgNode &words : node.children) {
+        static const QRegularExpression rule(QStringLiteral("([^{}]+)\\{([^{}]*)\\}")), nothing(QStringLiteral("/\\*.*?\\*/|@[^;{}]*;"), QRegularExpression::DotMatchesEverythingOption);
+        QString text;
+        for (const SvgNode &words : node.children)
+            text += words.text;
+        text.remove(nothing); // remarks, and other sheets
+        for (auto rules = rule.globalMatch(text); rules.hasNext();) {
+            const QRegularExpressionMatch found = rules.next();
+            const QMap<QString, QString> says = readStyle(found.captured(2));
             constexpr int Selector = 10;
-            for (auto rules = rule.globalMatch(words.text); rules.hasNext();) {
-                const QRegularExpressionMatch found = rules.next();
-                for (const QString &selector : found.captured(1).split(QLatin1Char(','))) {
-                    if (!Budget::take(Selector))
-                        return;
-                    const QRegularExpressionMatch last = target.match(selector);
-                    static const QRegularExpression gap(QStringLiteral("[\\s>]+"));
-                    QStringList around = selector.split(gap, Qt::SkipEmptyParts);
-                    if (!around.isEmpty())
-                        around.removeLast();
-                    m_rules[last.captured(last.capturedLength(2) ? 2 : 1)].append({ around, found.captured(2) });
-                }
+            for (const QString &selector : found.captured(1).split(QLatin1Char(','))) {
+                if (!Budget::take(Selector))
+                    return;
+                add(selector, says);
             }
         }
     }
@@ -100,35 +102,95 @@ void SvgStyles::learn(const SvgNode &node)
         learn(child);
 }
 
-/// Groups are told by their kind, class or name.
-static bool isWithin(const QStringList &groups, const std::vector<const SvgNode *> &path, size_t level)
+void SvgStyles::add(const QString &selector, const QMap<QString, QString> &says)
 {
-    return std::all_of(groups.begin(), groups.end(), [&](const QString &wanted) {
-        return std::any_of(path.begin(), path.begin() + std::ptrdiff_t(level), [&wanted](const SvgNode *group) {
-            return wanted == group->kind() || wanted == QLatin1Char('#') + group->attribute(QStringLiteral("id"))
-                || (wanted.startsWith(QLatin1Char('.')) && group->attribute(QStringLiteral("class")).split(QLatin1Char(' ')).contains(wanted.mid(1)));
-        });
-    });
+    static const QRegularExpression gap(QStringLiteral("[\\s>]+")), form(QStringLiteral("^(\\*|[\\w-]*)((?:[.#][\\w-]+)*)$")), part(QStringLiteral("([.#])([\\w-]+)"));
+    constexpr int OfId = 10000, OfClass = 100;
+    Rule rule { {}, 0, says };
+    for (const QString &each : selector.split(gap, Qt::SkipEmptyParts)) {
+        const QRegularExpressionMatch found = form.match(each);
+        if (!found.hasMatch())
+            return; // what lies under a mouse, and the like
+        Selector known;
+        known.kind = found.captured(1) == QLatin1String("*") ? QString() : found.captured(1);
+        rule.weight += !known.kind.isEmpty();
+        for (auto parts = part.globalMatch(found.captured(2)); parts.hasNext();) {
+            const QRegularExpressionMatch one = parts.next();
+            const bool isId = one.captured(1) == QLatin1String("#");
+            isId ? void(known.id = one.captured(2)) : known.classes.append(one.captured(2));
+            rule.weight += isId ? OfId : OfClass;
+        }
+        rule.selectors.append(known);
+    }
+    if (rule.selectors.isEmpty())
+        return;
+    const Selector &last = rule.selectors.last();
+    const QString place = !last.id.isEmpty() ? QLatin1Char('#') + last.id : !last.classes.isEmpty() ? QLatin1Char('.') + last.classes.first() : last.kind;
+    m_places[place].append(int(m_rules.size()));
+    m_rules.push_back(rule);
+}
+
+static QStringList classesOf(const SvgNode &node)
+{
+    static const QRegularExpression gap(QStringLiteral("\\s+"));
+    return node.attribute(QStringLiteral("class")).split(gap, Qt::SkipEmptyParts);
+}
+
+bool SvgStyles::Selector::fits(const SvgNode &node) const
+{
+    const QStringList own = classes.isEmpty() ? QStringList() : classesOf(node);
+    return (kind.isEmpty() || kind == node.kind()) && (id.isEmpty() || id == node.attribute(QStringLiteral("id")))
+        && std::all_of(classes.begin(), classes.end(), [&own](const QString &wanted) { return own.contains(wanted); });
+}
+
+std::vector<const SvgStyles::Rule *> SvgStyles::rulesFor(const std::vector<const SvgNode *> &path, size_t level) const
+{
+    if (m_rules.empty())
+        return {};
+    const SvgNode &node = *path[level];
+    QVector<int> places = m_places.value(QLatin1Char('#') + node.attribute(QStringLiteral("id"))) + m_places.value(node.kind()) + m_places.value(QString());
+    for (const QString &name : classesOf(node))
+        places += m_places.value(QLatin1Char('.') + name);
+    constexpr int Ask = 2, PerRule = 3;
+    if (!Budget::take(Ask + places.size() * PerRule))
+        return {};
+    std::sort(places.begin(), places.end());
+    std::vector<const Rule *> rules;
+    for (const int place : places) {
+        const Rule &rule = m_rules[size_t(place)];
+        int open = rule.selectors.size() - 1;
+        if (!rule.selectors[open--].fits(node))
+            continue;
+        for (size_t around = level; around-- && open >= 0;)
+            open -= rule.selectors[open].fits(*path[around]);
+        if (open < 0)
+            rules.push_back(&rule);
+    }
+    std::stable_sort(rules.begin(), rules.end(), [](const Rule *a, const Rule *b) { return a->weight < b->weight; });
+    return rules;
+}
+
+QMap<QString, QString> SvgStyles::styleOf(const std::vector<const SvgNode *> &path) const
+{
+    QMap<QString, QString> all;
+    const auto take = [&all](const QMap<QString, QString> &says) {
+        for (auto each = says.begin(); each != says.end(); ++each)
+            all.insert(each.key(), each.value());
+    };
+    for (const Rule *rule : rulesFor(path, path.size() - 1))
+        take(rule->says);
+    take(readStyle(path.back()->attribute(QStringLiteral("style"))));
+    return all;
 }
 
 QString SvgStyles::own(const std::vector<const SvgNode *> &path, size_t level, const QString &property) const
 {
     const SvgNode &node = *path[level];
-    QString value = inStyle(node.attribute(QStringLiteral("style")), property);
-    QStringList selectors = node.attribute(QStringLiteral("class")).split(QLatin1Char(' '), Qt::SkipEmptyParts);
-    for (QString &name : selectors)
-        name.prepend(QLatin1Char('.'));
-    selectors.append(node.kind());
-    for (const QString &selector : selectors) {
-        const QVector<Rule> rules = m_rules.value(selector);
-        constexpr int Ask = 2, PerRule = 3;
-        if (!Budget::take(Ask + rules.size() * PerRule))
-            return {};
-        for (const Rule &rule : rules) {
-            if (value.isEmpty() && isWithin(rule.around, path, level))
-                value = inStyle(rule.style, property);
-        }
-    }
+    const QString style = node.attribute(QStringLiteral("style"));
+    QString value = style.isEmpty() ? style : readStyle(style).value(property);
+    const std::vector<const Rule *> rules = value.isEmpty() ? rulesFor(path, level) : std::vector<const Rule *>();
+    for (auto rule = rules.rbegin(); rule != rules.rend() && value.isEmpty(); ++rule)
+        value = (*rule)->says.value(property);
     return value.isEmpty() ? node.attribute(property) : value;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // An SVG as a tree, for what the renderer doesn't know and we draw in its place.
 #include <QHash>
+#include <QMap>
 #include <QPair>
 #include <QPointF>
 #include <QString>
@@ -50,16 +51,30 @@ public:
     explicit SvgStyles(const SvgNode &document) { learn(document); }
     /// What the element at that level of the path says itself; null when nothing.
     QString own(const std::vector<const SvgNode *> &path, size_t level, const QString &property) const;
-    /// Of the last one, or of the groups around it, outermost first.
+    /// Of the last one, or of the groups around it, innermost first.
     QString inherited(const std::vector<const SvgNode *> &path, const QString &property) const;
+    /// All that its style and the style sheets say of the last one.
+    QMap<QString, QString> styleOf(const std::vector<const SvgNode *> &path) const;
 
 private:
-    void learn(const SvgNode &node);
-    struct Rule {
-        QStringList around; ///< groups that it holds within
-        QString style;
+    /// "path.land#France"; what isn't said may be anything.
+    struct Selector {
+        QString kind, id;
+        QStringList classes;
+        bool fits(const SvgNode &node) const;
     };
-    QHash<QString, QVector<Rule>> m_rules; ///< by ".class" and by the kind of element
+    struct Rule {
+        QVector<Selector> selectors; ///< of the groups that it holds within, outermost first, and of the element
+        int weight; ///< the heaviest wins, and the last one among equals
+        QMap<QString, QString> says;
+    };
+    void learn(const SvgNode &node);
+    void add(const QString &selector, const QMap<QString, QString> &says);
+    /// The one that counts most is the last.
+    std::vector<const Rule *> rulesFor(const std::vector<const SvgNode *> &path, size_t level) const;
+
+    std::vector<Rule> m_rules;
+    QHash<QString, QVector<int>> m_places; ///< among the rules, by "#id", ".class", the kind of element, or nothing
 };
 
 /// Reads the numbers of points and paths, which need nothing between them that isn't there to tell them apart.

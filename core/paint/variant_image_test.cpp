@@ -397,6 +397,14 @@ TEST(VariantImage, stylesRuleOverTheAttributesBesideThem)
         square + "fill='#0f0' opacity='.1' style='opacity:1'/>",
         "<linearGradient id='g'><stop stop-color='red' style='stop-color:#0f0;stop-opacity:1'/></linearGradient>" + square + "fill='url(#g)'/>",
         "<g fill='red' style='fill:#0f0'>" + square + "/></g>",
+        // What a class gives stays beside what else is said of the fill or line.
+        "<style>.a{fill:#0f0}</style>" + square + "fill-rule='evenodd' class='a'/>",
+        "<style>.a{fill:#0f0}</style>" + square + "class='a' style='fill-opacity:1'/>",
+        "<style>.a{stroke:#0f0;stroke-width:60}</style><path d='M0 20h40' stroke-linejoin='round' class='a'/>",
+        // Maps say the usual look first, and then that of each country.
+        "<style>@charset 'utf-8'; /* Land */ .land{fill:red;fill-rule:evenodd} /* France */ .fr{fill:#0f0 !important}</style>" + square + "class='fr land'/>",
+        "<style>#fr{fill:#0f0} .land{fill:red} path,rect{fill:blue}</style>" + square + "id='fr' class='land'/>",
+        "<style>rect.a{fill:#0f0} .a{fill:red} .b .a{fill:blue} rect:hover{fill:red}</style>" + square + "class='a'/>",
     };
     for (const QByteArray &content : cases) {
         const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'>" + content + "</svg>");

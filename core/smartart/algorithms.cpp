@@ -4,6 +4,7 @@
 #include <QtMath>
 
 #include <algorithm>
+#include <numeric>
 
 namespace drawing::smartart {
 
@@ -216,10 +217,13 @@ void placeLine(Box &box, const PointAxes &axes)
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),
             free);
         // It takes its own length later, around its middle.
-        child->madeRoom = isByHand ? Qt::Orientations() : isDown ? Qt::Vertical : Qt::Horizontal;
         const double own = isDown ? size.height() : size.width(), taken = own * stretch(*child), begin = at + (taken - own) / 2;
         child->place = QRectF(box.place.topLeft() + (isDown ? QPointF(aside, begin) : QPointF(begin, aside)), size);
         at += taken + gap * factor;
+    }
+    for (size_t i = 0; i < line.size() && line.size() > 1; ++i) {
+        const QSizeF next = line[i + 1 < line.size() ? i + 1 : i - 1]->place.size();
+        line[i]->beside = isDown ? QSizeF(0, next.height()) : QSizeF(next.width(), 0);
     }
 }
 
@@ -561,24 +565,22 @@ private:
             right = std::max(right, row.left + row.size.width());
             rows.push_back(std::move(row));
         }
+        // Seen from the end, the root is the last one.
+        const bool isBack = how.startsWith(QLatin1Char('b')) || how.startsWith(QLatin1Char('r'));
+        const double length = std::accumulate(rows.begin(), rows.end(), rootSize.height(), [&](double sum, const Row &row) { return sum + box.value("sp") + row.size.height(); });
         Area all;
         double at = rootSize.height();
-        const auto put = [&](const Area &area, double x, double y) { all.add(area, isAside ? QPointF(y, x) : QPointF(x, y)); };
-        put(own, -left, 0);
+        const auto put = [&](const Area &area, double x, double y, double height) {
+            const double from = isBack ? length - y - height : y;
+            all.add(area, isAside ? QPointF(from, x) : QPointF(x, from));
+        };
+        put(own, -left, 0, rootSize.height());
         for (const Row &row : rows) {
             at += box.value("sp");
-            put(row.area, row.left - left, at);
+            put(row.area, row.left - left, at, row.size.height());
             at += row.size.height();
         }
         all.middle = rootSize.width() / 2 - left;
-        if (how.startsWith(QLatin1Char('b')) || how.startsWith(QLatin1Char('r'))) {
-            for (auto &[inside, place] : all.boxes) {
-                if (isAside)
-                    place.moveLeft(all.size.width() - place.right());
-                else
-                    place.moveTop(all.size.height() - place.bottom());
-            }
-        }
         return all;
     }
 

@@ -23,7 +23,7 @@ struct Box {
     QHash<QString, double> values; ///< what constraints say: millimetres, text sizes in points
     int fontGroup = -1; ///< boxes of one group have texts of one size
     QRectF place, definedPlace; ///< defined: before people moved or enlarged it; null: they didn't
-    Qt::Orientations madeRoom; ///< in which direction its line has room for the size that people gave it, and shifts count from that
+    QSizeF beside; ///< the next one in its line, along that: some shifts count in its length; 0: in the box's own
     double rotation = 0;
     QVector<QPointF> route;
     double fontSize = 0;

@@ -1,5 +1,7 @@
 #include "core/smartart/data_model.h"
 
+#include "core/text/text_services.h"
+
 #include <QHash>
 #include <QSet>
 #include <QUuid>
@@ -92,7 +94,7 @@ std::vector<Letter> lettersOf(const Element &text)
 
 }
 
-void Item::setText(const QString &text)
+void Item::setText(const QString &text, TxReading above)
 {
     if (text == this->text())
         return;
@@ -103,7 +105,8 @@ void Item::setText(const QString &text)
         body = &*point.children.insert(end, emptyText());
     }
     const Element before = *body;
-    const bool wasToLeft = before.wholeText().isRightToLeft();
+    const auto isToLeft = [above](const Element &words) { return txIsReadToLeft(words.wholeText(), [above] { return above; }); };
+    const bool wasToLeft = isToLeft(before);
     const std::vector<Letter> old = lettersOf(before);
     const QString signs = text + QLatin1Char('\n');
     const int had = int(old.size()), has = signs.size(), shorter = std::min(had, has);
@@ -130,7 +133,7 @@ void Item::setText(const QString &text)
         if (signs[i] == QLatin1Char('\n')) {
             paragraph.children.push_back(std::move(own));
             Element &format = paragraph.children.front();
-            const bool toLeft = paragraph.wholeText().isRightToLeft();
+            const bool toLeft = isToLeft(paragraph);
             if (toLeft && format.attribute("rtl").isNull())
                 format.set("rtl", QStringLiteral("1"));
             else if (!toLeft && wasToLeft) // the letters that turned it are gone
@@ -535,6 +538,7 @@ void DataModel::setOutline(std::vector<OutlineLine> lines, const std::vector<Out
     collect(root.children, old);
     root.children.clear();
     std::vector<int> above; // levels of the lines that the next one may lie below
+    TxReading reading = TxReading::Unknown;
     for (const OutlineLine &line : lines) {
         // Where levels are left out, all lines of the deeper one close up together: they stay side by side.
         while (!above.empty() && above.back() >= line.level)
@@ -545,7 +549,11 @@ void DataModel::setOutline(std::vector<OutlineLine> lines, const std::vector<Out
         above.push_back(line.level);
         Item item = old.contains(line.id) ? old.take(line.id) : list->empty() ? Item::create() : createLike(list->back());
         if (oneLine(item.text()) != line.text)
-            item.setText(withParagraphsOf(item.text(), line.text));
+            item.setText(withParagraphsOf(item.text(), line.text), reading);
+        if (txIsReadToLeft(line.text, [=] { return reading; }))
+            reading = TxReading::ToLeft;
+        else if (reading == TxReading::Unknown && !line.text.isEmpty())
+            reading = TxReading::ToRight;
         list->push_back(std::move(item));
     }
 }

@@ -7,6 +7,8 @@
 #include <functional>
 #include <utility>
 
+enum class TxReading;
+
 namespace drawing::smartart {
 
 /// The words of a point or transition, a line for each paragraph.
@@ -25,7 +27,8 @@ struct Item {
     void setAssistant(bool assistant);
     QString text() const { return textOf(point); }
     /// Letters that stay keep their looks; new ones look like those before them.
-    void setText(const QString &text);
+    /// above: how the points before it are read.
+    void setText(const QString &text, TxReading above = {});
 };
 
 /// A line of the outline.

@@ -562,8 +562,8 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
     const QPointF moved = to.center() - from.center();
     change("custScaleX", to.width() / laidOut.width() * PartsPerWhole, PartsPerWhole);
     change("custScaleY", to.height() / laidOut.height() * PartsPerWhole, PartsPerWhole);
-    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
-    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
+    change("custLinFactX", properties.number("custLinFactX") + moved.x() / laidOut.width() * PartsPerWhole, 0);
+    change("custLinFactY", properties.number("custLinFactY") + moved.y() / laidOut.height() * PartsPerWhole, 0);
 }
 
 /// Points whose shapes people deleted, and all that is left of points that are gone.
@@ -851,7 +851,7 @@ static double nearnessIn(const QSizeF &space)
 }
 
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
-bool Diagram::isDrawnByUs() const
+bool Diagram::isDrawnByUs(double near) const
 {
     const Element *tree = m_drawing.child("dsp:spTree");
     const QSizeF frame = laidOutSize();
@@ -862,7 +862,6 @@ bool Diagram::isDrawnByUs() const
         if (shape.isSeen)
             places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
     }
-    const double near = nearnessIn(frame);
     return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
         const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
         const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
@@ -883,8 +882,11 @@ Looks Diagram::looks(const ThemeColorScheme *scheme) const
 bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
 {
     const Diagram before(m_group);
-    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model)
-        || before.isDrawnByUs())
+    if (!before.isValid() || layout.fragment() != before.layout.fragment() || !haveSameVariables(before.model, model))
+        return false;
+    // New colours move nothing by a hair; what we place nearly alike may go where we put it when points come or grow.
+    constexpr double Rounding = EmuPerPoint / 2;
+    if (before.isDrawnByUs(before.model.outline() == model.outline() ? Rounding : nearnessIn(before.laidOutSize())))
         return false;
     Element drawing = drawingOfShapes();
     if (drawing.isNull())
@@ -918,15 +920,18 @@ bool Diagram::apply(const ThemeColorScheme *colorsBefore)
 {
     if (!isValid())
         return false;
+    if (isReversed())
+        setReversed(true); // also in another layout
     if (m_group->hasSmartArt() && redraw(colorsBefore))
         return true;
     if (m_group->extents().isEmpty())
         return false;
-    // Without any shape nobody could find it again.
-    if (model.root.children.empty())
+    // Without any shape nobody could find it again. Some came without one.
+    const bool hasShapes = m_group->childCount() > 0 || !m_group->hasSmartArt();
+    if (model.root.children.empty() && hasShapes)
         model.root.children.push_back(Item::create());
     const Layout placed = arranged();
-    if (placed.shapes.empty())
+    if (placed.shapes.empty() && hasShapes)
         return false;
     giveLooksToPoints(placed);
     std::vector<Element> shapes;
@@ -1139,18 +1144,19 @@ bool Diagram::setOldLook(int index)
     const DiagramKind kind = kindOfLayout(layout.attribute("uniqueId"));
     if (!diagramStyleAt(kind, index))
         return false;
-    colors = diagramLook(kind, index).colors;
-    style = diagramLook(kind, index).style;
+    choose(&Diagram::colors, diagramLook(kind, index).colors);
+    choose(&Diagram::style, diagramLook(kind, index).style);
     return true;
 }
 
 // ---- Direction ----
 
-static const Element *firstShape(const std::vector<Element> &shapes, const QString &document)
+/// The one that stands for all of the diagram. Each layout has a name for it.
+static const Element *firstShape(const std::vector<Element> &shapes, const QString &document, const QString &name = {})
 {
     for (const Element &shape : shapes) {
         const Element *properties = shape.child("dgm:prSet");
-        if (properties && properties->attribute("presAssocID") == document)
+        if (properties && properties->attribute("presAssocID") == document && (name.isNull() || properties->attribute("presName") == name))
             return &shape;
     }
     return nullptr;
@@ -1186,8 +1192,26 @@ bool Diagram::isReversed() const
 
 void Diagram::setReversed(bool reversed)
 {
-    if (const Element *first = firstShape(model.shapes, model.root.id()))
-        setVariable(first, "dgm:dir", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+    const Element *node = layout.child("dgm:layoutNode"), *variables = node ? node->child("dgm:varLst") : nullptr;
+    if (!node)
+        return;
+    if (!firstShape(model.shapes, model.root.id(), node->attribute("name"))) {
+        Element properties("dgm:prSet", { { "presAssocID", model.root.id() }, { "presName", node->attribute("name") } });
+        properties.children.push_back(Element("dgm:presLayoutVars", {}, variables ? variables->children : std::vector<Element>()));
+        model.shapes.insert(model.shapes.begin(), Element("dgm:pt", { { "modelId", newId() }, { "type", "pres" } }, { std::move(properties), Element("dgm:spPr") }));
+    }
+    setVariable(firstShape(model.shapes, model.root.id(), node->attribute("name")), "dgm:dir", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+}
+
+static bool asksForDirection(const Element &definition)
+{
+    return (definition.name == "dgm:if" && definition.attribute("arg") == QLatin1String("dir"))
+        || std::any_of(definition.children.begin(), definition.children.end(), asksForDirection);
+}
+
+bool Diagram::runsBothWays() const
+{
+    return asksForDirection(layout);
 }
 
 // ---- Branches of organisation charts ----
@@ -1231,9 +1255,34 @@ void Diagram::forgetTextSizes()
     clearBelow(model.root);
 }
 
+/// Its shapes, its points and what leads to them.
+void Diagram::visitPoints(const std::function<void(Element &)> &visit)
+{
+    const std::function<void(Item &)> visitBelow = [&](Item &item) {
+        for (Item &child : item.children) {
+            for (Element *point : { &child.point, &child.before, &child.after })
+                visit(*point);
+            visitBelow(child);
+        }
+    };
+    std::for_each(model.shapes.begin(), model.shapes.end(), visit);
+    visitBelow(model.root);
+}
+
+void Diagram::choose(Element Diagram::*member, const Element &definition)
+{
+    this->*member = definition;
+    if (member == &Diagram::layout)
+        return;
+    visitPoints([](Element &point) {
+        if (Element *properties = point.child("dgm:prSet"))
+            properties->removeChildren("dgm:style");
+    });
+}
+
 void Diagram::reset()
 {
-    const auto clear = [](Element &point) {
+    visitPoints([](Element &point) {
         if (Element *look = point.child("dgm:spPr"))
             *look = Element("dgm:spPr");
         if (Element *properties = point.child("dgm:prSet")) {
@@ -1242,16 +1291,7 @@ void Diagram::reset()
                 properties->set(name, {});
             properties->removeChildren("dgm:style");
         }
-    };
-    const std::function<void(Item &)> clearBelow = [&](Item &item) {
-        for (Item &child : item.children) {
-            for (Element *point : { &child.point, &child.before, &child.after })
-                clear(*point);
-            clearBelow(child);
-        }
-    };
-    std::for_each(model.shapes.begin(), model.shapes.end(), clear);
-    clearBelow(model.root);
+    });
 }
 
 // ---- Keeping what people arranged themselves ----
@@ -1495,6 +1535,34 @@ DataModel pointsOf(const GroupShape *oldDiagram)
     };
     fill(model.root, nullptr);
     return model;
+}
+
+bool showsPoint(const AbstractShape *shape)
+{
+    const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+    const GroupShape *group = origin ? dynamic_cast<const GroupShape *>(shape->parentGroup()) : nullptr;
+    if (!group || !group->hasSmartArt())
+        return false;
+    // Asked whenever an empty box is painted, of the few diagrams on a slide.
+    struct Known {
+        zav::RawParts parts;
+        QSet<QString> shapes;
+    };
+    static std::vector<Known> all;
+    constexpr size_t Most = 8;
+    auto known = std::find_if(all.begin(), all.end(), [group](const Known &each) { return each.parts == group->rawParts(); });
+    if (known == all.end()) {
+        if (all.size() == Most)
+            all.erase(all.begin());
+        const Diagram diagram(const_cast<GroupShape *>(group));
+        QSet<QString> shapes;
+        for (const Element &each : diagram.model.shapes) {
+            if (const QString id = each.attribute("modelId"); !diagram.model.shownBy(id).isEmpty())
+                shapes.insert(id);
+        }
+        known = all.insert(all.end(), { group->rawParts(), shapes });
+    }
+    return known->shapes.contains(origin->name);
 }
 
 GroupShape *diagramAround(AbstractShape *shape)

@@ -77,6 +77,8 @@ public:
     // Which way the diagram runs.
     bool isReversed() const;
     void setReversed(bool reversed);
+    /// Others stand as they do: a pyramid, a column.
+    bool runsBothWays() const;
 
     /// How those below a point stand in an organisation chart: std, hang, l or r, as files say it. Null in layouts
     /// without such branches.
@@ -87,6 +89,8 @@ public:
     void takeText(AbstractTextFrame *text);
     /// Texts get the sizes that the layout finds for them.
     void forgetTextSizes();
+    /// One of the definitions above. Colours and styles for all take the place of those that people gave to single shapes.
+    void choose(Element Diagram::*member, const Element &definition);
     /// Forgets what people did to the looks and places of single shapes.
     void reset();
 
@@ -95,6 +99,7 @@ public:
 
 private:
     void load();
+    void visitPoints(const std::function<void(Element &)> &visit);
     Element drawnWhenOpened(const dml::DiagramParts &parts) const;
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
@@ -110,7 +115,8 @@ private:
     QByteArray packageWith(const Element &drawing);
     Element drawingOfShapes();
     QSizeF laidOutSize() const;
-    bool isDrawnByUs() const;
+    /// near: how far a shape may stand from there, EMU.
+    bool isDrawnByUs(double near) const;
     Looks looks(const ThemeColorScheme *scheme = nullptr) const;
     bool redraw(const ThemeColorScheme *colorsBefore);
     bool replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections);
@@ -156,6 +162,9 @@ DataModel pointsOf(AbstractTextFrame *text);
 
 /// What the boxes of an old diagram say; connectors lead from each to those below it.
 DataModel pointsOf(const GroupShape *oldDiagram);
+
+/// Whether the shape shows a point of a diagram, be it without words.
+bool showsPoint(const AbstractShape *shape);
 
 /// The diagram that a shape stands for or belongs to; null for others.
 GroupShape *diagramAround(AbstractShape *shape);

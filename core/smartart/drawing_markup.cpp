@@ -446,7 +446,7 @@ private:
     {
         constexpr double Points = EmuPerMillimetre / EmuPerPoint;
         TextArea area { m_shape.textPlace, m_shape.margins };
-        if (m_shape.alignment == QLatin1String("ctr")) {
+        if (m_shape.alignment.toRight == QLatin1String("ctr")) {
             const double more = m_shape.place.width() * 0.01 * Points;
             area.margins -= QMarginsF(more, 0, more, 0);
         }
@@ -515,7 +515,7 @@ private:
         setMissing("marL", whole(depth * step * EmuPerPoint));
         setMissing("lvl", QString::number(std::min(depth, 8)));
         setMissing("indent", whole(isBullet ? -step * EmuPerPoint : 0));
-        setMissing("algn", level ? m_shape.smallAlignment : m_shape.alignment);
+        setMissing("algn", (level ? m_shape.smallAlignment : m_shape.alignment).of(format.boolean("rtl")));
         const auto space = [](const char *name, const char *percent) {
             return Element(name, {}, { Element("a:spcPct", { { "val", percent } }) });
         };

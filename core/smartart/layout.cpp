@@ -248,12 +248,18 @@ private:
         shape.smallFontSize = std::max(5.0, std::floor(box.fontSize * 0.78));
         shape.margins = marginsOf(box, box.fontSize);
         const bool hasPoints = box.shown.size() > 1 || shape.firstBulletLevel == 0;
-        shape.smallAlignment = box.parameter("shpTxLTRAlignCh", "l");
-        shape.alignment = hasPoints ? shape.smallAlignment : box.parameter("parTxLTRAlign", "ctr");
+        shape.smallAlignment = sidesOf(box, "shpTxLTRAlignCh", "shpTxRTLAlignCh", "l");
+        shape.alignment = hasPoints ? shape.smallAlignment : sidesOf(box, "parTxLTRAlign", "parTxRTLAlign", "ctr");
         const QString anchor = box.parameter(hasPoints ? "txAnchorVertCh" : "txAnchorVert", hasPoints ? "t" : "mid");
         shape.anchor = anchor == QLatin1String("mid") ? QStringLiteral("ctr") : anchor;
         if (hasPoints && box.parameter("txAnchorHorzCh", "none") == QLatin1String("ctr"))
-            shape.alignment = QStringLiteral("ctr");
+            shape.alignment = { QStringLiteral("ctr"), QStringLiteral("ctr") };
+    }
+
+    static TextSides sidesOf(const Box &box, const char *toRight, const char *toLeft, const char *missing)
+    {
+        const QString side = box.parameter(toRight, missing);
+        return { side, box.parameter(toLeft, side == QLatin1String("ctr") ? "ctr" : "r") };
     }
 
     /// A text without a form belongs to the shape before it that stands for the same points.
@@ -342,9 +348,9 @@ static void followPeople(Box &box)
     const bool isOnSide = liesOnSide(box.rotation);
     const QRectF seen = isOnSide ? transposed(box.place) : box.place;
     const QSizeF size(seen.width() * part("custScaleX", 1), seen.height() * part("custScaleY", 1));
-    const QSizeF step(box.madeRoom & Qt::Horizontal ? size.width() : seen.width(), box.madeRoom & Qt::Vertical ? size.height() : seen.height());
-    const QPointF middle = seen.center() + QPointF((part("custLinFactX", 0) + part("custLinFactNeighborX", 0)) * step.width(),
-        (part("custLinFactY", 0) + part("custLinFactNeighborY", 0)) * step.height());
+    const QSizeF beside(box.beside.width() > 0 ? box.beside.width() : seen.width(), box.beside.height() > 0 ? box.beside.height() : seen.height());
+    const QPointF middle = seen.center() + QPointF(part("custLinFactX", 0) * seen.width() + part("custLinFactNeighborX", 0) * beside.width(),
+        part("custLinFactY", 0) * seen.height() + part("custLinFactNeighborY", 0) * beside.height());
     const QRectF changed(middle - QPointF(size.width(), size.height()) / 2, size);
     if (changed == seen)
         return;

@@ -17,6 +17,12 @@ struct LaidText {
     int level; ///< 0: the shape's own words; from 1: points below them
 };
 
+/// Where lines stand that are read to the right, and to the left: l, ctr, r.
+struct TextSides {
+    QString toRight, toLeft;
+    const QString &of(bool isToLeft) const { return isToLeft ? toLeft : toRight; }
+};
+
 struct LaidShape {
     Element point; ///< dgm:pt: what files keep of the shape
     int parent = -1; ///< the shape in whose area it lies
@@ -39,7 +45,7 @@ struct LaidShape {
     QRectF textPlace; ///< null: where the form has its text
     double fontSize = 0, smallFontSize = 0;
     QMarginsF margins; ///< points
-    QString alignment, smallAlignment; ///< l, ctr, r
+    TextSides alignment, smallAlignment;
     QString anchor; ///< t, ctr, b
     int firstBulletLevel = 1;
 };

@@ -439,7 +439,17 @@ QString letterLender(const QString &family)
     return answer;
 }
 
-QString familyFor(uint32_t character, const QString &first, bool japanese, bool bold, bool italic)
+/// Who has the signs of East Asia as that language writes them.
+static QString asianLender(int language)
+{
+    static constexpr std::pair<int, const char *> lenders[] = { { 0x411, "Noto Sans CJK JP" }, { 0x412, "Noto Sans CJK KR" },
+        { 0x404, "Noto Sans CJK TC" }, { 0xC04, "Noto Sans CJK HK" }, { 0x1404, "Noto Sans CJK HK" } };
+    const auto *found = std::find_if(std::begin(lenders), std::end(lenders), [language](const auto &each) { return each.first == language; });
+    const QString name = QLatin1String(found == std::end(lenders) ? "Noto Sans CJK SC" : found->second);
+    return installedFamily(name).isEmpty() ? QStringLiteral("Noto Sans CJK JP") : name;
+}
+
+QString familyFor(uint32_t character, const QString &first, int language, bool bold, bool italic)
 {
     if (hasCharacter(first, character, bold, italic))
         return first;
@@ -452,18 +462,16 @@ QString familyFor(uint32_t character, const QString &first, bool japanese, bool 
         if (lender == QLatin1String("Noto Serif") && !installedFamily(RareSerifs).isEmpty() && hasCharacter(RareSerifs, character, bold, italic))
             return RareSerifs;
     }
-    // The usual fonts have Arabic letters of the narrow kind that books have, too.
-    static const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"),
-        QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
-        QStringLiteral("Standard Symbols PS"), QStringLiteral("Noto Color Emoji") };
-    const bool isArabic = QChar::script(character) == QChar::Script_Arabic || (character >= 0x600 && character < 0x700);
     static QHash<uint64_t, QString> known;
-    QString &answer = known[uint64_t(japanese) << 32 | character];
+    QString &answer = known[uint64_t(language) << 32 | character];
     if (answer.isEmpty()) {
+        // The usual fonts have Arabic letters of the narrow kind that books have, too.
+        const QString others[] = { QStringLiteral("Noto Naskh Arabic"), QStringLiteral("DejaVu Sans"), asianLender(language),
+            QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"), QStringLiteral("Standard Symbols PS"), QStringLiteral("Noto Color Emoji") };
+        const bool isArabic = QChar::script(character) == QChar::Script_Arabic || (character >= 0x600 && character < 0x700);
         answer = first;
-        for (const QString &other : others) {
-            const QString &family = japanese && other == others[2] ? others[3] : other;
-            if (&other == others && !isArabic)
+        for (const QString &family : others) {
+            if (&family == others && !isArabic)
                 continue; // its hyphens lie on the line
             if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
                 answer = family;

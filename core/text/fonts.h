@@ -70,7 +70,8 @@ uint32_t symbolCharacter(const QString &font, uint32_t code);
 QString withoutSymbolFont(const QString &font, const QString &text);
 
 /// The first installed family that has the character, the given one first. For characters that the text's font lacks.
-QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false, bool bold = false, bool italic = false);
+/// language: that of the text. Chinese signs look otherwise in each that has them.
+QString familyFor(uint32_t character, const QString &first, int language = 0, bool bold = false, bool italic = false);
 /// The family of the same kind that lends its letters to texts in a font without them, which don't change their lines by that.
 QString letterLender(const QString &family);
 
@@ -78,7 +79,7 @@ QString letterLender(const QString &family);
 double lentSize(const QString &family, const QString &own, bool bold);
 /// A sign that the face draws without its accent is none.
 bool hasCharacter(const QString &family, uint32_t character, bool bold = false, bool italic = false);
-/// Signs that Chinese and Japanese share are Japanese among these.
+
 inline bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
 
 /// Sizes are twips. Widths don't depend on the device.

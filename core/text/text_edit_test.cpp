@@ -278,7 +278,10 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
         const char *before, *typed;
         bool toLeft;
     } cases[] = { { "", "(مرحبا", true }, { "", "שלום", true }, { "", "abc שלום", false }, { "abc", "ש", false }, { "", "שלום\rabc", false },
-        { "", "שלום\rabc\rש", true }, { "", "שלום\r1", true }, { "", "ש\b(abc)", false }, { "", "ש\b1 abc", false } };
+        { "", "שלום\rabc\rש", true }, { "", "שלום\r1", true }, { "", "ש\b(abc)", false }, { "", "ש\b1 abc", false },
+        // A foreign name at the beginning turns nothing for good.
+        { "", "שלום\rReuters תשדר.", true }, { "", "שלום\rabc\rBBC ו", true }, { "", "BBC العربية: عاجل", true }, { "", "abc\rabc שלום עולם", false },
+        { "", "שלום\rReuters ת\b", false } };
     for (const auto &c : cases) {
         Editor e(QString::fromUtf8(c.before));
         e.enter(e.plainText().size());
@@ -297,6 +300,32 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
         int align = -1;
         para->GetAlignment(&align);
         EXPECT_EQ(c.toLeft ? TxAlignRight : TxAlignLeft, align) << c.typed;
+    }
+}
+
+TEST(TextEditing, wordsInOtherLettersAreInAnotherLanguage)
+{
+    const struct {
+        const char *typed, *languages;
+    } cases[] = { { "abc שלום abc", "- 40d 409" }, { "سلام", "401" }, { "سلام گرم", "429" }, { "שלום 12", "40d" }, { "sin α=β", "-" }, { "Привіт, світ", "422" },
+        { "日本 の", "411" } };
+    for (const auto &c : cases) {
+        Editor e { QString() };
+        e.enter();
+        for (const QChar typed : QString::fromUtf8(c.typed))
+            e.type(typed);
+        AbstractTextStream *text = e.frame->textstream();
+        QStringList languages;
+        TxBeanGCPRange run;
+        for (int at = 0; at < text->GetLength() - 1; at = run.end()) {
+            zbase::tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run));
+            const int own = int(font->GetPropA(Chp::Language, nullptr));
+            const QString language = own > 0 ? QString::number(own, 16) : QStringLiteral("-");
+            if (languages.isEmpty() || languages.last() != language)
+                languages.append(language);
+        }
+        EXPECT_EQ(c.languages, languages.join(QLatin1Char(' ')).toStdString()) << c.typed;
     }
 }
 

@@ -214,7 +214,13 @@ QRect TextFrameControl::dropPlace(const QPointF &point)
 {
     KTxFilterHelper *editor = m_editFilter && m_frame->textstream() ? m_editFilter->textEditFilterHelper() : nullptr;
     const int position = editor ? editor->GetCaretPos(int(point.x()), int(point.y()), 0, nullptr, nullptr) : 0;
-    return editor && !m_editFilter->isDragged(position) ? m_editFilter->caretOnScreen(editor->caretRectAt(position).toAlignedRect()) : QRect();
+    return editor && !m_editFilter->isDragged(position) ? caretAt(position) : QRect();
+}
+
+QRect TextFrameControl::caretAt(int position) const
+{
+    const KTxFilterHelper *editor = m_editFilter ? m_editFilter->textEditFilterHelper() : nullptr;
+    return editor ? m_editFilter->caretOnScreen(editor->caretRectAt(position).toAlignedRect()) : QRect();
 }
 
 void TextFrameControl::onFocusEnter()

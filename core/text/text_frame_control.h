@@ -39,6 +39,8 @@ public:
     bool canDropText(const QMimeData *data) override;
     HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
     QRect dropPlace(const QPointF &point) override;
+    /// Where a caret would stand, in pixels of the pane.
+    QRect caretAt(int position) const;
     void onFocusEnter() override;
     void onFocusLeave() override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;

@@ -94,14 +94,18 @@ void drawLine(QPainter *painter, double x, double width, double y, double thickn
     painter->restore();
 }
 
-/// Lines stand free of Chinese letters, which reach below the baseline.
-double underlineDepth(const TxCharFormat &format, const TxFontMetrics &metrics)
+/// Lines stand free of Chinese letters, which reach below the baseline, and don't jump where others follow.
+double underlineDepth(const TxCharFormat &format, const QStringRef &line)
 {
-    return qMax(metrics.underlinePosition, __IsCjk(format.language) ? 0.16 : 0.08) * format.size;
+    if (!format.underline)
+        return 0;
+    const TxFontMetrics &metrics = TxFonts::metrics(format.latin, format.bold, format.italic);
+    const bool isAsian = __IsCjk(format.language) || std::any_of(line.begin(), line.end(), [](QChar c) { return TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; });
+    return qMax(metrics.underlinePosition, isAsian ? 0.16 : 0.08) * format.size;
 }
 
 /// The strokes of a run as an outline, for text that is bent or throws a shadow.
-QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &format, QPointF baseline)
+QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &format, QPointF baseline, double underlineDepth)
 {
     QPainterPath path;
     path.setFillRule(Qt::WindingFill);
@@ -113,7 +117,7 @@ QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &form
     };
     if (format.underline) {
         const LineLook look = underlineLook(format.underline);
-        add(baseline.y() + underlineDepth(format, metrics), look.strokes, thickness * look.weight);
+        add(baseline.y() + underlineDepth, look.strokes, thickness * look.weight);
     }
     if (format.strike)
         add(baseline.y() - piece.rise - (format.strike == 2 ? 0.3 : 0.26) * format.size, format.strike, thickness);
@@ -331,6 +335,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         item.baseline = QPointF(line.x, line.top + box.baseline);
         item.line = QRectF(line.x + box.x, line.top, box.width, box.height);
         const auto &formats = para.layout->source().formats;
+        const QStringRef letters = para.layout->source().text.midRef(box.start, box.length);
         const TxBullet &mark = para.layout->source().bullet;
         if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart)
             && isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength())) {
@@ -341,6 +346,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
             for (const TxParagraph::Piece &piece : para.layout->bulletPieces(isDocument)) {
                 bullet.piece = &piece;
                 bullet.format = &formats.at(piece.format);
+                bullet.underlineDepth = underlineDepth(*bullet.format, letters);
                 m_items.push_back(bullet);
             }
         }
@@ -353,6 +359,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
             const bool isNext = std::exchange(known, piece.start) != piece.start;
             item.letters = isColumn && isNext && piece.mathLine < 0 ? withoutVerticalForms(para.layout->source().text.mid(piece.start, piece.length)) : QString();
             item.format = &formats.at(piece.format);
+            item.underlineDepth = underlineDepth(*item.format, letters);
             item.cut = false;
             item.math = TxMathPlace();
             if (piece.mathLine >= 0)
@@ -383,7 +390,7 @@ std::vector<QRectF> TxPainter::layOverBands(const ZavRenderCache &text, const dr
     std::map<int, double> baselines; // that lie on a path
     for (Item &item : m_items) {
         item.path = glyphPath(*item.piece, item.baseline);
-        item.path.addPath(linesPath(*item.piece, *item.format, item.baseline));
+        item.path.addPath(linesPath(*item.piece, *item.format, item.baseline, item.underlineDepth));
         const int band = qMin(item.lineIndex, last);
         if (!item.path.isEmpty())
             boxes[warp.followsPath() ? item.lineIndex : band] |= item.path.boundingRect();
@@ -486,7 +493,7 @@ QPainterPath TxPainter::outline(const Item &item) const
     if (!item.path.isEmpty())
         return item.path;
     QPainterPath path = glyphPath(*item.piece, item.baseline);
-    path.addPath(linesPath(*item.piece, *item.format, item.baseline));
+    path.addPath(linesPath(*item.piece, *item.format, item.baseline, item.underlineDepth));
     return path;
 }
 
@@ -719,7 +726,7 @@ void TxPainter::drawLines(QPainter *painter, const Item &item, const QColor &col
     if (format.underline) {
         const LineLook look = underlineLook(format.underline);
         if (!look.words || !piece.glyphs.isEmpty())
-            drawLine(painter, x, piece.width, y + underlineDepth(format, metrics), thickness, look,
+            drawLine(painter, x, piece.width, y + item.underlineDepth, thickness, look,
                 format.underlineColor.isValid() ? format.underlineColor : color);
     }
     if (format.strike) {

@@ -39,6 +39,7 @@ private:
         const TxCharFormat *format = nullptr;
         int lineIndex = 0;
         QPointF baseline; ///< where the line's baseline begins
+        double underlineDepth = 0; ///< below it
         QRectF line; ///< the line's box
         bool cut = false; ///< only part of it is asked for
         QPainterPath path; ///< of bent text

@@ -1,6 +1,7 @@
 #include "core/runtime/dirs.h"
 #include "core/store/block.h"
 #include "core/text/fonts.h"
+#include "core/text/letter_shapes.h"
 #include "core/text/line_ends.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
@@ -46,6 +47,16 @@ FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heav
     return { metrics.ascent * format.size, metrics.descent * format.size };
 }
 
+std::vector<int> languagesOf(const QVector<TxCharFormat> &formats)
+{
+    std::vector<int> languages;
+    for (const TxCharFormat &format : formats) {
+        if (std::find(languages.begin(), languages.end(), format.language) == languages.end())
+            languages.push_back(format.language);
+    }
+    return languages;
+}
+
 /// Where the first line begins. An indent that hangs further than there is room ends at the frame's edge.
 double startOf(const TxParaFormat &para)
 {
@@ -68,6 +79,7 @@ TxParagraph::TxParagraph(TxParaSource source)
         || txHasLettersToLeft(m_source.text);
 
     const TxParaFormat &para = m_source.para;
+    const TxLetterShapes shapes(languagesOf(m_source.formats));
     layOutBullet();
     const double start = startOf(para);
     if (m_source.bullet.exists()) {
@@ -230,7 +242,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
     const TxParaFormat &para = m_source.para;
     const bool breaks = letterSpacing == 0;
     // Equal runs share a font, since each new one is looked up anew.
-    std::map<std::tuple<int, int, double, QString, QString>, QTextCharFormat> fonts;
+    std::map<std::tuple<int, int, double, QString, QString, double>, QTextCharFormat> fonts;
     QVector<QTextLayout::FormatRange> ranges;
     for (const TxSegment *at = segmentBehind(m_source.segments, from); at != m_source.segments.end(); ++at) {
         const TxSegment &segment = *at;
@@ -242,7 +254,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
         range.length = behind - first;
         const bool plain = isPlainScript(m_source.text.midRef(first, behind - first));
         const QString letter = segment.cell > 0 ? m_source.text.mid(segment.start, segment.length) : QString();
-        QTextCharFormat &format = fonts[{ segment.format, segment.heavy | plain << 1, segment.size, segment.family, letter }];
+        QTextCharFormat &format = fonts[{ segment.format, segment.heavy | plain << 1, segment.size, segment.family, letter, segment.cell }];
         if (format.isEmpty())
             format.setFont(segmentFont(segment, letter, plain, letterSpacing));
         range.format = format;
@@ -673,12 +685,18 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
     }
 }
 
-/// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's. What parts or joins
-/// letters within a word has none.
+/// Parts or joins letters within a word.
+static bool isJoiner(QChar c)
+{
+    constexpr ushort NonJoiner = 0x200C, Joiner = 0x200D;
+    return c.unicode() == NonJoiner || c.unicode() == Joiner;
+}
+
+/// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's. Joiners have none.
 static bool needsLetters(QChar c)
 {
-    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80, Dash = 0x2014, NonJoiner = 0x200C, Joiner = 0x200D;
-    return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || c.unicode() == NonJoiner || c.unicode() == Joiner || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
+    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80, Dash = 0x2014;
+    return !c.isSpace() && (c.unicode() >= FirstEastAsian || c.unicode() == Dash || isJoiner(c) || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
 }
 
 /// The text there without the places of accents that became part of their letters. Other scripts' joiners were typed.
@@ -757,6 +775,9 @@ QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
                 pos = qBound(pos + 1, nextCluster(pos), end);
                 if (joinsAlef(m_source.text, part.start, pos) && pos < end)
                     pos = qBound(pos + 1, nextCluster(pos), end);
+                // Readers would put what has no width before or behind its neighbours by chance.
+                while (pos < end && isJoiner(m_source.text.at(pos)))
+                    ++pos;
             } else
                 while (pos < end && !needs(pos))
                     ++pos;

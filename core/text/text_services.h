@@ -9,6 +9,7 @@
 #include <QString>
 
 #include <atomic>
+#include <functional>
 
 class KTextFontBase;
 class KTextParaBase;
@@ -29,14 +30,22 @@ HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
 void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<zav::KStyle *> &styles, IKFontTable *table,
     drawing::IThemeAgent *theme, uint32_t language);
 
+/// Changes the paragraphs that the range touches. edit: false leaves one as it is.
+HRESULT txEditParagraphs(AbstractTextStream *text, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit);
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
 /// All its paragraphs begin at that side. Only letters say how they run, or the parts of telephone numbers would change places.
 void txBeginText(AbstractTextStream *text, bool atRight);
 /// Whether any of them belongs to a script that runs to the left.
 bool txHasLettersToLeft(const QString &text);
-/// New letters say in which direction their paragraphs are read, unless others were there before. What they took the place of no
-/// longer does.
+
+enum class TxReading { Unknown, ToRight, ToLeft };
+/// How people read the lines of a text; null has none.
+TxReading txReading(AbstractTextStream *text);
+/// How they read one line. One that begins with a foreign name belongs to those above it.
+bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above);
+/// New letters say in which direction their paragraphs are read, unless somebody turned them, and in which language their words
+/// are. What they took the place of no longer does.
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});
 /// Holds texts of which all begin at one side, however they are read.
 struct ITextColumn {
@@ -44,6 +53,15 @@ struct ITextColumn {
 
 protected:
     ~ITextColumn() = default;
+};
+
+/// Documents whose texts follow each other: who begins one goes on as before.
+struct ITextsBefore {
+    /// The nearest one with letters that people read before this one, or beside it; null when there is none.
+    virtual AbstractTextStream *textBefore(const AbstractTextStream *begun) const = 0;
+
+protected:
+    ~ITextsBefore() = default;
 };
 
 /// Numbers that a document gives out once.

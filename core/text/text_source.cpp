@@ -14,6 +14,7 @@
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/written_language.h"
 
 #include <algorithm>
 #include <cmath>
@@ -506,14 +507,6 @@ static TxFonts::Script scriptOfSharedSign(const QString &text, int at, const QSt
     return before < 0 && cjk ? TxFonts::Asian : TxFonts::Latin;
 }
 
-static bool isRightToLeft(int language)
-{
-    switch (language & 0x3FF) { // whatever the country
-    case 0x01: case 0x0D: case 0x20: case 0x29: return true; // Arabic, Hebrew, Urdu, Persian
-    default: return false;
-    }
-}
-
 /// Many fonts have letters with accents but no accents alone, which would come from another font and stand beside their
 /// letter, or can't put two above each other. The letter becomes the whole sign, and the accent's place stays, since
 /// positions count.
@@ -589,21 +582,32 @@ static bool isGreekCapitalWithAccent(QChar c)
     return c.script() == QChar::Script_Greek && c.isUpper() && c.decompositionTag() == QChar::Canonical;
 }
 
+/// Never 0. Of mixed texts only these letters count.
+static int languageOfAsianLetters(QString text)
+{
+    const auto end = std::remove_if(text.begin(), text.end(), [](QChar c) { return TxFonts::scriptOf(c.unicode()) != TxFonts::Asian; });
+    text.truncate(int(end - text.begin()));
+    constexpr int Chinese = 0x804;
+    const int language = languageOfLetters(text);
+    return language ? language : Chinese;
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
 static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
 {
     constexpr double SmallCapital = 0.8;
     static const QString sharedSigns = QStringLiteral("‘’“”—…");
     const TxCharFormat &f = out.formats.at(format);
-    const bool cjk = __IsCjk(f.language), rightToLeft = isRightToLeft(f.language);
-    // Signs that Chinese and Japanese share look otherwise in each: among kana they are Japanese, whatever the language says
-    // that a foreign program gave them.
-    std::optional<bool> amongKana;
-    const auto isJapanese = [&] {
-        constexpr int Chinese = 0x04, Japanese = 0x11;
-        if (!amongKana)
-            amongKana = std::any_of(out.text.begin(), out.text.end(), TxFonts::isKana) || std::any_of(after.begin(), after.end(), TxFonts::isKana);
-        return (f.language & 0x3FF) == Japanese || ((f.language & 0x3FF) != Chinese && *amongKana);
+    const bool cjk = __IsCjk(f.language), rightToLeft = runsToLeft(f.language);
+    // The toolkit would take the letters that a font for other scripts lacks from a font of the computer's country.
+    const bool hasLatin = TxFonts::hasCharacter(f.latin, 'a');
+    constexpr int Japanese = 0x411;
+    // Foreign programs often call texts English: then their letters tell whose signs these are.
+    int told = 0;
+    const auto asianLanguage = [&] {
+        if (!told)
+            told = cjk ? f.language : languageOfAsianLetters(out.text + after);
+        return told;
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
     QString typed = out.text; // signs in place of letters
@@ -630,7 +634,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         now.start = piece.start;
         TxFonts::Script script = TxFonts::scriptOf(c);
         bool follows = false;
-        const bool joins = QChar::isMark(c) || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
+        const bool joins = QChar::isMark(c) || c == 0x200C || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
         if ((f.symbolText && c >= 0x20 && c <= 0xFF) || isSymbolCode(first)) {
             // Codes of a missing symbol font become the Unicode characters that look like them.
             if (const uint32_t sign = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF)) {
@@ -698,14 +702,14 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             // Where another font has to lend the letters, their signs come from there, too.
             constexpr ushort AnyHan = 0x4E00;
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
-                now.family = TxFonts::familyFor(AnyHan, now.family, isJapanese());
+                now.family = TxFonts::familyFor(AnyHan, now.family, asianLanguage());
             const QString own = now.family;
             const uint32_t shown = f.capitals && length == 1 ? shownCapital(typed, i, f.language).unicode() : c;
             const bool bold = f.bold || now.heavy;
             if (script != TxFonts::Emoji)
                 now.family = familyWithAccents(out.text, i, i + length, own);
-            if (shown >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, shown, bold, f.italic))
-                now.family = TxFonts::familyFor(shown, own, isJapanese() || TxFonts::isKana(first), bold, f.italic);
+            if ((shown >= 0x80 || !hasLatin) && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, shown, bold, f.italic))
+                now.family = TxFonts::familyFor(shown, own, TxFonts::isKana(first) ? Japanese : script == TxFonts::Asian ? asianLanguage() : 0, bold, f.italic);
             if (now.family != own)
                 now.size = TxFonts::lentSize(now.family, own, f.bold);
         }

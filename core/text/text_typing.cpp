@@ -95,41 +95,9 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     return hr;
 }
 
-static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit)
-{
-    const int last = txLastParagraph(stream, range);
-    HRESULT hr = S_FALSE;
-    for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
-        // Asked as whoever formats a text does: masters answer the styles of their levels.
-        zbase::tv_stdptr<IKTextPara> para;
-        TxBeanGCPRange where;
-        if (SUCCEEDED(stream->GetTextParaByIndex(i, 1, para.put(), &where))
-            && edit(static_cast<KTextParaBase *>(para.get())))
-            hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
-        if (FAILED(hr))
-            break;
-    }
-    return hr;
-}
-
-void txBeginText(AbstractTextStream *text, bool atRight)
-{
-    TxBeanGCPRange where;
-    for (int i = 0; i < text->GetParaCount() && SUCCEEDED(text->GetCurTextPara(i, nullptr, &where)); ++i) {
-        const QString line = text->text(where.start, where.length);
-        editParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
-            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
-            int align = TxAlignLeft;
-            para->GetAlignment(&align);
-            txTurnParagraph(para, wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft());
-            return SUCCEEDED(para->SetAlignment(align != TxAlignLeft && align != TxAlignRight ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
-        });
-    }
-}
-
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
 {
-    return change(NoRun, [&] { return editParagraphs(textStream(), m_selection->range(), edit); });
+    return change(NoRun, [&] { return txEditParagraphs(textStream(), m_selection->range(), edit); });
 }
 
 // -------------------------------------------------------------------------------------------------------------- typing
@@ -152,45 +120,6 @@ HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
     }
     m_highSurrogate = 0;
     return _TypeChar(&character, 1);
-}
-
-static bool hasLetters(const QString &text)
-{
-    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
-}
-
-bool txHasLettersToLeft(const QString &text)
-{
-    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; });
-}
-
-void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
-{
-    const QString all = text->text();
-    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
-    TxBeanGCPRange where;
-    for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
-        if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), nullptr, &where)))
-            return;
-        const QString own = all.mid(where.start, where.length);
-        const int from = std::max(0, added.start - where.start), to = std::min(own.size(), added.end() - where.start);
-        if (hasLetters(own.left(from) + own.mid(to)))
-            continue;
-        const bool toLeft = own.isRightToLeft();
-        // Somebody may have turned an empty line that is to begin with a foreign name. Others have their direction from letters.
-        const bool isBelow = txHasLettersToLeft(all.left(where.start)), isInstead = gone.isRightToLeft();
-        if (toLeft || (hasLetters(own) ? isBelow || isInstead : isInstead && !isBelow)) {
-            editParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {
-                int isInherited = 0, align = TxAlignLeft;
-                const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
-                if (wasToLeft == toLeft || (!toLeft && isInherited))
-                    return false;
-                para->GetAlignment(&align);
-                txTurnParagraph(para, toLeft);
-                return toLeft || !column || !column->beginsAtRight() || SUCCEEDED(para->SetAlignment(align));
-            });
-        }
-    }
 }
 
 void KTxFilterHelper::keepLastMark()

@@ -260,6 +260,7 @@ private:
         }
 
         Part p(m_all, part, master.colors);
+        p.headerFooter = footersForPages(master.page, m_footers);
         p.relate("slideMaster", main.part);
         if (kept.isWhole())
             return p.finish("presentationml.slideLayout", kept.adopted(p, kept.markup()));
@@ -369,6 +370,7 @@ private:
         }
 
         Part p(m_all, part, master.colors);
+        p.headerFooter = footersForPages(master.page, m_footers);
         startPart(p.w, "p:sldLayout");
         p.w.attribute("type", pptxrw::kLayoutTypes[type]).attribute("preserve", true);
         const QString name = ownName(master);
@@ -429,55 +431,7 @@ private:
         w.end();
     }
 
-    /// Without one there, a footer would have no place.
-    static bool hasFooter(const Page &master, const char *type)
-    {
-        const std::vector<Shape> shapes = placeholdersOf(master);
-        return std::any_of(shapes.begin(), shapes.end(), [type](const Shape &shape) { return !strcmp(shape.placeholder.type, type); });
-    }
-
-    void writeFooterPlaceholders(Part &p, const Master &master, const KSlideLayoutImporter &known = KSlideLayoutImporter(KAdditionImporter()))
-    {
-        for (const char *type : { "dt", "ftr", "sldNum" }) {
-            const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
-                [type](const KSlideLayoutImporter::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
-            if (!isThere && hasFooter(master.page, type))
-                writeFooter(p, type, {}, 0);
-        }
-    }
-
-    /// `ofMaster`: what its box says beside fields, which is what the page shows then.
-    void writeFooter(Part &p, const char *type, const QString &text, int dateFormat, const Text *ofMaster = nullptr)
-    {
-        static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
-        const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
-        writePlaceholder(p, { type, indexes.value(type) }, [&] {
-            if (ofMaster)
-                return ofMaster->write(p, m_defaults);
-            xml::Writer &w = p.w;
-            w.start("a:p");
-            if (isNumber || isToday) {
-                w.start("a:fld").attribute("id",
-                    isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
-                w.attribute("type",
-                    isNumber ? QStringLiteral("slidenum")
-                             : dateField(dateFormat));
-                w.empty("a:rPr");
-                w.start("a:t");
-                w.text(isNumber ? QStringLiteral("‹#›") : QString());
-                w.end();
-                w.end();
-            } else if (!text.isEmpty()) {
-                w.start("a:r").start("a:t");
-                w.text(text);
-                w.end();
-                w.end();
-            }
-            w.end();
-        });
-    }
-
-    /// With the box of a master, which may say something itself.
+    /// The box that a master has for footers of a kind; it may say something itself.
     struct FooterBox {
         explicit FooterBox(const Page &master, const char *type)
             : text({}, {})
@@ -495,6 +449,65 @@ private:
         Text text;
     };
 
+    void writeFooterPlaceholders(Part &p, const Master &master, const KSlideLayoutImporter &known = KSlideLayoutImporter(KAdditionImporter()))
+    {
+        for (const char *type : { "dt", "ftr", "sldNum" }) {
+            const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
+                [type](const KSlideLayoutImporter::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
+            const FooterBox box(isThere ? Page() : master.page, type);
+            if (box.isThere)
+                writeFooter(p, type, box);
+        }
+    }
+
+    void writeFooter(Part &p, const char *type, const FooterBox &ofMaster)
+    {
+        const QString text = textOfFooter(p.headerFooter, type);
+        static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
+        const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
+        writePlaceholder(p, { type, indexes.value(type) }, [&] {
+            if (!ofMaster.text.hasOnlyFields())
+                return ofMaster.text.write(p, m_defaults);
+            xml::Writer &w = p.w;
+            w.start("a:p");
+            if (isNumber || isToday) {
+                w.start("a:fld").attribute("id",
+                    isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
+                w.attribute("type",
+                    isNumber ? QStringLiteral("slidenum")
+                             : dateField(p.headerFooter.dateFormat));
+                w.empty("a:rPr");
+                w.start("a:t");
+                w.text(isNumber ? QStringLiteral("‹#›") : QString());
+                w.end();
+                w.end();
+            } else if (!text.isEmpty()) {
+                w.start("a:r").start("a:t");
+                w.text(text);
+                w.end();
+                w.end();
+            }
+            w.end();
+        });
+    }
+
+    static IoHeaderFooter footersOf(const Page &page, const IoHeaderFooter &usual)
+    {
+        const Record own = page.record.find(RtHeadersFooters);
+        return own ? IoHeaderFooter(own) : usual;
+    }
+
+    /// What new pages take from a master or layout. A fixed date without words would stay empty on all of them.
+    static IoHeaderFooter footersForPages(const Page &above, const IoHeaderFooter &usual)
+    {
+        IoHeaderFooter footers = footersOf(above, usual);
+        if (footers.date.isEmpty() && footers.flags & IoHeaderFooter::FixedDate) {
+            footers.flags ^= IoHeaderFooter::FixedDate | IoHeaderFooter::Today;
+            footers.dateFormat = 0;
+        }
+        return footers;
+    }
+
     /// Footers are shown by switches of the page, which has no shapes for them. They lie on the master, below the page's own.
     void createSlideHeaderFooterPlaceholders(Part &p, const Page &page, const Page &master)
     {
@@ -502,20 +515,26 @@ private:
         const std::vector<Shape> own = placeholdersOf(page);
         if (std::any_of(own.begin(), own.end(), [](const Shape &shape) { return shape.placeholder.isFooter(); }))
             return;
-        const bool isToday = footer.flags & IoHeaderFooter::Today;
         const struct {
             int flag;
             const char *type;
-            QString text;
-            bool isFilled;
-        } all[] = { { IoHeaderFooter::Date, "dt", isToday ? QString() : footer.date, isToday || !footer.date.isEmpty() },
-            { IoHeaderFooter::Header, "hdr", footer.header, !footer.header.isEmpty() },
-            { IoHeaderFooter::Footer, "ftr", footer.footer, !footer.footer.isEmpty() }, { IoHeaderFooter::Number, "sldNum", {}, true } };
+            bool isField;
+        } all[] = { { IoHeaderFooter::Date, "dt", bool(footer.flags & IoHeaderFooter::Today) }, { IoHeaderFooter::Header, "hdr", false },
+            { IoHeaderFooter::Footer, "ftr", false }, { IoHeaderFooter::Number, "sldNum", true } };
         for (const auto &entry : all) {
             const FooterBox box(footer.flags & entry.flag ? master : Page(), entry.type);
-            if (box.isThere && (entry.isFilled || box.placeholderHasOwnContent))
-                writeFooter(p, entry.type, entry.text, footer.dateFormat, box.text.hasOnlyFields() ? nullptr : &box.text);
+            if (box.isThere && (entry.isField || !textOfFooter(footer, entry.type).isEmpty() || box.placeholderHasOwnContent))
+                writeFooter(p, entry.type, box);
         }
+    }
+
+    /// Null where the page has a field.
+    static QString textOfFooter(const IoHeaderFooter &footer, const char *type)
+    {
+        return !strcmp(type, "hdr")                                            ? footer.header
+            : !strcmp(type, "ftr")                                             ? footer.footer
+            : !strcmp(type, "dt") && !(footer.flags & IoHeaderFooter::Today) ? footer.date
+                                                                               : QString();
     }
 
     /// What new pages of this master show.
@@ -563,9 +582,8 @@ private:
         constexpr int Hidden = 0x4;
         Cursor show = slide.record.find(RtSlideShowInfo).cursor();
         show.skip(10);
-        const Record ownFooters = slide.record.find(RtHeadersFooters);
         const bool hasFooters = atom.showsMasterShapes && (layoutType(atom) != TitleLayout || !isOn(OmitsTitleSlides));
-        p.headerFooter = ownFooters ? IoHeaderFooter(ownFooters) : m_footers;
+        p.headerFooter = footersOf(slide, m_footers);
         startPart(p.w, "p:sld");
         if (!atom.showsMasterShapes)
             p.w.attribute("showMasterSp", false);
@@ -755,6 +773,7 @@ private:
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, master.part, master.colors);
+        p.headerFooter = footersForPages(master.page, m_footers);
         xml::Writer &w = p.w;
         startPart(w, "p:sldMaster");
         if (constexpr int Preserved = 1; taggedRecord(master.page.record, "___PPT10").find(RtPageFlags).cursor().i32() & Preserved)
@@ -774,7 +793,7 @@ private:
         writeTransition(p, master.page.record);
         constexpr int NoSlide = -1;
         writeTiming(p, master.page, NoSlide);
-        importHeaderFooterFlags(w, m_footers, master.page);
+        importHeaderFooterFlags(w, footersOf(master.page, m_footers), master.page);
         p.isTextOnFill = false;
         p.textGround = p.pageGround;
         w.start("p:txStyles");
@@ -823,6 +842,7 @@ private:
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, name, master.colors);
+        p.headerFooter = footersForPages(page, m_notesFooters);
         startPart(p.w, element);
         p.w.start("p:cSld");
         writeBackground(p, page);
@@ -830,7 +850,7 @@ private:
         p.w.end();
         p.w.empty("p:clrMap");
         writeColorMap(p.w, master.theme.map());
-        importHeaderFooterFlags(p.w, m_notesFooters, page);
+        importHeaderFooterFlags(p.w, footersOf(page, m_notesFooters), page);
         if (isOfNotes) {
             p.w.start("p:notesStyle");
             writeLevels(p, KAdditionImporter(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
@@ -862,8 +882,7 @@ private:
         const Page::Atom own = notes->atom();
         const ColorScheme colors = own.hasMasterColors ? m_notesColors : colorScheme(notes->record);
         Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), colors);
-        const Record ownFooters = notes->record.find(RtHeadersFooters);
-        p.headerFooter = ownFooters ? IoHeaderFooter(ownFooters) : m_notesFooters;
+        p.headerFooter = footersOf(*notes, m_notesFooters);
         startPart(p.w, "p:notes");
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)

@@ -89,7 +89,7 @@ QString addressOf(const QString &target)
     if (QUrl(target).scheme().size() < 2) { // a file: "C:\film.avi", "\\server\film.avi", "film.avi"
         path.replace(QLatin1Char('\\'), QLatin1Char('/'));
         if (path.startsWith(QLatin1String("//")))
-            path.prepend(QLatin1String("file:"));
+            path.prepend(QLatin1String("file://"));
         else if (path.startsWith(QLatin1Char('/')))
             return QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
         else if (path.midRef(1, 2) == QLatin1String(":/"))

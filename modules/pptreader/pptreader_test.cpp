@@ -427,6 +427,9 @@ TEST(BinaryPresentations, footersLieBelowThePage)
     const VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
     ASSERT_EQ(3, tree->childCount());
     EXPECT_EQ("Foot\r", textOf(tree->childAt(0))->GetTextBuffer());
+    const drawing::AbstractShape *next = GetPlaceholderShape(p->slides()->item(0)->getFollowedSlide(), PlaceholderFooter);
+    ASSERT_TRUE(next);
+    EXPECT_EQ("Foot\r", textOf(next)->GetTextBuffer()) << "on new slides";
 }
 
 TEST(BinaryPresentations, noSlideInheritsThePictureOfAPlaceholder)

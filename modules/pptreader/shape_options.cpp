@@ -240,7 +240,7 @@ static QImage patternOf(const Part &part, const VynShapePropDataImpl &options, i
     QByteArray bytes = part.deck.pictureById(int(options.value(picture))).bytes;
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
-    constexpr int Largest = 64;
+    constexpr int Largest = 1024;
     const QSize size = reader.size(); // before it takes gigabytes
     return size.width() > Largest || size.height() > Largest ? QImage() : reader.read().convertToFormat(QImage::Format_RGB32);
 }

@@ -449,13 +449,15 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     writeRole(part, shape);
     w.end();
     w.start("p:blipFill");
-    w.start("a:blip");
-    if (!picture.isEmpty())
-        w.attribute("r:embed", picture);
-    if (const QString file = linkedFile(o); !file.isEmpty())
-        w.attribute("r:link", part.relate("image", addressOf(file), true));
-    importPictureEffects(part, o);
-    w.end();
+    if (const QString file = linkedFile(o); !picture.isEmpty() || !file.isEmpty()) {
+        w.start("a:blip");
+        if (!picture.isEmpty())
+            w.attribute("r:embed", picture);
+        if (!file.isEmpty())
+            w.attribute("r:link", part.relate("image", addressOf(file), true));
+        importPictureEffects(part, o);
+        w.end();
+    }
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
     if (crop(CropLeft) || crop(CropTop) || crop(CropRight) || crop(CropBottom)) {
         w.empty("a:srcRect").attribute("l", crop(CropLeft)).attribute("t", crop(CropTop));
@@ -598,7 +600,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
     const QString picture = pictureOf(part, shape);
-    if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty()) {
+    const bool isEmptyFrame = shape.type == drawing::OldPicture && !shape.placeholder && !shape.record.find(RtTextBox);
+    if (!picture.isEmpty() || !linkedFile(shape.options).isEmpty() || isEmptyFrame) {
         if (!writeObject(part, shape, picture))
             writePicture(part, shape, picture);
         return;
@@ -632,8 +635,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     }
     writeGeometry(part, isArt ? 1 : shape.type, shape.options, shape.place.size());
     constexpr int Filled = 0x10, Drawn = 0x8;
-    const bool isEmptyFrame = shape.type == drawing::OldPicture && !shape.options.isSet(FillSwitches, Filled) && !shape.options.isSet(LineSwitches, Drawn);
-    if (isArt || isEmptyFrame) {
+    const bool isPlainFrame = shape.type == drawing::OldPicture && !shape.options.isSet(FillSwitches, Filled) && !shape.options.isSet(LineSwitches, Drawn);
+    if (isArt || isPlainFrame) {
         w.empty("a:noFill");
         w.start("a:ln").empty("a:noFill");
         w.end();

@@ -17,9 +17,11 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/testsupport/edits/random_edits.h"
@@ -531,6 +533,63 @@ TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
         EXPECT_FALSE(saved->relationships("ppt/slides/slide1.xml").first("vmlDrawing"));
         EXPECT_EQ(isMoved ? 2 : 0, saved->read("ppt/slides/slide1.xml").count("<a:off x=\"123456\"")) << "the frame and its picture";
     }
+}
+
+TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
+{
+    const struct {
+        const char *action, *target, *run;
+    } cases[] = {
+        { "program", "file:////Applications/Calculator.app", "//Applications/Calculator.app" },
+        { "program", "file:///C:\\Program%20Files\\tool.exe", "C:\\Program Files\\tool.exe" },
+        { "program", "file:///\\\\Server\\Share\\Tool.exe", "\\\\Server\\Share\\Tool.exe" },
+        { "program", "My%20tool.exe", "My tool.exe" },
+        { "hlinkfile", "file:////Server/Share/List.xlsx#Sheet1!A1", "" },
+        { "hlinkfile", "file://localhost/home/ann/Caf%C3%A9.docx", "" },
+    };
+    for (const auto &c : cases) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+        const QString click = QStringLiteral("<a:hlinkClick r:id=\"rId1\" action=\"ppaction://%1\"/>").arg(QLatin1String(c.action));
+        file.add("slide.xml", "slide", page("sld", box(2, {}, click)), { { "hyperlink", QString::fromUtf8(c.target) } });
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const auto savedTarget = [&p] {
+            RandomEdits::forgetOrigins(p.document.get());
+            const auto saved = opc::Package::fromBytes(savedBytes(p));
+            const opc::Relationship *way = saved->relationships("ppt/slides/slide1.xml").first("hyperlink");
+            return way ? way->target.toStdString() : std::string();
+        };
+        EXPECT_EQ(c.target, savedTarget());
+        tv_stdptr<IKActionSettingsImpl> actions;
+        tv_stdptr<IKActionSettingImpl> onClick;
+        const auto data = zbase::queryInterface<IKPresClientData>(p->slides()->item(0)->getShapeTree()->childAt(0)->GetClientData());
+        ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put())));
+        if (!*c.run)
+            continue;
+        EXPECT_EQ(c.run, toQString(onClick->GetRun()));
+        onClick->SetRun(u"D:\\My tools\\new.exe");
+        EXPECT_EQ("file:///D:\\My%20tools\\new.exe", savedTarget());
+    }
+}
+
+TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
+{
+    const auto field = [](const char *type) { return QStringLiteral("<a:fld id=\"{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}\" type=\"%1\"><a:t>2</a:t></a:fld>").arg(QLatin1String(type)); };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+        { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
+    const QString date = box(2, "<p:ph type=\"dt\"/>"), number = box(3, "<p:ph type=\"sldNum\"/>").replace("<a:r><a:t>text 3</a:t></a:r>", field("slidenum"));
+    file.add("slide.xml", "slide", page("sld", date + number), { { "slideLayout", "layout.xml" } });
+    file.add("layout.xml", "slideLayout", page("sldLayout", QString(date).replace("<a:r><a:t>text 2</a:t></a:r>", field("datetime1"))), { { "slideMaster", "master.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    RandomEdits::forgetOrigins(p.document.get());
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_TRUE(saved->read("ppt/slides/slide1.xml").contains("<a:t>1</a:t>"));
 }
 
 TEST(DeckWriter, samplesSurviveSavingAndEditing)

@@ -319,6 +319,8 @@ HRESULT PageImport::slides(int position, IMaster *design)
                 joinNotes(notes);
         }
         explainCharts(slide->getShapeTree(), 0);
+        if (design && m_sourceIds.isEmpty())
+            takePageTheme(slide->getShapeTree());
         if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
             keepPlainLooks(source->getShapeTree(), slide->getShapeTree());
             numbers.insert(numberOf(source), numberOf(slide));

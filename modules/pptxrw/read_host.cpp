@@ -7,6 +7,7 @@
 #include "core/text/text_frame.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/media_parts.h"
+#include "modules/pptxrw/outside_targets.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -339,8 +340,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;
-        const QUrl program(target);
-        setting->SetRun(wstr(program.isLocalFile() ? program.toLocalFile() : program.isRelative() ? program.path() : target));
+        setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
         kind = ActionRunMacro;
         setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));
@@ -356,6 +356,8 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     }
     withRawParts(c, recordOf(setting), [&] {
         keepAttributes(c, "hlink", { "action", "invalidUrl", "tgtFrame", "history" });
+        if (way && way->external)
+            keepTarget(c, target);
     });
     setting->SetAction(kind);
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));
@@ -368,20 +370,13 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     readActionDetails(c, setting, link.get());
     if (!link)
         return;
-    const int hash = address.indexOf(QLatin1Char('#'));
-    if (hash >= 0 && place.isEmpty()) {
-        place = address.mid(hash + 1);
-        address.truncate(hash);
-        if (leadsToFile(address))
-            place = pathOfLink(place);
-    }
-    // People and scripts know files by their names.
-    if (leadsToFile(address))
-        address = pathOfLink(address);
-    if (!address.isEmpty())
-        link->SetAddress(wstr(address));
+    LinkedPlace leadsTo = linkOfTarget(address);
     if (!place.isEmpty())
-        link->SetSubAddress(wstr(place));
+        leadsTo.place = place;
+    if (!leadsTo.address.isEmpty())
+        link->SetAddress(wstr(leadsTo.address));
+    if (!leadsTo.place.isEmpty())
+        link->SetSubAddress(wstr(leadsTo.place));
     if (!tip.isNull())
         link->SetScreenTip(wstr(tip));
     setting->SetHyperlink(link.get());

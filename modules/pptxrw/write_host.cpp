@@ -10,6 +10,7 @@
 #include "core/text/text_frame.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/media_parts.h"
+#include "modules/pptxrw/outside_targets.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/io/export/draw_util.h"
@@ -287,13 +288,6 @@ struct WrittenAction {
     bool isThere = true;
 };
 
-/// What lies beside the presentation is written as people typed it, but for what no address may have.
-static QString fileAddress(const QString &path)
-{
-    return path.startsWith(QLatin1Char('/')) ? linkToFile(path)
-                                             : QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
-}
-
 static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
 {
     tv_stdptr<IKHyperlink> link;
@@ -321,10 +315,11 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
             return { {}, {}, false };
         return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };
     }
-    const bool isFile = leadsToFile(address);
-    const QString within = place.isEmpty() || place == placeInOtherPresentation(keptAttribute(c, "hlink", "action")) ? QString() : QLatin1Char('#') + QString(place).replace(QLatin1Char(' '), QLatin1String("%20"));
-    return { c.relate("hyperlink", (isFile ? fileAddress(address) : address) + within, true),
-        isFile ? QStringLiteral("hlinkfile") : QString() };
+    const bool isInAction = place == placeInOtherPresentation(keptAttribute(c, "hlink", "action"));
+    const LinkedPlace leadsTo { address, isInAction ? QString() : place };
+    const QString kept = keptTarget(c);
+    return { c.relate("hyperlink", linkOfTarget(kept) == leadsTo ? kept : targetOfLink(leadsTo), true),
+        leadsToFile(address) ? QStringLiteral("hlinkfile") : QString() };
 }
 
 static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
@@ -351,8 +346,10 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         return { {},
             QLatin1String("customshow?") + show + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
     }
-    case ActionRunProgram:
-        return { c.relate("hyperlink", linkToFile(toQString(setting->GetRun())), true), QStringLiteral("program") };
+    case ActionRunProgram: {
+        const QString program = toQString(setting->GetRun()), kept = keptTarget(c);
+        return { c.relate("hyperlink", programOfTarget(kept) == program ? kept : targetOfProgram(program), true), QStringLiteral("program") };
+    }
     case ActionRunMacro:
         return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
     case ActionOleVerb: {

@@ -2,6 +2,7 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/application/number_clicks.h"
+#include "core/app/application/number_typing.h"
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
@@ -85,6 +86,25 @@ KCoreApplication::KCoreApplication(int &argc, char **argv, const QString &progra
 
 KCoreApplication::~KCoreApplication() = default;
 
+/// In Taiwan the word for a row is the one that others have for a column, and for a line of text as well: what the English text
+/// says counts.
+static QString withOwnRows(QString texts)
+{
+    static const QRegularExpression line(QStringLiteral("^([^\t\n]*)\t(.*)$"), QRegularExpression::MultilineOption),
+        row(QStringLiteral("\\brows?\\b"), QRegularExpression::CaseInsensitiveOption), column(QStringLiteral("\\bcolumns?\\b"), QRegularExpression::CaseInsensitiveOption),
+        rowSign(QStringLiteral("行")), columnSign(QStringLiteral("(?<![系排])列"));
+    for (auto lines = line.globalMatch(QString(texts)); lines.hasNext();) {
+        const QRegularExpressionMatch found = lines.next();
+        QString own = found.captured(2);
+        if (found.captured(1).contains(column))
+            own.replace(columnSign, QStringLiteral("欄"));
+        if (found.captured(1).contains(row))
+            own.replace(rowSign, QStringLiteral("列"));
+        texts.replace(found.capturedStart(2), own.size(), own);
+    }
+    return texts;
+}
+
 /// Not only the letters differ from one Chinese to the other.
 static QString inTraditionalChinese(const QString &texts)
 {
@@ -96,7 +116,7 @@ static QString inTraditionalChinese(const QString &texts)
     QString all = toChineseScript(texts, ChineseScript::Traditional, true);
     for (const auto &[there, here] : words)
         all.replace(QString::fromUtf16(there), QString::fromUtf16(here));
-    return all;
+    return withOwnRows(all);
 }
 
 static TextTable *makeTexts(QObject *parent)
@@ -114,6 +134,8 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
+    // Those of some desktops show no slides, tell "JPG" from "jpg", and have no room for what we ask besides.
+    setAttribute(Qt::AA_DontUseNativeDialogs);
     TextTable *texts = makeTexts(this);
     if (!texts->isEmpty())
         installTranslator(texts);
@@ -290,9 +312,14 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
             return isShortcut || notify(receiver, &known);
         }
     }
+    auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
+    if (const auto usual = widget ? eventWithUsualDigits(widget, *event) : nullptr) {
+        const bool isTaken = notify(receiver, usual.get());
+        event->setAccepted(usual->isAccepted());
+        return isTaken;
+    }
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
-    auto *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
     if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::Hide))
         noteLostRelease(widget, *event);
     static SecondClick secondClick;

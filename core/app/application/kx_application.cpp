@@ -116,7 +116,6 @@ bool KxApplication::getColor(QColor *color, const QString &title, bool alpha)
     QColorDialog dialog(*color, dialogParent());
     dialog.setWindowTitle(title.isEmpty() ? tr("Colors") : title);
     dialog.setOption(QColorDialog::ShowAlphaChannel, alpha);
-    dialog.setOption(QColorDialog::DontUseNativeDialog);
     for (QLineEdit *field : dialog.findChildren<QLineEdit *>()) {
         if (qobject_cast<const QRegularExpressionValidator *>(field->validator()))
             field->setValidator(new HexColorValidator(field));

@@ -7,13 +7,17 @@
 #include <gtest/gtest.h>
 
 #include <QCompleter>
+#include <QDialogButtonBox>
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QListView>
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QScreen>
+#include <QStandardPaths>
+#include <QStyledItemDelegate>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
@@ -231,6 +235,45 @@ TEST(FileDialog, beginsWhereTheLastFileWasFoundThoughItsPathWasTyped)
     askForFile(nullptr, "Films", { "Films (*.mp4)" });
     EXPECT_EQ(folder.path(), begin);
     prepareTestAnswers({});
+}
+
+TEST(FileDialog, offersThePlacesOfTheDesktopAndGoesOnAfterAFolder)
+{
+    QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("my films/old"));
+    const QString config = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    ASSERT_TRUE(QDir().mkpath(config + "/gtk-3.0"));
+    QFile marks(config + "/gtk-3.0/bookmarks");
+    ASSERT_TRUE(marks.open(QIODevice::WriteOnly));
+    marks.write(QUrl::fromLocalFile(folder.filePath("my films")).toEncoded() + " Films\nsmb://attic/films\nfile:///not/there\n");
+    marks.close();
+    const QString share = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/gvfs/smb-share:server=attic,share=old%20films";
+    ASSERT_TRUE(QDir().mkpath(share));
+    const KDialogScript look = [&](QDialog *dialog) {
+        auto *files = qobject_cast<QFileDialog *>(dialog);
+        QStringList places;
+        for (const QUrl &place : files->sidebarUrls())
+            places.append(place.toLocalFile());
+        EXPECT_TRUE(places.contains(folder.filePath("my films")));
+        EXPECT_TRUE(places.contains(share));
+        EXPECT_FALSE(places.contains("/not/there"));
+        const auto *names = qobject_cast<QStyledItemDelegate *>(files->findChild<QListView *>("sidebar")->itemDelegate());
+        EXPECT_EQ("attic/old films", names->displayText(QFileInfo(share).fileName(), {}));
+
+        files->setDirectory(folder.path());
+        files->selectFile("my films");
+        files->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Cancel)->setFocus();
+        dialog->accept();
+        EXPECT_TRUE(dialog->isVisible());
+        EXPECT_EQ(folder.filePath("my films"), files->directory().path());
+        EXPECT_TRUE(qobject_cast<QAbstractItemView *>(dialog->focusWidget())) << "Enter would end the search";
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(look) });
+    askForFile(nullptr, "Files", { "All files (*)" });
+    prepareTestAnswers({});
+    marks.remove();
+    QDir().rmdir(share);
 }
 
 TEST(FileDialog, aClickBesideTheProposalsCounts)

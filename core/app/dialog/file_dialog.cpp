@@ -22,6 +22,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListView>
 #include <QMimeDatabase>
 #include <QMouseEvent>
 #include <QPointer>
@@ -30,6 +31,7 @@
 #include <QSettings>
 #include <QSortFilterProxyModel>
 #include <QStandardPaths>
+#include <QStyledItemDelegate>
 #include <QTimer>
 #include <QTreeView>
 #include <QUrl>
@@ -37,6 +39,68 @@
 #include <memory>
 
 namespace {
+
+/// Leaves out the files that tell who has a document open: they stand beside it and look like one.
+class DocumentsOnly : public QSortFilterProxyModel {
+public:
+    using QSortFilterProxyModel::QSortFilterProxyModel;
+    bool filterAcceptsRow(int row, const QModelIndex &parent) const override
+    {
+        return !sourceModel()->index(row, 0, parent).data().toString().startsWith(QLatin1String("~$"));
+    }
+    /// Here sizes and dates are only words. The files themselves know their order, and that folders come first.
+    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
+};
+
+/// What the desktop's own dialogs offer beside the files: where people keep theirs, what they marked in the file manager,
+/// memory sticks and servers.
+QList<QUrl> usualPlaces()
+{
+    using Places = QStandardPaths;
+    QStringList folders;
+    for (const Places::StandardLocation place : { Places::HomeLocation, Places::DesktopLocation, Places::DocumentsLocation, Places::DownloadLocation,
+             Places::PicturesLocation, Places::MusicLocation, Places::MoviesLocation })
+        folders.append(Places::writableLocation(place));
+    static const QRegularExpression address(QStringLiteral("file:///[^\\s\"]+"));
+    for (const QString &marks : { Places::writableLocation(Places::GenericConfigLocation) + QStringLiteral("/gtk-3.0/bookmarks"),
+             Places::writableLocation(Places::GenericDataLocation) + QStringLiteral("/user-places.xbel") }) {
+        QFile file(marks);
+        const QString text = file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+        for (auto found = address.globalMatch(text); found.hasNext();)
+            folders.append(QUrl(found.next().captured()).toLocalFile());
+    }
+    const QString user = QFileInfo(QDir::homePath()).owner();
+    for (const QString &disks : { QStringLiteral("/media/") + user, QStringLiteral("/run/media/") + user,
+             Places::writableLocation(Places::RuntimeLocation) + QStringLiteral("/gvfs") }) {
+        for (const QString &name : QDir(disks).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+            folders.append(disks + QLatin1Char('/') + name);
+    }
+
+    QList<QUrl> places;
+    for (const QString &folder : folders) {
+        const QUrl place = QUrl::fromLocalFile(QDir::cleanPath(folder));
+        if (QFileInfo(folder).isDir() && !places.contains(place))
+            places.append(place);
+    }
+    return places << QUrl(QStringLiteral("file:")); // the whole computer
+}
+
+/// The desktop calls the folder of a share "smb-share:server=attic,share=films": people look for "attic/films".
+class PlaceNames : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QString displayText(const QVariant &name, const QLocale &) const override
+    {
+        static const QRegularExpression share(QStringLiteral("^[a-z0-9-]+:[a-z]+=")), fact(QStringLiteral("[:,][a-z]+=([^,]*)"));
+        const QString text = name.toString();
+        if (!text.contains(share))
+            return text;
+        QStringList facts;
+        for (auto found = fact.globalMatch(text); found.hasNext();)
+            facts.append(QUrl::fromPercentEncoding(found.next().captured(1).toUtf8()));
+        return facts.join(QLatin1Char('/'));
+    }
+};
 
 /// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
 /// answer. So it stays behind until it has read what comes last.
@@ -46,16 +110,22 @@ public:
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
-        for (const char *files : { "listView", "treeView" }) {
-            if (auto *view = findChild<QAbstractItemView *>(QLatin1String(files)))
-                view->installEventFilter(this);
+        setProxyModel(new DocumentsOnly(this));
+        for (QAbstractItemView *view : fileViews())
+            view->installEventFilter(this);
+        QList<QUrl> places = usualPlaces();
+        for (const QUrl &kept : sidebarUrls()) { // what people dragged there
+            if (!places.contains(kept) && QFileInfo(kept.toLocalFile()).isDir())
+                places.append(kept);
         }
+        setSidebarUrls(places);
+        auto *side = findChild<QListView *>(QStringLiteral("sidebar"));
+        side->setItemDelegate(new PlaceNames(side));
+        side->setMinimumWidth(qBound(px(120), side->sizeHintForColumn(0) + px(8), px(200)));
     }
     ~FileDialog() override
     {
         auto *model = findChild<QFileSystemModel *>();
-        if (!model)
-            return; // the desktop's own dialog
         model->setParent(nullptr);
         QTimer::singleShot(0, model, [model, last = std::make_shared<TemporaryFolder>()] {
             connect(model, &QFileSystemModel::directoryLoaded, model, [model, last](const QString &folder) {
@@ -98,9 +168,21 @@ protected:
         const QString chosen = acceptMode() == AcceptSave ? selectedFiles().value(0) : QString();
         if (chosen.isEmpty() || QFileInfo(chosen).isDir() || mayTake(chosen))
             QFileDialog::accept();
+        // A folder was opened. Without a file, the toolkit passes the focus on to "Cancel".
+        if (isVisible() && qobject_cast<QPushButton *>(focusWidget())) {
+            for (QAbstractItemView *view : fileViews()) {
+                if (view->isVisible())
+                    view->setFocus();
+            }
+        }
     }
 
 private:
+    /// One of them shows.
+    QList<QAbstractItemView *> fileViews() const
+    {
+        return { findChild<QAbstractItemView *>(QStringLiteral("listView")), findChild<QAbstractItemView *>(QStringLiteral("treeView")) };
+    }
     /// The toolkit would take a folder that isn't there for the name of a file.
     static QString standing(const QString &folder) { return folder.isEmpty() || QFileInfo(folder).isDir() ? folder : QDir::homePath(); }
     /// It would first look where the last one ended, and that folder may be the silent one.
@@ -110,18 +192,6 @@ private:
             QSettings(QSettings::UserScope, QStringLiteral("QtProject")).setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(begin).toString());
         return parent;
     }
-};
-
-/// Leaves out the files that tell who has a document open: they stand beside it and look like one.
-class DocumentsOnly : public QSortFilterProxyModel {
-public:
-    using QSortFilterProxyModel::QSortFilterProxyModel;
-    bool filterAcceptsRow(int row, const QModelIndex &parent) const override
-    {
-        return !sourceModel()->index(row, 0, parent).data().toString().startsWith(QLatin1String("~$"));
-    }
-    /// Here sizes and dates are only words. The files themselves know their order, and that folders come first.
-    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
 };
 
 QString value(IROStringsMap *parameters, const char16_t *name)
@@ -138,9 +208,9 @@ PreviewMaker &previewMaker()
 /// Pictures and presentations are known by their looks, not by their names.
 void addPreview(QFileDialog &dialog)
 {
-    auto *layout = qobject_cast<QGridLayout *>(dialog.layout());
-    if (!layout || dialog.acceptMode() != QFileDialog::AcceptOpen || dialog.fileMode() == QFileDialog::Directory)
+    if (dialog.acceptMode() != QFileDialog::AcceptOpen || dialog.fileMode() == QFileDialog::Directory)
         return;
+    auto *layout = static_cast<QGridLayout *>(dialog.layout());
     const int side = px(200);
     auto *preview = new QLabel(&dialog);
     preview->setFixedWidth(side);
@@ -212,18 +282,26 @@ private:
     QFileDialog *const m_dialog;
 };
 
+/// Below the files.
+QCheckBox *addBox(QFileDialog &dialog, const QString &text)
+{
+    auto *box = new QCheckBox(text, &dialog);
+    auto *layout = static_cast<QGridLayout *>(dialog.layout());
+    layout->addWidget(box, layout->rowCount(), 0, 1, -1);
+    return box;
+}
+
 /// Sizes and dates are readable in whole; names take what is left.
 int runReadable(QFileDialog &dialog)
 {
-    if (auto *files = dialog.findChild<QTreeView *>(QStringLiteral("treeView"))) {
-        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-        constexpr int Kind = 2; // the name's ending says it, and names of photos need the room
-        files->hideColumn(Kind);
-        dialog.resize(dialog.size().expandedTo({ px(900), px(480) }));
-        addPreview(dialog);
-        new ClickThrough(&dialog);
-    }
+    auto *files = dialog.findChild<QTreeView *>(QStringLiteral("treeView"));
+    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    constexpr int Kind = 2; // the name's ending says it, and names of photos need the room
+    files->hideColumn(Kind);
+    dialog.resize(dialog.size().expandedTo({ px(900), px(480) }));
+    addPreview(dialog);
+    new ClickThrough(&dialog);
     return runModal(&dialog);
 }
 
@@ -319,8 +397,6 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
             : value(parameters, u"Options").toInt(nullptr, 16) & int(KOpenSaveDlgParams::SeveralFiles) ? QFileDialog::ExistingFiles
                                                                                  : QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::ShowDirsOnly, folder);
-    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
-    dialog.setProxyModel(new DocumentsOnly(&dialog));
     if (!folder && !filters.isEmpty()) {
         dialog.setNameFilters(filters);
         dialog.selectNameFilter(filters.value(filterIndex - 1));
@@ -336,21 +412,18 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     }
 
     QCheckBox *readOnly = nullptr;
-    // The desktop's own dialog has no room for it.
-    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && !value(parameters, u"OffersReadOnly").isEmpty()) {
-        readOnly = new QCheckBox(QFileDialog::tr("Open as &read-only"), &dialog);
-        layout->addWidget(readOnly, layout->rowCount(), 0, 1, -1);
-    }
+    if (!value(parameters, u"OffersReadOnly").isEmpty())
+        readOnly = addBox(dialog, QFileDialog::tr("Open as &read-only"));
 
     const auto encryption = zbase::queryInterface<IEncryptSaveDlgCallback>(id == EncryptedSaveBox ? callback : nullptr);
-    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && encryption) {
+    if (encryption) {
+        auto *layout = static_cast<QGridLayout *>(dialog.layout());
         auto *button = new QPushButton(QFileDialog::tr("&Password…"), &dialog);
         button->setAutoDefault(false);
         QObject::connect(button, &QPushButton::clicked, &dialog, [encryption] { encryption->showEncryptDialog(); });
         layout->addWidget(button, layout->rowCount(), 0, Qt::AlignLeft);
-    }
-    if (encryption)
         dialog.mayTake = [encryption](const QString &path) { return encryption->maySaveTo(path); };
+    }
 
     QStringList chosen;
     int chosenFilter = filterIndex;
@@ -367,9 +440,6 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
             return InputCancelled;
         if (!save)
             break;
-        // Some dialogs leave the proposed name as it is when another kind is chosen.
-        if (chosenFilter != filterIndex && !prepared.isValid() && QFileInfo(chosen.first()).fileName() == name)
-            chosen.first().chop(withExtension({}, filters.value(filterIndex - 1), extension).size());
         chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
@@ -407,17 +477,12 @@ static QStringList askForFiles(
         folder = usualFolder(kinds.value(0));
     FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : folder);
     dialog.setFileMode(mode);
-    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
-    dialog.setProxyModel(new DocumentsOnly(&dialog));
     dialog.setNameFilters(kinds);
     std::vector<QCheckBox *> boxes;
     if (wishes) {
-        dialog.setOption(QFileDialog::DontUseNativeDialog); // the desktop's own dialog has no room for them
         for (const FileWish &wish : *wishes) {
-            boxes.push_back(new QCheckBox(wish.text, &dialog));
+            boxes.push_back(addBox(dialog, wish.text));
             boxes.back()->setChecked(wish.isOn);
-            if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()))
-                layout->addWidget(boxes.back(), layout->rowCount(), 0, 1, -1);
         }
     }
     if (runReadable(dialog) != QDialog::Accepted)
@@ -463,7 +528,6 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     const QFileInfo place(proposed);
     FileDialog dialog(parent, title, place.isDir() ? proposed : place.isRelative() ? usualFolder(kind) : place.path(), kind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setDefaultSuffix(withExtension({}, kind, {}));
     if (!place.isDir())
         dialog.selectFile(place.fileName());
@@ -476,6 +540,11 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
 QString promptPictureFileName(QWidget *parent)
 {
     return askForPictures(parent, QFileDialog::tr("Select Picture"), QFileDialog::ExistingFile).value(0);
+}
+
+void tellNoPicture(const QString &path)
+{
+    zMessageBox(nullptr, QFileDialog::tr("“%1” is no picture that can be shown.").arg(QFileInfo(path).fileName()) + zpt::missingReader(path), {}, BoxWarning);
 }
 
 QStringList askForPictures(QWidget *parent, const QString &title)

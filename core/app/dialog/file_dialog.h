@@ -49,5 +49,7 @@ QStringList askForFiles(QWidget *parent, const QString &title, const QStringList
 QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind);
 /// Asks for a picture file; empty when the user chose none.
 QString promptPictureFileName(QWidget *parent);
-/// The same for several, in a dialog with that title.
+/// Tells that the file chosen there can't be read.
+void tellNoPicture(const QString &path);
+/// The same as promptPictureFileName for several, in a dialog with that title.
 QStringList askForPictures(QWidget *parent, const QString &title);

@@ -94,6 +94,12 @@ const std::vector<ShapeSection> &sections()
     return all;
 }
 
+/// Others are drawn, and can't be what a shape becomes.
+bool isForm(int shape)
+{
+    return shape < DrawArrow && !isConnectorType(PresetShapeType(shape));
+}
+
 const QString kRecentShapes = QStringLiteral("RecentShapes");
 
 /// Always a whole row, which begins with the usual ones: or all rows below would move once somebody draws.
@@ -239,7 +245,9 @@ public:
     bool prepareItems() override
     {
         clear();
-        const auto add = [this](const QString &title, const QVector<int> &shapes) {
+        const auto add = [this](const QString &title, QVector<int> shapes) {
+            if (m_command->hasOnlyForms())
+                shapes.erase(std::remove_if(shapes.begin(), shapes.end(), [](int shape) { return !isForm(shape); }), shapes.end());
             if (shapes.isEmpty())
                 return;
             addElement(new KGalleryModelTitleItem(title, this));
@@ -282,6 +290,7 @@ void KxGalleryShapesCommand::copyProperties(KCommand *target)
 {
     KxGalleryCommand::copyProperties(target);
     target->setProperty("section", m_section);
+    target->setProperty("forms", m_hasOnlyForms);
 }
 
 void KxGalleryShapesCommand::beforePopup()

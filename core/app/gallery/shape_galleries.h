@@ -9,10 +9,12 @@
 class KxGalleryShapesCommand : public KxGalleryCommand {
     Q_OBJECT
     Q_PROPERTY(QString section MEMBER m_section) ///< its English title; empty: all of them
+    Q_PROPERTY(bool forms MEMBER m_hasOnlyForms) ///< without lines and text boxes, which no shape can become
 public:
     Q_INVOKABLE KxGalleryShapesCommand(QObject *host, QObject *parent);
     static KGalleryAbstractModel *createModel(KxGalleryShapesCommand *command);
     const QString &section() const { return m_section; }
+    bool hasOnlyForms() const { return m_hasOnlyForms; }
     void copyProperties(KCommand *target) override;
     void beforePopup() override;
     void zavUpdate(IActionTarget *target) override;
@@ -30,6 +32,7 @@ protected:
 
 private:
     QString m_section;
+    bool m_hasOnlyForms = false;
 };
 
 /// A gallery that formats the selection itself, and shows the entry under the pointer in the document meanwhile.

@@ -284,7 +284,7 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
     int widest = px(180);
     for (const KToolButton *row : m_list->findChildren<KToolButton *>())
         widest = qMax(widest, row->fontMetrics().horizontalAdvance(row->text()));
-    m_scroll->setFixedWidth(widest + px(60));
+    m_scroll->setFixedWidth(widest + px(60) + style()->pixelMetric(QStyle::PM_ScrollBarExtent));
     window->installEventFilter(this);
 }
 

@@ -17,6 +17,9 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDockWidget>
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QInputMethodQueryEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
@@ -136,9 +139,16 @@ void KKeyTips::toggle()
     m_area ? close() : open(m_window->headerBar());
 }
 
+/// A method that composes would take the letters first, and put them into the text.
+static void tellInputMethod()
+{
+    QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+}
+
 void KKeyTips::close()
 {
-    m_area = nullptr;
+    if (std::exchange(m_area, nullptr))
+        tellInputMethod();
     m_tips.clear();
     m_typed.clear();
     for (QWidget *sign : std::exchange(m_signs, {}))
@@ -171,6 +181,7 @@ void KKeyTips::open(QWidget *area)
     if (m_tips.isEmpty())
         return;
     m_area = area;
+    tellInputMethod();
     showSigns();
 }
 
@@ -197,9 +208,12 @@ void KKeyTips::showSigns()
         sign->raise();
         m_signs.append(sign);
     }
-    // Menus tell of their entries themselves.
+    // Menus tell of their entries themselves, and Alt with a letter passes the tabs.
     if (m_area == m_window->headerBar() || m_area == m_window->headerBar()->currentPage())
-        speech::say(spoken.join(QLatin1String(", ")));
+        QTimer::singleShot(0, this, [this, area = m_area, words = spoken.join(QLatin1String(", "))] {
+            if (area == m_area)
+                speech::say(words);
+        });
 }
 
 QVector<KKeyTip> KKeyTips::tipsOfTabs()
@@ -397,6 +411,14 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
     if ((event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && !watched->isWidgetType())
         return false;
     switch (event->type()) {
+    case QEvent::InputMethodQuery: {
+        auto *query = static_cast<QInputMethodQueryEvent *>(event);
+        if (!m_area || !(query->queries() & Qt::ImEnabled))
+            return false;
+        query->setValue(Qt::ImEnabled, false);
+        query->accept();
+        return true;
+    }
     case QEvent::ShortcutOverride: {
         const auto &key = *static_cast<QKeyEvent *>(event);
         // The window gets this at once: only there it is known what was pressed while Alt was down.

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QWidget>
 
+#include <optional>
 #include <utility>
 
 namespace {
@@ -73,6 +74,9 @@ class TextObject final : public InnerObject, public QAccessibleTextInterface {
 public:
     using InnerObject::InnerObject;
 
+    /// Another one has the keys. Readers would take that for the same if both sounded alike.
+    void leave(const WrittenText &last) { m_past = last; }
+
     QAccessibleInterface *parent() const override { return m_owner->placeOfText(); }
     QString text(QAccessible::Text kind) const override { return kind == QAccessible::Name ? writing().name : QString(); }
     QRect rect() const override { return parent()->rect(); }
@@ -140,7 +144,7 @@ public:
     }
 
 private:
-    const WrittenText &writing() const { return m_owner->writing(); }
+    const WrittenText &writing() const { return m_past ? *m_past : m_owner->writing(); }
     /// What was typed a moment ago is known to the view, but wasn't told yet.
     void fit(int *start, int *end) const
     {
@@ -160,6 +164,8 @@ private:
         *start = *end = -1;
         return {};
     }
+
+    std::optional<WrittenText> m_past;
 };
 
 }
@@ -238,25 +244,31 @@ QAccessibleInterface *SpokenWidget::part(int index) const
     return known.get();
 }
 
+void SpokenWidget::leaveText()
+{
+    if (!m_text)
+        return;
+    static_cast<TextObject *>(m_text.get())->leave(m_writing);
+    m_before = std::exchange(m_text, KnownObject());
+}
+
 QAccessibleInterface *SpokenWidget::withKeys()
 {
     const int current = m_speaking->currentPart();
     QAccessibleInterface *place = current >= 0 && current < m_speaking->partCount() ? part(current) : this;
     WrittenText now = m_speaking->editedText();
     if (!now.of) {
-        if (m_text)
-            m_before = std::exchange(m_text, KnownObject());
+        leaveText();
         m_writing = {};
         if (const QAccessible::Id id = QAccessible::uniqueId(place); id != m_withKeys)
             m_hadKeys = std::exchange(m_withKeys, id);
         return place;
     }
     if (!m_text || m_textPlace != QAccessible::uniqueId(place) || m_writing.of != now.of || m_writing.name != now.name) {
+        leaveText();
         m_writing = std::move(now);
         m_textPlace = QAccessible::uniqueId(place);
-        KnownObject before = std::exchange(m_text, KnownObject(new TextObject(this)));
-        if (before)
-            m_before = std::move(before);
+        m_text = KnownObject(new TextObject(this));
     }
     return m_text.get();
 }

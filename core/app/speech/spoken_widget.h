@@ -61,6 +61,7 @@ public:
 
 private:
     QAccessibleInterface *part(int index) const;
+    void leaveText();
 
     std::unique_ptr<Speaking> m_speaking;
     mutable std::map<int, KnownObject> m_parts; ///< those that somebody asked for

@@ -759,7 +759,7 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
     const HRESULT hr = path.isEmpty() ? pictures->createFromImage(BlipPng, image, atom.put())
                                       : pictures->createFromFile(1, path, atom.put());
     if (FAILED(hr) || !atom) {
-        KxApplication::messageBox(tr("\u201C%1\u201D is no picture that can be shown.").arg(QFileInfo(path).fileName()), 0x30);
+        tellNoPicture(path);
         return;
     }
     changeFill([&](Fill &fill, FormatItem &item) {

@@ -30,6 +30,8 @@ public:
     /// Sends the messages; text that the view doesn't take as a composition arrives as single characters.
     void handle(const QInputMethodEvent &event, IViewEvent *sink);
     bool isComposing() const { return !m_preedit.isEmpty(); }
+    const QString &composed() const { return m_preedit; }
+    int cursor() const { return m_cursor; } ///< in what is composed
 
     void refresh() override;
     HRESULT fillCompositionFont(void *) override { return S_OK; }

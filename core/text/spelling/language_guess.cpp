@@ -2,6 +2,7 @@
 
 #include "core/runtime/dirs.h"
 #include "core/text/spelling/spell_checker.h"
+#include "core/text/written_language.h"
 
 #include <QRegularExpression>
 #include <QSet>
@@ -9,20 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-/// Languages that have letters of their own. Marks: letters that only this one of several has.
-constexpr struct {
-    QChar::Script script;
-    const char *language;
-    const char16_t *marks = u"";
-} kScripts[] = {
-    { QChar::Script_Hiragana, "ja_JP" }, { QChar::Script_Katakana, "ja_JP" }, { QChar::Script_Hangul, "ko_KR" },
-    { QChar::Script_Han, "zh_TW", u"個們這來說對會時過與為國學" }, { QChar::Script_Han, "zh_CN" },
-    { QChar::Script_Cyrillic, "uk_UA", u"іїєґ" }, { QChar::Script_Cyrillic, "ru_RU" },
-    { QChar::Script_Arabic, "fa_IR", u"پچژگ" }, { QChar::Script_Arabic, "ar_SA" },
-    { QChar::Script_Greek, "el_GR" }, { QChar::Script_Hebrew, "he_IL" }, { QChar::Script_Thai, "th_TH" },
-    { QChar::Script_Devanagari, "hi_IN" }, { QChar::Script_Armenian, "hy_AM" }, { QChar::Script_Georgian, "ka_GE" },
-};
 
 /// Short words that stand in nearly every sentence.
 constexpr struct {
@@ -51,35 +38,12 @@ constexpr struct {
 
 constexpr int kEnough = 200; // words
 
-const char *languageOfLetters(const QString &text)
-{
-    int counts[QChar::ScriptCount] = {};
-    int letters = 0;
-    for (const QChar letter : text) {
-        if (letter.isLetter()) {
-            ++counts[letter.script()];
-            ++letters;
-        }
-    }
-    // Every Japanese sentence has some kana among its Chinese signs.
-    constexpr int FewKana = 20;
-    if (counts[QChar::Script_Han] && (counts[QChar::Script_Hiragana] + counts[QChar::Script_Katakana]) * FewKana > letters)
-        return "ja_JP";
-    for (const auto &known : kScripts) {
-        const QStringView marks(known.marks);
-        const bool isMarked = marks.isEmpty() || std::any_of(text.begin(), text.end(), [marks](QChar letter) { return marks.contains(letter.toLower()); });
-        if (counts[known.script] * 2 > letters && isMarked)
-            return known.language;
-    }
-    return nullptr;
-}
-
 }
 
 int guessLanguage(const QString &text)
 {
-    if (const char *language = languageOfLetters(text))
-        return zrt::i18n::localeToLcid(QLatin1String(language));
+    if (const int language = languageOfLetters(text))
+        return language;
     static const QRegularExpression word(QStringLiteral("\\p{L}+"));
     QStringList words;
     for (auto found = word.globalMatch(text.toLower()); found.hasNext() && words.size() < kEnough;)

@@ -4,6 +4,7 @@
 #include "core/text/font_info.h"
 #include "core/text/spelling/language_files.h"
 #include "core/text/text_format.h"
+#include "core/text/written_language.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -14,6 +15,7 @@
 #include <QtConcurrent>
 
 #include <hunspell.hxx>
+#include <unicode/uscript.h>
 
 // ---- One dictionary ----
 
@@ -126,23 +128,13 @@ static bool isNoLanguage(const QStringRef &piece)
     return false;
 }
 
-/// Scripts without blanks between words can't be cut here.
-bool SpellChecker::isWrittenAs(const QString &word, const QString &language)
+/// Words that nothing parts can't be cut here.
+static bool hasBlanks(const QString &word)
 {
-    const QLocale locale(language);
-    constexpr std::pair<QChar::Script, QLocale::Script> Scripts[] = { { QChar::Script_Latin, QLocale::LatinScript },
-        { QChar::Script_Cyrillic, QLocale::CyrillicScript }, { QChar::Script_Greek, QLocale::GreekScript },
-        { QChar::Script_Arabic, QLocale::ArabicScript }, { QChar::Script_Hebrew, QLocale::HebrewScript },
-        { QChar::Script_Armenian, QLocale::ArmenianScript }, { QChar::Script_Georgian, QLocale::GeorgianScript },
-        { QChar::Script_Devanagari, QLocale::DevanagariScript }, { QChar::Script_Bengali, QLocale::BengaliScript } };
-    for (const QChar c : word) {
-        if (!c.isLetter())
-            continue;
-        const auto *script = std::find_if(std::begin(Scripts), std::end(Scripts), [c](const auto &s) { return s.first == c.script(); });
-        if (script == std::end(Scripts) || script->second != locale.script())
-            return false;
-    }
-    return true;
+    return std::none_of(word.begin(), word.end(), [](QChar c) {
+        UErrorCode error = U_ZERO_ERROR;
+        return uscript_breaksBetweenLetters(uscript_getScript(c.unicode(), &error));
+    });
 }
 
 // ---- The checker ----
@@ -216,10 +208,11 @@ bool SpellChecker::isRight(const QString &text, int language, Patience patience)
         return true;
     const bool hasDigit = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isNumber(); });
     const bool hasLetter = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isLetter(); });
-    if (!hasLetter || (hasDigit && m_rules.ignoreNumbers) || (m_rules.ignoreUppercase && word == word.toUpper()))
+    const bool isCapitals = word == word.toUpper() && word != word.toLower(); // which most scripts don't have
+    if (!hasLetter || (hasDigit && m_rules.ignoreNumbers) || (m_rules.ignoreUppercase && isCapitals))
         return true;
     Dictionary *known = dictionary(language);
-    if (!known || (patience == AtOnce && !known->isReady()) || !isWrittenAs(word, dictionaryName(language)))
+    if (!known || (patience == AtOnce && !known->isReady()) || !hasBlanks(word) || !isWrittenWith(dictionaryName(language).toLatin1(), word))
         return true;
     return known->knows(word);
 }

@@ -40,9 +40,6 @@ public:
     QStringList suggestions(const QString &word, int language, int most = 12);
     bool isRight(const QString &word, int language, Patience patience = Wait);
 
-    /// In a script of the language ("en_US"); what isn't can't be judged in it.
-    static bool isWrittenAs(const QString &word, const QString &language);
-
     /// Names of locales such as "en_US".
     QStringList languages() const;
     bool hasDictionary(int language) const { return !dictionaryName(language).isEmpty(); }

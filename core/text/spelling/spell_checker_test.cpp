@@ -19,6 +19,8 @@ protected:
         write("en_US.dic", "5\nhouse/S\ndon't\nthe\ncafé\nslide/S\n");
         write("ru_RU.aff", "SET KOI8-R\n");
         write("ru_RU.dic", "1\n\xC4\xCF\xCD\n");
+        write("he_IL.aff", "SET UTF-8\n");
+        write("he_IL.dic", "1\nשלום\n");
         m_checker = std::make_unique<SpellChecker>();
         m_checker->setFolders({ m_folder.path() });
     }
@@ -31,7 +33,7 @@ protected:
     }
     bool isRight(const char *word, int language = English) { return m_checker->isRight(QString::fromUtf8(word), language); }
 
-    enum { English = 0x409, British = 0x809, Filipino = 0x3409, Russian = 0x419, French = 0x40C };
+    enum { English = 0x409, British = 0x809, Filipino = 0x3409, Russian = 0x419, French = 0x40C, Hebrew = 0x40D };
     QTemporaryDir m_folder;
     std::unique_ptr<SpellChecker> m_checker;
 };
@@ -44,6 +46,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
         { "houses", English, true }, { "House", English, true }, { "huose", English, false }, { "don’t", English, true },
         { "café", English, true }, { "huose", British, true }, { "huose", Filipino, false }, { "maison", French, true }, { "дом", Russian, true },
         { "дмо", Russian, false }, { "дмо", English, true }, { "HUOSE", English, true }, { "huose2", English, true },
+        { "שלום", Hebrew, true }, { "שלומ", Hebrew, false },
         { "x", English, true }, { "cafe\u0301", English, true },
     };
     for (const auto &c : cases)

@@ -128,6 +128,14 @@ HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPres
     return hr;
 }
 
+/// File managers show "~$Deck.pptx", which only tells who works on Deck.pptx. Whoever opens it misses that one.
+static QString meantBy(const QString &path)
+{
+    const QFileInfo sign(path);
+    const QString document = sign.dir().filePath(sign.fileName().mid(2));
+    return sign.fileName().startsWith(QLatin1String("~$")) && QFileInfo::exists(document) ? document : path;
+}
+
 void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then)
 {
     if (isAddIn(path)) {
@@ -136,7 +144,7 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
             then(nullptr);
         return;
     }
-    const QString file = stdPath(path);
+    const QString file = meantBy(stdPath(path));
     const auto isSame = [&file](const auto &opening) { return opening->path() == file; };
     if (!args.untitled && std::any_of(m_openings.begin(), m_openings.end(), isSame))
         return;

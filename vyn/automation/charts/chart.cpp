@@ -610,7 +610,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
             return element() ? E_INVALIDARG : E_ACCESSDENIED;
         return apiCall(this, documentOf(chart()), { apiName(), "ChartColor" }, [&] {
             chart()->setColorStyle(number);
-            return chart()->edit([&](Node &root) { return applyPalette(root, palette), S_OK; });
+            return chart()->setPalette(palette);
         });
     }
     // Nobody makes charts of pivot tables here, but they come from elsewhere.
@@ -645,7 +645,10 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         *result = shape;
         return S_OK;
     }
-    HRESULT ClearToMatchColorStyle() override { return change("ClearToMatchColorStyle", [](Node &, Node &root) { return applyPalette(root, 1), S_OK; }); }
+    HRESULT ClearToMatchColorStyle() override
+    {
+        return !element() ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "ClearToMatchColorStyle" }, [&] { return chart()->setPalette(1); });
+    }
 
 private:
     static bool isPivot(const Node &root) { return root.find("c:pivotSource"); }

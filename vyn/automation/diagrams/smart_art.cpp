@@ -58,7 +58,7 @@ HRESULT KVSmartArt::setLook(const char *method, Member member, const std::vector
 {
     const CatalogueEntry *entry = diagramLookOf(list, value);
     return !entry ? E_INVALIDARG : change({ "KSmartArt", method }, [&](Diagram &diagram) {
-        diagram.*member = entry->definition;
+        diagram.choose(member, entry->definition);
         return true;
     });
 }

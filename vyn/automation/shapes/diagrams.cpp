@@ -6,12 +6,14 @@
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/find_text.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -53,6 +55,11 @@ GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *
         colorSets().front().definition, quickStyles().front().definition);
     if (text)
         diagram.takeText(text);
+    QString words;
+    for (const OutlineLine &line : diagram.model.outline())
+        words += line.text + QLatin1Char(' ');
+    if (txIsReadToLeft(words, [tree] { return txReading(textBefore(getSlideBase(tree))); }))
+        diagram.setReversed(true);
     if (diagram.model.root.children.empty() || !diagram.apply()) {
         group->getParent()->removeChild(group);
         return nullptr;

@@ -103,6 +103,29 @@ TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
     }
 }
 
+TEST_F(DiagramsTest, coloursForAllTakeThePlaceOfStylesForSingleShapes)
+{
+    GroupShape *const plain = strange(), *const styled = strange();
+    step([&] {
+        for (int i = 0; i < styled->childCount(); ++i) {
+            ShapeStyle style = styled->childAt(i)->style();
+            style.setFillReference(StyleMatrixReference(1, Color(Color::Accent6)));
+            styled->childAt(i)->setFill({});
+            styled->childAt(i)->setStyle(style);
+        }
+    });
+    const auto fillOf = [](const GroupShape *group) { return std::pair(group->childAt(0)->fill(), group->childAt(0)->style().fillRefColor()); };
+    EXPECT_FALSE(fillOf(plain) == fillOf(styled));
+    step([&] {
+        for (GroupShape *group : { plain, styled }) {
+            Diagram diagram(group);
+            diagram.choose(&Diagram::colors, colorSets().back().definition);
+            EXPECT_TRUE(diagram.apply());
+        }
+    });
+    EXPECT_TRUE(fillOf(plain) == fillOf(styled));
+}
+
 /// Others squeeze turned words between margins; they want to be told the area.
 TEST_F(DiagramsTest, turnedWordsHaveAnAreaOfTheirOwn)
 {

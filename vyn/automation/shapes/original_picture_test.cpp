@@ -84,7 +84,7 @@ TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)
     QCoreApplication::processEvents();
     const auto &all = presentation->notices().all();
     ASSERT_EQ(1u, all.count(KPresentationNotices::LargePictures));
-    EXPECT_EQ(QLocale().formattedDataSize(size), all.at(KPresentationNotices::LargePictures));
+    EXPECT_EQ(QLocale().formattedDataSize(size, 0, QLocale::DataSizeTraditionalFormat), all.at(KPresentationNotices::LargePictures));
     EXPECT_EQ(2u, presentation->notices().largePictures().size()) << "only these are made smaller";
 
     presentation->notices().remove(KPresentationNotices::LargePictures);

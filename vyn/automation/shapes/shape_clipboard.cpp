@@ -15,6 +15,7 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -52,6 +53,7 @@
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
@@ -141,7 +143,10 @@ public:
         }
         if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
             links.apply(added, folder);
-        const std::vector<TextPiece> texts = vynMimeData::comesFrom(data, presentation) ? std::vector<TextPiece>() : textsIn({ added.begin(), added.end() }).pieces();
+        const bool isFromElsewhere = !vynMimeData::comesFrom(data, presentation);
+        for (AbstractShape *shape : isFromElsewhere && m_wish.mode != PasteMode::KeepsFormat ? added : ShapePointers())
+            takePageTheme(shape);
+        const std::vector<TextPiece> texts = isFromElsewhere ? textsIn({ added.begin(), added.end() }).pieces() : std::vector<TextPiece>();
         for (const TextPiece &text : texts)
             keepMarkedSeen(dynamic_cast<KTextStreamBase *>(text.stream()), text.visible());
         if (SUCCEEDED(hr))
@@ -568,7 +573,7 @@ private:
             : family == QLatin1String("audio")                   ? &noSound
             : family == QLatin1String("image")                   ? &noPicture
                                                                  : nullptr;
-        const QString message = text ? text->text() + QLatin1Char('\n') + file
+        const QString message = text ? text->text() + QLatin1Char('\n') + file + zpt::missingReader(file)
                                      : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
         tellLater(message);
     }
@@ -712,7 +717,7 @@ private:
             visitAllShapes(m_presentation->coreDocument(), count);
         }
         if (size >= Large)
-            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size), std::move(large));
+            m_presentation->notices().addLargePictures(QLocale().formattedDataSize(size, 0, QLocale::DataSizeTraditionalFormat), std::move(large));
     }
 
     KVPresentation *const m_presentation;

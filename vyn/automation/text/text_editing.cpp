@@ -9,6 +9,7 @@
 #include "core/text/letter_case.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -61,12 +62,15 @@ static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QS
     const TxBeanGCPRange old = piece.stream()->integralRange(range); // equations go as a whole
     const TextPiece place = piece.part(old);
     const int before = piece.stream()->GetLength();
+    const QString gone = place.text();
     HRESULT hr = S_OK;
     if (!text.isEmpty())
         hr = place.range()->InsertText(wstr(text), text.size(), (old.length ? place.font() : chosenAt(place)).get());
     else if (old.length)
         hr = std::min<HRESULT>(place.range()->DeleteText(1), S_OK);
     *added = { old.start, old.length + piece.stream()->GetLength() - before };
+    if (SUCCEEDED(hr))
+        txFollowLetters(piece.stream(), *added, gone);
     return hr;
 }
 

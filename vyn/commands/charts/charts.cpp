@@ -281,6 +281,17 @@ void charts::change(const NamedText &name, const Edit &edit)
         selection::change(name, [&] { return active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }); });
 }
 
+void charts::recolor(const NamedText &name, int palette, const Edit &edit)
+{
+    if (!active())
+        return;
+    selection::change(name, [&] {
+        KCTChartLayer *chart = active()->chart();
+        const HRESULT hr = chart->setPalette(palette);
+        return FAILED(hr) || !edit ? hr : chart->edit([&](Node &root) { return edit(root), S_OK; });
+    });
+}
+
 IKTextTransactionTool *charts::historyOf(const KCTChartLayer *chart)
 {
     IKDocument *document = documentOf(chart);

@@ -30,6 +30,8 @@ const chart::Node *shown();
 /// One undo step; nothing without a chart that may be changed.
 using Edit = std::function<void(chart::Node &root)>;
 void change(const NamedText &name, const Edit &edit);
+/// All series and points get colours of the page, by the number of `applyPalette`.
+void recolor(const NamedText &name, int palette, const Edit &edit = {});
 /// The steps of the presentation that holds the chart, which needn't be the one in front. Null once the chart is gone.
 IKTextTransactionTool *historyOf(const chart::KCTChartLayer *chart);
 /// The same for one certain chart, whatever is selected. The workbook is made when the chart has none.

@@ -146,7 +146,21 @@ class DiagramCommand final : public CommandHandler {
             return QStringLiteral("");
         });
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(diagrams::canChange()); }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(diagrams::canChange() && (call.id != CmdSmartArtRToLLayout || runsBothWays(diagrams::active())));
+    }
+    static bool runsBothWays(GroupShape *group)
+    {
+        // Buttons ask all the time, and reading a diagram takes a while.
+        static zav::RawParts known;
+        static bool answer = false;
+        if (!(known == group->rawParts())) {
+            known = group->rawParts();
+            answer = Diagram(group).runsBothWays();
+        }
+        return answer;
+    }
 };
 
 /// Forgets what was done to single shapes.

@@ -1,12 +1,15 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 
+#include "core/app/speech/speech.h"
 #include "core/base/memory.h"
 #include "core/base/parameters.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+
+#include <QCoreApplication>
 
 namespace {
 
@@ -26,8 +29,12 @@ public:
         IKTextTransactionTool *tool = selection::transactionTool();
         // Chosen in the list; 0 is the latest step.
         const int index = call.id == CmdUndoList || call.id == CmdRedoList ? call.number(StateIndex, 0) : 0;
-        if (tool && index >= 0)
-            m_back ? tool->Undo(0, index + 1) : tool->Redo(0, index + 1);
+        if (!tool || index < 0)
+            return S_OK;
+        const QStringList steps = names(tool, index + 1);
+        m_back ? tool->Undo(0, index + 1) : tool->Redo(0, index + 1);
+        if (!steps.isEmpty())
+            speech::say((m_back ? QCoreApplication::translate("Undo", "Undo %1") : QCoreApplication::translate("Undo", "Redo %1")).arg(steps.last()));
         return S_OK;
     }
 
@@ -43,22 +50,31 @@ public:
     {
         constexpr int MostSteps = 150;
         IKTextTransactionTool *tool = selection::transactionTool();
-        BSTR *names = nullptr;
-        int count = 0;
-        if (!tool
-            || FAILED(m_back ? tool->GetUndoList(&names, MostSteps, &count) : tool->GetRedoList(&names, MostSteps, &count)))
-            return NotHandled;
+        const QStringList steps = tool ? names(tool, MostSteps) : QStringList();
         m_names.clear();
-        for (int i = 0; i < count; ++i) {
-            m_names.addString(names[i]);
-            SysFreeString(names[i]);
-        }
-        CoTaskMemFree(names);
+        for (const QString &step : steps)
+            m_names.addString(step);
         item->setStringList(&m_names);
-        return count ? S_OK : NotHandled;
+        return steps.isEmpty() ? NotHandled : S_OK;
     }
 
 private:
+    /// The latest first.
+    QStringList names(IKTextTransactionTool *tool, int most) const
+    {
+        BSTR *names = nullptr;
+        int count = 0;
+        QStringList steps;
+        if (FAILED(m_back ? tool->GetUndoList(&names, most, &count) : tool->GetRedoList(&names, most, &count)))
+            return steps;
+        for (int i = 0; i < count; ++i) {
+            steps.append(QString::fromUtf16(names[i]));
+            SysFreeString(names[i]);
+        }
+        CoTaskMemFree(names);
+        return steps;
+    }
+
     const bool m_back;
     const NamedText m_possible, m_impossible;
     KROStringsImpl m_names;

@@ -1,5 +1,6 @@
 #include "vyn/commands/review/spelling.h"
 
+#include "core/app/dialog/text_dialogs.h"
 #include "core/layer/command_ids.h"
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
@@ -10,13 +11,14 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream_face.h"
+#include "core/text/written_language.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -161,9 +163,9 @@ static QString wordsOfOthers(const QString &text, int language)
 {
     constexpr int Shortest = 3; // single signs stand in formulas
     static const QRegularExpression noWord(QStringLiteral("\\P{L}+"));
-    const QString locale = zrt::i18n::lcidToLocale(language > 0 ? language : _zav_GetCurrentLanguage());
+    const int own = language > 0 ? language : _zav_GetCurrentLanguage();
     QStringList words = text.split(noWord, Qt::SkipEmptyParts);
-    const auto isOwn = [&locale](const QString &word) { return word.size() < Shortest || SpellChecker::isWrittenAs(word, locale); };
+    const auto isOwn = [own](const QString &word) { return word.size() < Shortest || isWrittenWith(own, word); };
     words.erase(std::remove_if(words.begin(), words.end(), isOwn), words.end());
     return words.join(QLatin1Char(' '));
 }
@@ -196,6 +198,19 @@ QStringList KSpellingCheckingIterator::uncheckedLanguages()
     }
     names.removeDuplicates();
     return names;
+}
+
+TextTarget textsToMark(IUnknown *text, bool forChange)
+{
+    const TextTarget selected = textsToFormat(text, forChange);
+    if (!selected.isEmpty())
+        return selected;
+    std::vector<TextPiece> pieces;
+    for (ISlide *slide : selection::slides()) {
+        for (drawing::AbstractTextFrame *frame : textsOf(slide))
+            pieces.push_back(wholeText(frame));
+    }
+    return TextTarget(std::move(pieces));
 }
 
 QString textLanguageName(int language)

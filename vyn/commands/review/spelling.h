@@ -7,8 +7,10 @@
 #include <optional>
 #include <vector>
 
-/// Changes the language of the selected text.
+/// Changes the language of texts.
 constexpr int TextLanguageDialog = 20640;
+/// What that changes: the selected text, else all of the selected slides with their notes. text: asked for instead, or null.
+TextTarget textsToMark(IUnknown *text, bool forChange = false);
 constexpr int WordListsDialog = 20621;
 constexpr int ThesaurusDialog = 32823;
 

@@ -2,6 +2,7 @@
 #include "core/base/ptr.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_parts.h"
 #include "core/chart/markup_node.h"
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
@@ -28,6 +29,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -723,6 +725,23 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         const ThemeColorScheme *held = chart->theme()->colorScheme();
         EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) { return root.make("c:chart/c:legend") ? S_OK : E_FAIL; }));
         EXPECT_EQ(held, chart->theme()->colorScheme()) << "whoever changes the chart may hold its colours";
+        // What people pick is a colour of the page.
+        const chart::PartRef bars { chart::Part::Series, 0 };
+        chart->setFill(bars, Fill(Color(Color::Accent2)));
+        const chart::SceneItem painted = chart::readLook(chart::elementOf(chart->shown(), bars)->find("c:spPr/a:solidFill")->toFragment());
+        EXPECT_EQ(QColor(0x010203), chart->theme()->colorInterpreter().toRgb(painted.fill.color())) << int(mode);
+        chart->setInk({ chart::Part::Legend }, Color(Color::Accent2));
+        EXPECT_EQ(QColor(0x010203), chart->theme()->colorInterpreter().toRgb(chart->inkOf({ chart::Part::Legend }))) << int(mode);
+    }
+    auto *colors = new ThemeColorScheme(*other);
+    colors->setColor(Color::Accent2, Color::fromRgb(0x112233));
+    const std::unique_ptr<ThemeColorScheme> next(colors);
+    ThemeParts parts;
+    parts.colors = next.get();
+    ASSERT_EQ(S_OK, setThemeParts(page->getSlide()->getFollowedSlide()->getFollowedSlide(), parts));
+    for (int i = 0; i < page->childCount(); ++i) {
+        const chart::KCTChartLayer *chart = chart::chartOf(page->childAt(i));
+        EXPECT_TRUE(!chart || chart->pageTheme() == chart->theme()) << "another design is one for all charts";
     }
 }
 

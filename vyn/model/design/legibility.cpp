@@ -210,7 +210,7 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
         auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
         auto *text = own ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
-        const std::vector<const chart::SceneText *> words = text ? layer->wordsOf(own->of()) : std::vector<const chart::SceneText *>();
+        const std::vector<const chart::SceneText *> words = text && own->of().part != chart::Part::None ? layer->wordsOf(own->of()) : std::vector<const chart::SceneText *>();
         if (std::any_of(words.begin(), words.end(), isLost))
             setInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), TxMerge);
     }

@@ -1,6 +1,7 @@
 #include "vyn/model/design/slide_fonts.h"
 
 #include "core/base/units.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
@@ -169,6 +170,16 @@ static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &
     }
 }
 
+void takePageTheme(drawing::AbstractShape *shape)
+{
+    const auto take = [](drawing::AbstractShape *each) {
+        if (chart::KCTChartLayer *chart = chart::chartOf(each))
+            chart->followPage();
+    };
+    take(shape);
+    visitShapes(dynamic_cast<GroupShape *>(shape), take);
+}
+
 static void followTheme(ISlideBase *slide, const ThemeLook &before)
 {
     const ThemeLook now = themeLook(slide);
@@ -176,8 +187,10 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
         const VisualsForNow measured(slide->getSlideLayer());
         followFont(slide->getShapeTree(), before.font, now.font);
     }
-    if (!(now.colors == before.colors))
-        recolorDiagrams(slide, before.colors);
+    if (now.colors == before.colors)
+        return;
+    recolorDiagrams(slide, before.colors);
+    takePageTheme(slide->getShapeTree());
 }
 
 void followDesign(ISlideBase *slide, const ThemeLook &before)

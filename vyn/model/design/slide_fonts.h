@@ -18,6 +18,8 @@ class AbstractShape;
 QString bodyFont(ISlideBase *page);
 /// Words in diagrams are as large as their boxes allow, texts shrink and boxes grow: all of a shape that came from that font.
 void followFont(drawing::AbstractShape *shape, const QString &before, const QString &now);
+/// Charts that brought a theme along from elsewhere get that of their page: this one, or those in it.
+void takePageTheme(drawing::AbstractShape *shape);
 
 /// What texts and diagrams of a page were made for.
 struct ThemeLook {

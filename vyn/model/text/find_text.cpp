@@ -169,24 +169,54 @@ static void collect(AbstractModel *model, bool isSlide, std::vector<AbstractText
         collect(child, isSlide, out);
 }
 
+std::vector<AbstractTextFrame *> textsOf(ISlideBase *page)
+{
+    std::vector<AbstractTextFrame *> texts;
+    if (page) // the notes hang below their slide
+        collect(page->getSlideLayer(), page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage, texts);
+    return texts;
+}
+
 std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
 {
     std::vector<AbstractTextFrame *> texts;
-    const auto add = [&texts](ISlideBase *page, bool isSlide) {
-        if (page)
-            collect(page->getSlideLayer(), isSlide, texts);
+    const auto add = [&texts](ISlideBase *page) {
+        const std::vector<AbstractTextFrame *> own = textsOf(page);
+        texts.insert(texts.end(), own.begin(), own.end());
     };
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        add(slide, true); // with its notes, which hang below it
+        add(slide);
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
-        add(master, false);
+        add(master);
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         for (int k = 0; k < master->followLayoutCount(); ++k)
-            add(master->followLayout(k), false);
+            add(master->followLayout(k));
     }
-    add(presentation->notesMaster(), false);
-    add(presentation->handoutMaster(), false);
+    add(presentation->notesMaster());
+    add(presentation->handoutMaster());
     return texts;
+}
+
+static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream *besides)
+{
+    for (const AbstractTextFrame *frame : textsOf(page)) {
+        AbstractTextStream *text = frame->textstream();
+        const QString letters = text == besides ? QString() : text->text();
+        if (std::any_of(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); }))
+            return text;
+    }
+    return nullptr;
+}
+
+AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun)
+{
+    if (AbstractTextStream *found = firstText(page, begun))
+        return found;
+    const std::vector<ISlideBase *> pages = allPages(page->getPresentation());
+    AbstractTextStream *found = nullptr;
+    for (auto before = std::find(pages.begin(), pages.end(), page); !found && before != pages.begin();)
+        found = firstText(*--before, begun);
+    return found;
 }
 
 AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, ISlideBase *page)

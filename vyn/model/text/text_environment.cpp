@@ -8,6 +8,7 @@
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/text/find_text.h"
 
 template <class T>
 HRESULT KTextEnv::give(int property, T **out) const
@@ -97,4 +98,9 @@ HRESULT KTextEnv::GetSchemeColor(uint32_t color, uint32_t *out)
         return E_FAIL;
     *out = value | 0xFF000000;
     return S_OK;
+}
+
+AbstractTextStream *KTextEnv::textBefore(const AbstractTextStream *begun) const
+{
+    return m_slide ? ::textBefore(m_slide, begun) : nullptr;
 }

@@ -1,11 +1,12 @@
 #pragma once
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 
 class DKDocument;
 struct ISlideBase;
 
 /// What the texts of one slide ask their document for. The slide owns it.
-class KTextEnv : public IKTextEnv {
+class KTextEnv : public IKTextEnv, public ITextsBefore {
     Z_MAP_BEGIN(KTextEnv)
     Z_ITEM(IKTextEnv)
     Z_MAP_END
@@ -31,6 +32,8 @@ public:
     int GetUiLanguage() override;
     int GetDefaultLanguage() override;
     HRESULT GetSchemeColor(uint32_t color, uint32_t *out) override;
+
+    AbstractTextStream *textBefore(const AbstractTextStream *begun) const override;
 
 protected:
     ~KTextEnv() = default;

@@ -122,10 +122,10 @@ HRESULT KVynTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 
 bool KVynTxFilterHelper::completeMath(QChar typed)
 {
-    if (!omath::MathEditor::completes(typed))
-        return false;
     bool isUsed = false;
     int caret = selection()->range().start;
+    if (!omath::MathEditor::completes(typed, omath::MathEditor(textFrame()).signsBefore(caret)))
+        return false;
     // A step of its own: undo brings the typed line back.
     endTyping();
     change(NoRun, [&] {

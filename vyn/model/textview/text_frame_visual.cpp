@@ -8,6 +8,7 @@
 #include "core/layer/input.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "core/smartart/diagram.h"
 #include "core/text/spelling/mistake_marks.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -63,8 +64,10 @@ VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const
 {
     const auto *frame = dynamic_cast<VynTextFrame *>(getTextFrame());
     const TextBoxType type = frame ? frame->textBoxType() : TextBoxType::None;
-    if (type == TextBoxType::None || getContext()->getLayoutType() != SlideView)
+    if (getContext()->getLayoutType() != SlideView)
         return {};
+    if (type == TextBoxType::None)
+        return { frame && drawing::smartart::showsPoint(dynamic_cast<const drawing::AbstractShape *>(frame->getParent())) ? NamedText("[Text]").text() : QString() };
     ISlideBase *slide = frame->getSlideBase();
     if (slide && slide->isMasterKind())
         return {};

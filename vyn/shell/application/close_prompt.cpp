@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -106,6 +107,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
         return true;
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
     question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName() + folderOfNamesake(presentation));
+    if (!presentation->autoSave().hasMore())
+        question += QStringLiteral("\n\n") + QCoreApplication::translate("ClosePrompt", "If you don't, a copy stays in File > Backups for a while.");
     const int answer = KxApplication::ExecMessageBox(
         question, {}, BoxYesNoCancel | BoxWarning, { button("&Save"), button("Do&n't Save"), button("Cancel") });
     if (answer != AnswerYes) {

@@ -296,7 +296,7 @@ int run(KxVynApplication &application)
 }
 
 /// Called by the launcher. Returns when the user has quit.
-int xmain(int argc, char **argv, void *)
+extern "C" int runVyn(int argc, char **argv)
 {
     const PerfProxy::KEnvState whole("VynMain");
     int exitCode = 0;

@@ -192,7 +192,8 @@ bool KxVynSubWindow::showsPage(int viewType) const
 QVector<QWidget *> KxVynSubWindow::focusStops() const
 {
     const KxVynViewPage *page = currentPage();
-    return page ? page->focusStops() : QVector<QWidget *>();
+    QVector<QWidget *> stops { findChild<KxVynDrTipWidget *>() };
+    return page ? stops + page->focusStops() : stops;
 }
 
 void KxVynSubWindow::refreshCurrentPage()

@@ -156,6 +156,27 @@ void Grid::shareLine(int line, int first, int end)
     }
 }
 
+/// In tables that run to the left that is the right edge, whatever becomes of the others.
+class FirstColumnStays {
+public:
+    explicit FirstColumnStays(TableGraphic *table)
+        : m_table(table)
+        , m_width(table->columnBorders().back())
+    {
+    }
+    ~FirstColumnStays()
+    {
+        if (drawing::AbstractShape *frame = m_table->uses(RightToLeft) ? m_table->frame() : nullptr)
+            frame->setOffset(frame->offset() - QPointF(m_table->columnBorders().back() - m_width, 0));
+    }
+    FirstColumnStays(const FirstColumnStays &) = delete;
+    FirstColumnStays &operator=(const FirstColumnStays &) = delete;
+
+private:
+    TableGraphic *const m_table;
+    const int m_width;
+};
+
 /// New lines that look like the given one; cells that reach over the place grow.
 void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
 {
@@ -256,6 +277,7 @@ KObjTableCellRange insertColumns(TableGraphic *table, const KObjTableCellRange &
 {
     const TableChange change(table);
     const int at = side == TableSide::Before ? range.firstCol : range.endCol, lines = range.colCount();
+    const FirstColumnStays stays(table);
     const int width = table->columnBorders().back();
     insertLines(table, false, at, lines, side == TableSide::Before ? at : at - 1);
     fitWidth(table, width);
@@ -272,6 +294,7 @@ void deleteRows(TableGraphic *table, int first, int end)
 void deleteColumns(TableGraphic *table, int first, int end)
 {
     const TableChange change(table);
+    const FirstColumnStays stays(table);
     removeLines(table, false, first, end);
     removeUselessLines(table);
 }
@@ -670,6 +693,7 @@ void setRowsHeight(TableGraphic *table, int first, int end, int height)
 void setColsWidth(TableGraphic *table, int first, int end, int width)
 {
     const TableChange change(table);
+    const FirstColumnStays stays(table);
     table->setColumnBorders(
         resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
 }
@@ -854,25 +878,23 @@ void setVertBorderPos(TableGraphic *table, int line, int position, bool alone)
     const TableChange change(table);
     constexpr int Least = TableGraphic::NarrowestColumn;
     BordersPos borders = table->columnBorders();
-    const int last = int(borders.size()) - 1, width = borders.back();
-    const bool mirrored = table->uses(RightToLeft);
+    const int last = int(borders.size()) - 1;
     if (line == 0) {
         const int grown = std::max(-position, Least - borders[1]);
         for (size_t i = 1; i < borders.size(); ++i)
             borders[i] += grown;
-        if (table->frame() && !mirrored)
+        if (table->frame() && !table->uses(RightToLeft))
             table->frame()->setOffset(table->frame()->offset() - QPointF(grown, 0));
-    } else {
-        int place = std::max(position, borders[size_t(line) - 1] + Least);
-        if (line < last && !alone)
-            place = std::max(std::min(place, borders[size_t(line) + 1] - Least), borders[size_t(line) - 1] + 1);
-        const int moved = place - borders[size_t(line)];
-        for (int i = line; i <= (line == last || alone ? last : line); ++i)
-            borders[size_t(i)] += moved;
-        // The side that moved is the left one.
-        if (table->frame() && mirrored)
-            table->frame()->setOffset(table->frame()->offset() - QPointF(borders.back() - width, 0));
+        table->setColumnBorders(std::move(borders));
+        return;
     }
+    const FirstColumnStays stays(table);
+    int place = std::max(position, borders[size_t(line) - 1] + Least);
+    if (line < last && !alone)
+        place = std::max(std::min(place, borders[size_t(line) + 1] - Least), borders[size_t(line) - 1] + 1);
+    const int moved = place - borders[size_t(line)];
+    for (int i = line; i <= (line == last || alone ? last : line); ++i)
+        borders[size_t(i)] += moved;
     table->setColumnBorders(std::move(borders));
 }
 

@@ -176,6 +176,38 @@ KObjTableCellRange TableGraphic::area(int row, int column) const
     return area;
 }
 
+std::vector<KObjTableCellRange> TableGraphic::areas() const
+{
+    const int rows = getRowCount(), columns = getColCount();
+    std::vector<int> indexes;
+    for (int i = 0; i < rows * columns; ++i)
+        indexes.push_back(getIdxOfCell(i / columns, i % columns));
+    const auto indexAt = [&](int row, int column) { return row < rows && column < columns ? indexes[size_t(row * columns + column)] : -1; };
+    std::vector<KObjTableCellRange> all(indexes.size());
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            KObjTableCellRange &area = all[size_t(row * columns + column)];
+            const int index = indexAt(row, column);
+            area = { row, row + 1, column, column + 1 };
+            if (index < 0)
+                continue;
+            if (column > 0 && indexAt(row, column - 1) == index) {
+                area = *(&area - 1);
+                continue;
+            }
+            if (row > 0 && indexAt(row - 1, column) == index) {
+                area = *(&area - columns);
+                continue;
+            }
+            while (indexAt(area.endRow, column) == index)
+                ++area.endRow;
+            while (indexAt(row, area.endCol) == index)
+                ++area.endCol;
+        }
+    }
+    return all;
+}
+
 CellModel *TableGraphic::cellAt(int row, int column) const
 {
     const KObjTableCellRange area = this->area(row, column);

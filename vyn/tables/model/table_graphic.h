@@ -87,6 +87,8 @@ public:
     int getIdxOfCell(int row, int column) const;
     /// All places of the cell that covers this one.
     KObjTableCellRange area(int row, int column) const;
+    /// Of all places at once, row by row.
+    std::vector<KObjTableCellRange> areas() const;
     /// The place that holds the text of the cell that covers this one.
     CellModel *cellAt(int row, int column) const;
     /// Where a cell lies; its first place.

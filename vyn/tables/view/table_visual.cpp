@@ -113,11 +113,12 @@ void TableVisual::makeSureToFitText() const
         rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
     table->setLayout(rows);
     const std::vector<int> columns = table->columnPositions();
+    const std::vector<KObjTableCellRange> areas = table->areas();
     // From above, so that a merged cell only adds what the rows that it covers still lack.
     for (int row = 0; row < table->getRowCount(); ++row) {
         int missing = 0;
         for (int column = 0; column < table->getColCount(); ++column) {
-            const KObjTableCellRange area = table->area(row, column);
+            const KObjTableCellRange &area = areas[size_t(row * table->getColCount() + column)];
             if (area.endRow != row + 1 || area.firstCol != column)
                 continue;
             const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];

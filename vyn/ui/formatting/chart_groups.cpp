@@ -4,7 +4,6 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/format_imp.h"
-#include "core/markup/dml.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/typed_number.h"
 #include "vyn/commands/charts/charts.h"
@@ -174,44 +173,16 @@ std::vector<F> textFields()
             [](Node &element, Node &, const QVariant &value) { setAttribute(element, "sz", QString::number(qRound(value.toDouble() * 100))); }, 1, 400),
         toggle<kBold>(QT_TR_NOOP("&Bold")),
         toggle<kItalic>(QT_TR_NOOP("&Italic")),
-        field(QT_TR_NOOP("&Color"), F::Color,
-            [](const Node &element, const Node &root) {
-                std::vector<const Node *> speakers = speakersFor(element, root);
-                speakers.push_back(&root);
-                for (const Node *from : speakers) {
-                    const std::unique_ptr<Node> copy = from->clone();
-                    copy->remove("c:dLbl");
-                    for (const Node *format : runFormats(*copy)) {
-                        const Node *fill = format->find("a:solidFill");
-                        if (!fill)
-                            continue;
-                        const QByteArray markup = "<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill->toFragment() + "</a:x>";
-                        xml::Reader reader(markup);
-                        if (!reader.readRoot())
-                            continue;
-                        for (xml::Children child(reader); child.next();) {
-                            dml::ReadContext c { reader };
-                            return QVariant::fromValue(dml::readColorInside(c));
-                        }
-                    }
-                }
-                return QVariant::fromValue(drawing::Color(drawing::Color::Text1));
+        { QT_TR_NOOP("&Color"), F::Color,
+            [](FormatItem &item) {
+                const KCTChartLayer *chart = chartOf(item.host());
+                return chart ? QVariant::fromValue(chart->inkOf(charts::element())) : QVariant();
             },
-            [](Node &element, Node &, const QVariant &value) {
-                xml::Writer out;
-                dml::WriteContext c { out };
-                out.start("a:solidFill");
-                dml::writeColor(c, value.value<drawing::Color>());
-                const QByteArray markup = out.finish();
-                const QByteArray fill = markup.mid(markup.indexOf("<a:solidFill"));
-                for (Node *format : runFormats(element)) {
-                    const std::unique_ptr<Node> fresh = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill + "</a:x>");
-                    for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" })
-                        format->remove(name);
-                    if (fresh && !fresh->children().empty())
-                        format->put(fresh->take(fresh->children().front().get()));
-                }
-            }),
+            [](FormatItem &item, const QVariant &value) {
+                if (KCTChartLayer *chart = chartOf(item.host()))
+                    chart->setInk(charts::element(), value.value<drawing::Color>());
+            },
+            0, 0, {} },
     };
 }
 

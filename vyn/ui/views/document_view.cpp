@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/view/ime.h"
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
@@ -10,6 +11,7 @@
 #include "core/layer/share_info.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/application/windows/front.h"
@@ -181,8 +183,20 @@ void KxVynView::inputMethodEvent(QInputMethodEvent *event)
     KxView::inputMethodEvent(event);
 }
 
+/// The list of writings opens below this place. In a vertical line that is below the word, or it would cover what is composed.
+static QRect placeOfComposed(const ZxIme *ime, QRect caret)
+{
+    const drawing::TextFrameControl *text = ime && ime->isComposing() && caret.width() > caret.height() ? selection::editedText() : nullptr;
+    if (!text)
+        return caret;
+    const int start = text->getTextSelection(false)->getInsertion() - ime->cursor();
+    return text->caretAt(start) | text->caretAt(start + ime->composed().size());
+}
+
 QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
 {
+    if (query == Qt::ImCursorRectangle)
+        return placeOfComposed(zxime(), KxView::inputMethodQuery(query).toRect());
     // Presenter panes show text that nobody types in.
     const int kind = coreView() ? coreView()->GetKind() : 0;
     const bool presenter = kind == PresenterShowView || (kind >= PresenterNotesView && kind <= PresenterOutlineView);

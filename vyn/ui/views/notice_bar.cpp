@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/notice_box.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/style.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
@@ -204,7 +205,7 @@ constexpr Row kRows[] = {
     { KPresentationNotices::FlashObjects,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” has Flash objects, which don't play. Films and moving pictures do."), nullptr, nullptr },
     { KPresentationNotices::LargePictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures take %1, more than slides can show."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures are larger than needed (%1). Making them smaller changes nothing that you see."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Compress Pictures"), makePicturesSmaller },
 };
 
@@ -231,9 +232,9 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     row->addWidget(m_button);
     row->addStretch(1);
     row->addWidget(close);
-    // Whoever types goes on typing.
+    // Whoever types goes on typing after a click.
     for (QWidget *widget : std::initializer_list<QWidget *> { m_button, close })
-        widget->setFocusPolicy(Qt::NoFocus);
+        widget->setFocusPolicy(Qt::TabFocus);
     KPresentationNotices *notices = &presentation->notices();
     connect(notices, &KPresentationNotices::changed, this, &KxVynDrTipWidget::showNext);
     connect(close, &QToolButton::clicked, this, [notices] { notices->remove(notices->all().begin()->first); });
@@ -308,13 +309,17 @@ void KxVynDrTipWidget::tellWhoHasIt(const QString &user)
 void KxVynDrTipWidget::showNext()
 {
     const auto &all = m_presentation->notices().all();
+    const bool wasHidden = isHidden();
     setVisible(m_isWanted && !all.empty());
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
         const bool hasOwnText = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
             || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
-        m_text->setText(tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
+        const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName());
+        if (m_isWanted && (wasHidden || text != m_text->text()))
+            speech::say(text);
+        m_text->setText(text);
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);
     }

@@ -1,11 +1,7 @@
 #pragma once
-// Shapes, tables and charts in words.
+// Shapes and cells in words.
 #include <QString>
 
-namespace chart {
-class KCTChartLayer;
-struct PartRef;
-}
 namespace drawing {
 class AbstractShape;
 }
@@ -16,5 +12,3 @@ struct KObjTableCellRange;
 QString shapeInWords(drawing::AbstractShape *shape, QString *details = nullptr);
 /// "Row 2, column 1", or the first and the last of several.
 QString cellsInWords(const KObjTableCellRange &cells);
-/// "Series 1 Point 3", with the category and number that it stands for.
-QString chartPartInWords(const chart::KCTChartLayer &chart, const chart::PartRef &part);

@@ -3,6 +3,7 @@
 #include "core/app/view/view.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/chart/chart_words.h"
 #include "core/drawing/shape_selection.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -255,7 +256,7 @@ private:
         if (table && !table->selectedCells().isEmpty())
             return cellsInWords(table->selectedCells());
         chart::KCTChartLayerControl *chart = text() ? nullptr : chart::activeChart(control());
-        return chart && chart->selectedElement().part != chart::Part::None ? chartPartInWords(*chart->chart(), chart->selectedElement()) : QString();
+        return chart && chart->selectedElement().part != chart::Part::None ? chart::partInWords(*chart->chart(), chart->selectedElement()) : QString();
     }
     QString selectionInWords() const
     {

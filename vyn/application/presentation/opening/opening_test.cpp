@@ -81,6 +81,21 @@ TEST_F(ForeignFiles, areConvertedAndStayAsTheyAre)
 }
 
 /// What isn't whole is never saved over: people find their way back, or a name beside it.
+// After a crash it stands among the presentations, and the work seems to be there.
+TEST(Opening, theSignOfWhoWorksOnADeckLeadsToIt)
+{
+    TestProgram program;
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(program.file("talk.pptx"), FormatPptx));
+    made->Close(VARIANT_TRUE);
+    const QString sign = program.file("~$talk.pptx");
+    QFile(sign).open(QIODevice::WriteOnly);
+    program.application->presentations()->startOpening(sign, {});
+    program.application->presentations()->waitForOpenings();
+    ASSERT_EQ(1u, program.application->presentations()->GetCount());
+    EXPECT_EQ(program.file("talk.pptx"), program.application->presentations()->presentationAt(0)->fullPath());
+}
+
 TEST(DamagedFiles, leadToTheirCopiesOrToAnotherName)
 {
     TestProgram program;

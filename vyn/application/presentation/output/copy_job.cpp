@@ -91,10 +91,13 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 /// A place for what is made. A full disk should show before minutes go into it.
 HRESULT makeFolderBeside(const QString &path, std::shared_ptr<QTemporaryDir> *folder)
 {
-    QString place = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
+    const QString wanted = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
+    QString place = wanted;
     while (!QFileInfo::exists(place))
         place = QFileInfo(place).absolutePath();
-    const HRESULT hr = tryToWrite(place + QLatin1String("/made"));
+    HRESULT hr = tryToWrite(place + QLatin1String("/made"));
+    if (hr == STG_E_ACCESSDENIED && place != wanted)
+        hr = STG_E_PATHNOTFOUND; // nobody was sent to the folder above
     *folder = SUCCEEDED(hr) ? std::make_shared<QTemporaryDir>(patternBeside(place)) : nullptr;
     return SUCCEEDED(hr) && !(*folder)->isValid() ? STG_E_WRITEFAULT : hr;
 }

@@ -205,6 +205,14 @@ void KImeComposition::open(drawing::TextFrameControl *text)
         m_composing->SetUnderline(1);
 }
 
+/// Korean syllables are composed one by one, and are no more a step each than letters are.
+bool KImeComposition::goesOn(const QString &text)
+{
+    const bool isSyllable = text.size() == 1 && text[0].script() == QChar::Script_Hangul;
+    const auto [before, place] = std::exchange(m_syllable, isSyllable ? std::pair(m_text, m_start + 1) : std::pair<drawing::TextFrameControl *, int>());
+    return isSyllable && before == m_text && place <= m_start && m_text->textFrame()->textstream()->text(place, m_start - place).trimmed().isEmpty();
+}
+
 void KImeComposition::accept(const QString &text)
 {
     replace(text, m_font.get());
@@ -213,12 +221,14 @@ void KImeComposition::accept(const QString &text)
     const int end = m_start + m_length;
     m_text->getTextSelection(false)->setTextRange(end, end);
     m_text->textFrame()->SyncBeforeCommitTrans();
-    std::exchange(m_tool, nullptr)->CommitTrans(NamedText("Typing").characters(), CommitStep, 0);
+    std::exchange(m_tool, nullptr)->CommitTrans(NamedText("Typing").characters(), goesOn(text) ? CommitMerge : CommitStep, 0);
     putCaret(m_text, m_start + m_length);
 }
 
 void KImeComposition::keep()
 {
+    if (!m_isComposing)
+        m_syllable = {};
     if (m_isComposing || !isOpen())
         return;
     QInputMethod *method = QGuiApplication::inputMethod();
@@ -266,29 +276,24 @@ void KImeComposition::markConverted(const QByteArray &attributes)
         format(first, last - first + 1, [](IKTextFont *font) { font->SetUnderlineType(TxUnderlineHeavy); });
 }
 
-/// Each stretch of one kind of script is in the language that is typed now.
+/// Signs that several languages share are in the one that is typed now, as far as the method tells it. Letters say the rest.
 void KImeComposition::tellLanguages(const QString &text)
 {
     const auto isAsian = [&](int i) { return TxFonts::scriptOf(text[i].unicode()) == TxFonts::Asian || text[i].isSurrogate(); };
-    // Many input methods don't tell what is typed. Kana do.
-    constexpr int Japanese = 0x411;
-    const QString all = static_cast<AbstractTextStream *>(m_text->getTextRange()->GetTextStream())->text();
-    const bool isJapanese = !__IsCjk(zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name()))
-        && std::any_of(all.begin(), all.end(), TxFonts::isKana);
-    for (int start = 0, end = 0; start < text.size(); start = end) {
+    int language = 0;
+    const bool isTold = __IsCjk(zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name())) && SUCCEEDED(_TxGetCurrentInputLangID(&language, 1, 0));
+    for (int start = 0, end = 0; isTold && start < text.size(); start = end) {
         while (end < text.size() && (isAsian(end) == isAsian(start) || text[end].isMark()))
             ++end;
-        int language = 0;
-        if (FAILED(_TxGetCurrentInputLangID(&language, isAsian(start), 0)) || !language)
+        if (!isAsian(start))
             continue;
-        if (isAsian(start) && isJapanese)
-            language = Japanese;
         format(start, end - start, [language](IKTextFont *font) {
             const int before = font->GetLanguageID();
             if (before != language && SUCCEEDED(font->SetLanguageID(language)))
                 font->SetAltLanguageID(before);
         });
     }
+    txFollowLetters(static_cast<AbstractTextStream *>(m_text->getTextRange()->GetTextStream()), { m_start, text.size() });
 }
 
 void KImeComposition::cancel()

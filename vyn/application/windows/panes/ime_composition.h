@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include <utility>
+
 class AbstractLayerControl;
 class KVPane;
 struct IIme;
@@ -37,6 +39,7 @@ private:
     void open(drawing::TextFrameControl *text);
     void replace(const QString &text, IKTextFont *font);
     void accept(const QString &text);
+    bool goesOn(const QString &text);
     /// A stretch of the composed text; out with the selection there.
     template <class Change> void format(int start, int length, Change &&change);
     void markConverted(const QByteArray &attributes);
@@ -50,4 +53,5 @@ private:
     zbase::tv_stdptr<IKTextFont> m_font, m_composing; ///< of the text around, and the same underlined
     QString m_composed;
     int m_start = 0, m_length = 0;
+    std::pair<drawing::TextFrameControl *, int> m_syllable {}; ///< where the last one ended, until people do something else
 };

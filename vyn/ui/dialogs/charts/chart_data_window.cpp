@@ -18,6 +18,7 @@
 #include "core/runtime/texts.h"
 #include "core/runtime/typing.h"
 #include "core/store/transaction.h"
+#include "core/text/text_services.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/commands/charts/charts.h"
@@ -374,6 +375,9 @@ public:
         const auto nameOf = [](QString heading) { return heading.remove(QRegularExpression(QStringLiteral("[\\d\\W]+"), QRegularExpression::UseUnicodePropertiesOption)); };
         const auto first = hasTwoValues(kindOf(typeOf(m_chart->shown()))) ? Workbook::FirstColumn::Amounts : Workbook::FirstColumn::Names;
         const bool hasHeadings = isTable && m_inColumns && hasTopLabels() && row == m_range.top;
+        const bool hasAllNames = (isNew && isTable)
+            || (height > 1 && m_inColumns && m_labels.categories == 1 && column == range.left && row <= range.top + m_labels.names
+                && row + height - 1 >= range.bottom && first == Workbook::FirstColumn::Names);
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
@@ -400,7 +404,7 @@ public:
             }
             if (exact.isEmpty())
                 book.alignTimes(m_range.sheet, m_book);
-            if (isNew && isTable && familyOf(typeOf(m_chart->shown())) != StockFamily) // LibreOffice shows no prices on dates
+            if (hasAllNames && familyOf(typeOf(m_chart->shown())) != StockFamily) // LibreOffice shows no prices on dates
                 book.readDays({ m_range.sheet, row, column, row + height - 1, column });
         }, [&](Node &root, const Workbook &book) {
             const auto isTypedOver = [&](const QString &place) {
@@ -416,6 +420,8 @@ public:
                 chooseSource(root, book, range);
             else if (!isTable || !makeRoomForNames(root, book, range))
                 show(root, book, range);
+            if (hasAllNames)
+                followDates(root, book);
             if (!isNew && !isOther && !from.isEmpty())
                 moveLooks(root, book, range, from, { range.sheet, row, column, row + from.rows() - 1, column + from.columns() - 1 });
             else if (!isNew && !isOther && isTable && range == m_range)
@@ -431,9 +437,9 @@ public:
         range.right = std::max(range.left, std::min(range.right, m_book.columnCount(range.sheet) - 1));
         return range;
     }
-    void showOnly(const Range &range)
+    void showOnly(const std::set<int> &rows, const std::set<int> &columns)
     {
-        edit({}, [&](Node &root, const Workbook &book) { chooseSource(root, book, range); });
+        edit({}, [&](Node &root, const Workbook &book) { chooseSource(root, book, m_range.sheet, rows, columns); });
     }
     void turn()
     {
@@ -1067,6 +1073,8 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         if (index == m_view->currentIndex() && !m_view->composed().isEmpty())
             option->text = m_view->composed();
+        if (txIsReadToLeft(option->text, [] { return TxReading::Unknown; }))
+            option->direction = Qt::RightToLeft;
     }
 
 private:
@@ -1104,9 +1112,16 @@ public:
             return action;
         };
         add("Use Selected Cells", [this] {
-            const Range range = m_model->filled(m_view->selected());
-            if (range.count() > 1)
-                m_model->showOnly(range);
+            std::set<int> rows, columns;
+            for (const QItemSelectionRange &block : m_view->selectionModel()->selection()) {
+                const Range range = m_model->filled({ m_model->range().sheet, block.top(), block.left(), block.bottom(), block.right() });
+                for (int row = range.top; row <= range.bottom; ++row)
+                    rows.insert(row);
+                for (int column = range.left; column <= range.right; ++column)
+                    columns.insert(column);
+            }
+            if (rows.size() * columns.size() > 1)
+                m_model->showOnly(rows, columns);
         })->setToolTip(words("The chart shows the selected cells"));
         m_rows = add("Series in Rows", [this] { m_model->turn(); });
         m_rows->setCheckable(true);

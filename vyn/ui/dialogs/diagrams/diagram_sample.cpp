@@ -20,6 +20,13 @@ using namespace drawing::smartart;
 
 namespace {
 
+Color colorIn(const Element &holder)
+{
+    xml::Reader reader(holder.document());
+    dml::ReadContext context { reader };
+    return reader.readRoot() ? dml::readColorInside(context) : Color();
+}
+
 class SamplePainter {
 public:
     SamplePainter(QPainter &painter, const SchemeColorInterpreter &colors, double scale)
@@ -66,11 +73,7 @@ private:
         const Element *style = shape.child("dsp:style"), *reference = style ? style->child("a:fillRef") : nullptr;
         if (!fill.isNull() || !reference || reference->integer("idx") < 1)
             return Qt::transparent;
-        xml::Reader reader(reference->document());
-        if (!reader.readRoot())
-            return Qt::transparent;
-        dml::ReadContext context { reader };
-        return m_colors.toRgb(dml::readColorInside(context));
+        return m_colors.toRgb(colorIn(*reference));
     }
     /// Lines stand for text without a shape.
     void paintWords(const QRectF &place, int count)
@@ -104,13 +107,15 @@ QPixmap diagramSample(const Element &layout, const QSize &size, const Element *c
     // A usual size, so that everything has its usual proportions.
     constexpr double Width = 160;
     const QSizeF area(Width, Width * size.height() / size.width());
-    const Looks looks { colors ? *colors : colorSets().front().definition, style ? *style : quickStyles().front().definition, {}, {} };
+    const SchemeColorInterpreter scheme = theme->colorInterpreter();
+    const Looks looks { colors ? *colors : colorSets().front().definition, style ? *style : quickStyles().front().definition,
+        [&scheme](const Element &color) { return scheme.toRgb(colorIn(Element("a:solidFill", {}, { color }))); }, {} };
     const Element drawing = drawingOf(arrange(points, layout, area, QStringLiteral("Arial")), looks);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     constexpr int Margin = 2;
     painter.translate(Margin, Margin);
-    SamplePainter shapes(painter, theme->colorInterpreter(), (size.width() - 2 * Margin) / (Width * EmuPerMillimetre));
+    SamplePainter shapes(painter, scheme, (size.width() - 2 * Margin) / (Width * EmuPerMillimetre));
     const Element *tree = drawing.child("dsp:spTree");
     for (const Element &shape : tree ? tree->children : std::vector<Element>()) {
         if (shape.name == "dsp:sp")

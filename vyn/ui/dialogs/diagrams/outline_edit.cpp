@@ -2,6 +2,7 @@
 
 #include "core/app/command/undo_command.h"
 #include "core/layer/command_ids.h"
+#include "core/text/text_services.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/import_html.h"
 
@@ -98,6 +99,22 @@ OutlineEdit::OutlineEdit(QWidget *parent)
     setUndoRedoEnabled(false); // the document's own steps count
     document()->setIndentWidth(Indent);
     document()->setDocumentMargin(Indent);
+    connect(this, &QTextEdit::textChanged, this, &OutlineEdit::turnLines);
+}
+
+void OutlineEdit::turnLines()
+{
+    const QSignalBlocker quiet(this);
+    TxReading reading = TxReading::Unknown;
+    for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
+        const bool isToLeft = txIsReadToLeft(block.text(), [=] { return reading; });
+        if (isToLeft != (block.textDirection() == Qt::RightToLeft)) {
+            QTextBlockFormat format;
+            format.setLayoutDirection(isToLeft ? Qt::RightToLeft : Qt::LeftToRight);
+            QTextCursor(block).mergeBlockFormat(format);
+        }
+        reading = isToLeft ? TxReading::ToLeft : reading == TxReading::Unknown && !block.text().isEmpty() ? TxReading::ToRight : reading;
+    }
 }
 
 std::vector<OutlineLine> OutlineEdit::lines() const
@@ -125,6 +142,7 @@ void OutlineEdit::setLines(const std::vector<OutlineLine> &lines)
         setLevel(cursor, lines[i].level);
     }
     setIds(lines);
+    turnLines();
     cursor.setPosition(qMin(position, document()->characterCount() - 1));
     setTextCursor(cursor);
 }
@@ -182,8 +200,9 @@ void OutlineEdit::paintEvent(QPaintEvent *event)
     const double radius = fontMetrics().height() / 8.0;
     for (QTextBlock block = document()->begin(); block.isValid(); block = block.next()) {
         const QRectF box = document()->documentLayout()->blockBoundingRect(block).translated(shift);
-        const double x = Indent + levelOf(block) * Indent - Indent / 2.0 + shift.x();
-        const QPointF middle(x, box.top() + fontMetrics().height() / 2.0);
+        const double inside = Indent + levelOf(block) * Indent - Indent / 2.0;
+        const double x = block.textDirection() == Qt::RightToLeft ? document()->size().width() - inside : inside;
+        const QPointF middle(x + shift.x(), box.top() + fontMetrics().height() / 2.0);
         const QString id = idOf(block);
         if (id.isNull() || !m_hidden.contains(id)) {
             painter.drawEllipse(middle, radius, radius);

@@ -34,6 +34,8 @@ protected:
 private:
     QStringList m_hidden;
 
+    /// Lines run as people read them.
+    void turnLines();
     bool isEmptyLineNext() const;
     bool isTeamNext() const;
     /// A new line right behind a boss is one more of the team; the others keep their boss.

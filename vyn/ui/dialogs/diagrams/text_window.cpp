@@ -1,9 +1,11 @@
 // The words of a diagram as an outline beside it: a line for each point, indented ones below the others.
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/group_shape.h"
+#include "core/layer/visual.h"
 #include "core/markup/shape_markup.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/typing.h"
@@ -139,6 +141,16 @@ private:
 
 }
 
+/// People want to see how it changes: at its right side, else at its left one, and on it where neither has room.
+static QPoint placeBeside(const QRect &diagram, const QSize &size)
+{
+    const int gap = qRound(KQIVStyle::dpiScaled(16));
+    const QRect screen = KPopupWidget::getAvailScreenRect(diagram.center());
+    const int right = diagram.right() + gap, left = diagram.left() - gap - size.width(), last = screen.right() + 1 - size.width();
+    const int x = right <= last || left < screen.left() ? std::min(right, last) : left;
+    return { x, std::max(screen.top(), std::min(diagram.top(), screen.bottom() + 1 - size.height())) };
+}
+
 void registerDiagramTexts()
 {
     diagrams::Windows windows;
@@ -150,9 +162,12 @@ void registerDiagramTexts()
             QWidget *window = KxApplication::currentMainWindow();
             shown = new KxDiagramTextDlg(window, group);
             shown->show();
-            // To the left, where the list of slides can be spared for a while.
-            if (window)
-                shown->move(window->frameGeometry().left() + 16, window->frameGeometry().center().y() - shown->height() / 2);
+            AbstractVisual *diagram = group->getActiveVisual();
+            const QWidget *view = window ? static_cast<KxMainWindow *>(window)->currentView() : nullptr;
+            if (diagram && view) {
+                const QRect place = diagram->calcTransFromCurrent2Device().mapRect(diagram->rect()).toAlignedRect();
+                shown->move(placeBeside({ view->mapToGlobal(place.topLeft()), place.size() }, shown->frameGeometry().size()));
+            }
         }
         shown->show();
         shown->raise();

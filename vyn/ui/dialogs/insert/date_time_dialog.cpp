@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412, 0x42A, 0x41E };
+constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412, 0x42A, 0x41E, 0x401, 0x40D, 0x429 };
 
 QLocale localeOf(int language) { return QLocale(zrt::i18n::lcidToLocale(language)); }
 
@@ -36,13 +36,12 @@ QStringList datesIn(int language)
 void fillWithLanguages(QComboBox *box, int language)
 {
     box->clear();
-    int current = 0;
-    for (const int known : kLanguages) {
-        if (known == language || (!current && (known & 0x3FF) == (language & 0x3FF)))
-            current = box->count();
+    for (const int known : kLanguages)
         box->addItem(textLanguageName(known), known);
-    }
-    box->setCurrentIndex(current);
+    // A date that people only look at keeps its language.
+    if (box->findData(language) < 0)
+        box->addItem(textLanguageName(language), language);
+    box->setCurrentIndex(box->findData(language));
 }
 
 KxDateAndTimeDlg::KxDateAndTimeDlg(QWidget *parent)

@@ -1,7 +1,6 @@
 // The language of the selected text: its spelling and its dates follow it.
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "core/app/dialog/text_dialogs.h"
 #include "core/app/style/style.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/languages.h"
@@ -70,7 +69,7 @@ public:
     HRESULT dialogUpdate() override
     {
         int current = 0;
-        textsToFormat(objParam()).readRuns([&](IKTextFont *font, const TextPiece &) {
+        textsToMark(objParam()).readRuns([&](IKTextFont *font, const TextPiece &) {
             current = font->GetLanguageID();
             return S_FALSE;
         });
@@ -106,7 +105,7 @@ public:
         const int language = chosen->data(Qt::UserRole).toInt();
         KFormatTransGuard step(KxApplication::coreApplication(), tr("Set Language"), true);
         step.start();
-        IKFontInfo(textsToFormat(objParam(), true)).SetLanguageID(language);
+        IKFontInfo(textsToMark(objParam(), true)).SetLanguageID(language);
         step.commit();
         KxShellDialog::accept();
     }

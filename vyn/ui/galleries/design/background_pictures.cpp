@@ -77,7 +77,7 @@ public:
         if (!pictures)
             return;
         if (FAILED(pictures->createFromFile(1, path, picture.put())) || !picture)
-            KxApplication::messageBox(QObject::tr("“%1” is no picture that can be shown.").arg(path.section(QLatin1Char('/'), -1)), {}, BoxWarning);
+            tellNoPicture(path);
         else
             usePicture(kChange, Blip(picture.get()));
     }

@@ -17,8 +17,8 @@ namespace {
 
 const NamedText kStep { "Chart Element" };
 
-/// A number of `applyElement`, or a kind of trend line that has none. With `toggles`, the number is that of nothing, and each
-/// bit adds one thing to it.
+/// A number of `applyElement`; or a kind of trend line that has none, or `lines` that are there or not, whatever others are.
+/// With `toggles`, the number is that of nothing, and each bit adds one thing to it.
 class KxVynChartElementCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
@@ -37,26 +37,25 @@ public:
                 const std::vector<Node *> all = seriesOf(root);
                 if (!all.empty())
                     addTrendline(root, selected.part == Part::Series ? selected.series : int(all.front()->number("c:idx")), trend());
+            } else if (!lines().isEmpty()) {
+                showLines(root, lines().constData(), !showsLines(root, lines().constData()));
             } else {
-                applyElement(root, toggled() ? number() + toOffset(things(root) ^ toggled()) : number(), selected);
+                applyElement(root, toggled() ? number() + (things(root) ^ toggled()) : number(), selected);
             }
         });
     }
 
 private:
-    enum { NoTrend = 600, NoLines = 800, NoBars = 900 };
+    enum { NoTrend = 600 };
     int number() const { return property("element").toInt(); }
     int toggled() const { return property("toggles").toInt(); }
+    int things(const Node &root) const { return elementNow(root, number()) - number(); }
     QByteArray trend() const { return property("trend").toByteArray(); }
-    // Drop lines and high-low lines together have a number behind that of series lines.
-    int toOffset(int things) const { return number() == NoLines && things == 3 ? 4 : things; }
-    int things(const Node &root) const
-    {
-        const int offset = elementNow(root, number()) - number();
-        return number() != NoLines ? offset : offset == 4 ? 3 : offset == 3 ? 0 : offset;
-    }
+    QByteArray lines() const { return property("lines").toByteArray(); }
     bool isOn(const Node &root) const
     {
+        if (!lines().isEmpty())
+            return showsLines(root, lines().constData());
         if (trend().isEmpty())
             return toggled() ? things(root) & toggled() : elementNow(root, number()) == number();
         for (const Node *series : seriesOf(root)) {
@@ -68,10 +67,8 @@ private:
     bool isPossible(const Node &root) const
     {
         const bool isTrend = number() / 100 == 6 || !trend().isEmpty(), isErrorBar = number() / 100 == 7;
-        if (const char *inGroup = number() == NoLines ? (toggled() == 1 ? "c:dropLines" : "c:hiLowLines") : number() == NoBars ? "c:upDownBars" : nullptr) {
-            const std::vector<Node *> groups = groupsOf(root);
-            return std::any_of(groups.begin(), groups.end(), [&](const Node *group) { return allows(root, *group, inGroup); });
-        }
+        if (!lines().isEmpty())
+            return canShowLines(root, lines().constData());
         if (isTrend || isErrorBar) {
             const std::vector<Node *> all = seriesOf(root);
             return std::any_of(all.begin(), all.end(), [&](const Node *series) {
@@ -94,10 +91,7 @@ public:
     void update() override { setEnabled(charts::canChange()); }
     void onTriggered() override
     {
-        charts::change("Reset to Match Style", [](Node &root) {
-            applyPalette(root, 1);
-            applyStyle(root, 1);
-        });
+        charts::recolor("Reset to Match Style", 1, [](Node &root) { applyStyle(root, 1); });
     }
 };
 

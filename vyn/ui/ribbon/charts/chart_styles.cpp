@@ -71,7 +71,8 @@ public:
             const std::unique_ptr<Node> copy = root->clone();
             m_kind.apply(*copy, m_number);
             m_isInUse = copy->toFragment() == root->toFragment(); // files don't say which look was chosen
-            m_picture = chartSample(*copy, rect.size(), m_kind.sample);
+            KCTChartLayerControl *active = charts::active();
+            m_picture = chartSample(*copy, rect.size(), m_kind.sample, active ? active->chart()->theme() : nullptr);
         }
         painter->setOpacity(model()->isEnable() ? 1 : 0.4);
         painter->drawPixmap(rect.topLeft(), m_picture);
@@ -226,7 +227,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        charts::change("Change Colors", [index](Node &root) { applyPalette(root, index + 1); });
+        charts::recolor("Change Colors", index + 1);
     }
 };
 

@@ -182,7 +182,7 @@ protected:
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
         if (item)
             diagrams::change("Diagram Style", [item](Diagram &diagram) {
-                diagram.*kKinds[Which].member = item->entry.definition;
+                diagram.choose(kKinds[Which].member, item->entry.definition);
                 return QStringLiteral("");
             });
     }
@@ -307,7 +307,10 @@ public:
     {
         drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
         if (shape && shape->textFrame()) {
-            const DataModel points = pointsOf(shape->textFrame());
+            DataModel points = pointsOf(shape->textFrame());
+            constexpr size_t Fewest = 3; // one point looks alike in most layouts
+            while (points.root.children.size() < Fewest)
+                points.root.children.push_back(Item::create());
             m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, &points);
         }
         painter->drawPixmap(rect.topLeft(), m_picture);

@@ -129,7 +129,7 @@ public:
         if (path.isEmpty())
             return;
         if (FAILED(readPicture(page->getShapeTree(), path, PictureFile::Stored, &picture))) {
-            KxApplication::messageBox(QObject::tr("“%1” is no picture that can be shown.").arg(path.section(QLatin1Char('/'), -1)), {}, BoxWarning);
+            tellNoPicture(path);
             return;
         }
         picture.setStretched(true);

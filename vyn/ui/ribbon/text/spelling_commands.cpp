@@ -83,7 +83,7 @@ const KCommandRegistration<KxVynSpellingWhileTypingCommand, KxMainWindow> s_whil
 class KxVynSetSpellcheckLanguageCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(selection::mayChange() && !textsToFormat(nullptr).isEmpty()); }
+    void update() override { setEnabled(selection::mayChange() && (!selection::slides().empty() || !textsToFormat(nullptr).isEmpty())); }
     void onTriggered() override { runDialog(TextLanguageDialog, nullptr); }
 };
 const KCommandRegistration<KxVynSetSpellcheckLanguageCommand, KxMainWindow> s_language(u"KxVynSetSpellcheckLanguageCommand");

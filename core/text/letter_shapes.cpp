@@ -1,0 +1,60 @@
+#include "core/text/letter_shapes.h"
+
+#include "core/text/written_language.h"
+
+#include <dlfcn.h>
+#include <hb.h>
+
+#include <algorithm>
+#include <vector>
+
+static thread_local const TxLetterShapes *s_shapes = nullptr;
+
+TxLetterShapes::TxLetterShapes(std::vector<int> languages)
+    : m_languages(std::move(languages))
+    , m_outer(s_shapes)
+{
+    s_shapes = this;
+}
+
+TxLetterShapes::~TxLetterShapes()
+{
+    s_shapes = m_outer;
+}
+
+hb_language_t TxLetterShapes::languageFor(hb_script_t script) const
+{
+    // Fonts for Chinese, Japanese or Korean say themselves whose letters they have.
+    constexpr hb_script_t shared[] = { HB_SCRIPT_HAN, HB_SCRIPT_HIRAGANA, HB_SCRIPT_KATAKANA, HB_SCRIPT_HANGUL, HB_SCRIPT_BOPOMOFO };
+    if (std::find(std::begin(shared), std::end(shared), script) != std::end(shared))
+        return HB_LANGUAGE_INVALID;
+    char name[5] = "";
+    hb_tag_to_string(hb_script_to_iso15924_tag(script), name);
+    for (const int language : m_languages) {
+        if (isWrittenIn(language, name))
+            return hb_language_from_string(localeOfLanguage(language).constData(), -1);
+    }
+    return HB_LANGUAGE_INVALID;
+}
+
+/// Fonts have the letters of Arabic and Persian as these are written, but some give them the digits of Urdu on top.
+static bool needsForms(hb_script_t script, hb_language_t language)
+{
+    const QByteArray name = language ? hb_language_to_string(language) : "ar";
+    return script != HB_SCRIPT_ARABIC || !(name.startsWith("ar") || name.startsWith("fa"));
+}
+
+/// The toolkit has all its letters shaped by this function of another library. Ours is found first.
+extern "C" hb_bool_t hb_shape_full(hb_font_t *font, hb_buffer_t *buffer, const hb_feature_t *features, unsigned int count, const char *const *shapers)
+{
+    static const auto shape = reinterpret_cast<decltype(&hb_shape_full)>(::dlsym(RTLD_NEXT, "hb_shape_full"));
+    if (!s_shapes)
+        return shape(font, buffer, features, count, shapers);
+    const hb_script_t script = hb_buffer_get_script(buffer);
+    const hb_language_t language = s_shapes->languageFor(script);
+    hb_buffer_set_language(buffer, language);
+    std::vector<hb_feature_t> all(features, features + count);
+    if (!needsForms(script, language))
+        all.push_back({ HB_TAG('l', 'o', 'c', 'l'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END });
+    return shape(font, buffer, all.data(), unsigned(all.size()), shapers);
+}

@@ -1,0 +1,232 @@
+// What letters tell of the text that they come into: how its lines are read, and in which language they are.
+#include "core/base/ptr.h"
+#include "core/runtime/dirs.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_range.h"
+#include "core/text/text_services.h"
+#include "core/text/written_language.h"
+
+#include <QGuiApplication>
+#include <QInputMethod>
+
+#include <algorithm>
+
+HRESULT txEditParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit)
+{
+    const int last = txLastParagraph(stream, range);
+    HRESULT hr = S_FALSE;
+    for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
+        // Asked as whoever formats a text does: masters answer the styles of their levels.
+        zbase::tv_stdptr<IKTextPara> para;
+        TxBeanGCPRange where;
+        if (SUCCEEDED(stream->GetTextParaByIndex(i, 1, para.put(), &where))
+            && edit(static_cast<KTextParaBase *>(para.get())))
+            hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
+}
+
+void txBeginText(AbstractTextStream *text, bool atRight)
+{
+    TxBeanGCPRange where;
+    for (int i = 0; i < text->GetParaCount() && SUCCEEDED(text->GetCurTextPara(i, nullptr, &where)); ++i) {
+        const QString line = text->text(where.start, where.length);
+        txEditParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
+            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
+            int align = TxAlignLeft;
+            para->GetAlignment(&align);
+            txTurnParagraph(para, wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft());
+            return SUCCEEDED(para->SetAlignment(align != TxAlignLeft && align != TxAlignRight ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
+        });
+    }
+}
+
+// ----------------------------------------------------------------------------------------------------------- directions
+
+static bool hasLetters(const QString &text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
+}
+
+bool txHasLettersToLeft(const QString &text)
+{
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; });
+}
+
+/// How many more words run to the left than to the right.
+static int wordsToLeft(const QString &line)
+{
+    int more = 0;
+    bool isInWord = false;
+    for (const QChar c : line) {
+        const bool isToLeft = c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
+        if (c.isSpace())
+            isInWord = false;
+        else if (!isInWord && (isToLeft || c.direction() == QChar::DirL))
+            more += isToLeft ? 1 : -1, isInWord = true;
+    }
+    return more;
+}
+
+static TxReading readingOfLines(AbstractTextStream *text, int count)
+{
+    TxReading reading = TxReading::Unknown;
+    for (int i = count - 1; i >= 0; --i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange where;
+        if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || !hasLetters(text->text(where.start, where.length)))
+            continue;
+        if (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1)
+            return TxReading::ToLeft;
+        reading = TxReading::ToRight;
+    }
+    return reading;
+}
+
+TxReading txReading(AbstractTextStream *text)
+{
+    return text ? readingOfLines(text, text->GetParaCount()) : TxReading::Unknown;
+}
+
+static AbstractTextStream *textBefore(AbstractTextStream *text)
+{
+    const auto *neighbours = dynamic_cast<ITextsBefore *>(text->GetTextEnv());
+    return neighbours ? neighbours->textBefore(text) : nullptr;
+}
+
+bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above)
+{
+    if (!txHasLettersToLeft(line))
+        return !hasLetters(line) && above() == TxReading::ToLeft;
+    if (line.isRightToLeft())
+        return true;
+    const TxReading reading = above();
+    return reading == TxReading::Unknown ? wordsToLeft(line) > 0 : reading == TxReading::ToLeft;
+}
+
+static void followDirection(AbstractTextStream *text, int paragraph, const TxBeanGCPRange &where, const QString &now, const QString &before)
+{
+    zbase::tv_stdptr<KTextParaBase> current;
+    if (FAILED(text->GetCurTextPara(paragraph, current.put(), nullptr)))
+        return;
+    const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
+    // Cells are for themselves: among names in Arabic there are figures.
+    const auto above = [=] {
+        const TxReading lines = readingOfLines(text, paragraph);
+        return lines == TxReading::Unknown && !column ? txReading(textBefore(text)) : lines;
+    };
+    const bool wasToLeft = int(current->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1, toLeft = txIsReadToLeft(now, above);
+    if (toLeft == wasToLeft)
+        return;
+    // Who turned a line that says otherwise wants it so. An empty one may be meant to begin with a foreign name.
+    const bool followed = txIsReadToLeft(before, above) == wasToLeft || (toLeft && !hasLetters(before));
+    if (!followed)
+        return;
+    txEditParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {
+        int isInherited = 0, align = TxAlignLeft;
+        const bool isToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
+        if (isToLeft == toLeft || (!toLeft && isInherited))
+            return false;
+        para->GetAlignment(&align);
+        txTurnParagraph(para, toLeft);
+        return toLeft || !column || !column->beginsAtRight() || SUCCEEDED(para->SetAlignment(align));
+    });
+}
+
+// ------------------------------------------------------------------------------------------------------------ languages
+
+/// Chinese, Japanese and Korean texts mix their scripts.
+static int writingOf(QChar c) { return TxFonts::scriptOf(c.unicode()) == TxFonts::Asian ? -1 : int(c.script()); }
+
+/// The letters of one writing around a place of a line, with what stands between them.
+static TxBeanGCPRange writingAround(const QString &text, int at)
+{
+    const auto isOther = [&, writing = writingOf(text[at])](QChar c) { return c == QChar(TxParagraphMark) || (c.isLetter() && writingOf(c) != writing); };
+    int start = at, end = at;
+    while (start > 0 && !isOther(text[start - 1]))
+        --start;
+    while (end < text.size() && !isOther(text[end]))
+        ++end;
+    while (!text[start].isLetter())
+        ++start;
+    while (!text[end - 1].isLetter() && !text[end - 1].isMark())
+        --end;
+    return { start, end - start };
+}
+
+/// Single letters stand in formulas, but Chinese has words of one.
+static bool hasWords(const QString &text)
+{
+    bool wasLetter = writingOf(text[0]) < 0;
+    return std::any_of(text.begin(), text.end(), [&](QChar c) { return std::exchange(wasLetter, c.isLetter()) && wasLetter; });
+}
+
+static KTextFontBase *fontAt(AbstractTextStream *text, int position, zbase::tv_stdptr<KTextFontBase> *font)
+{
+    return SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font->put(), nullptr)) ? font->get() : nullptr;
+}
+
+/// What the text before this one is in, for one that nobody has marked yet.
+static int languageBefore(AbstractTextStream *text)
+{
+    AbstractTextStream *before = textBefore(text);
+    const QString letters = before ? before->text() : QString();
+    const auto first = std::find_if(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); });
+    zbase::tv_stdptr<KTextFontBase> font;
+    return first != letters.end() && fontAt(before, int(first - letters.begin()), &font) ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
+}
+
+/// Words in other letters than those of their language are in another one.
+static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+{
+    const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(all.left(part.start) + all.mid(part.end())); };
+    for (int at = added.start; at < added.end(); ++at) {
+        if (!all[at].isLetter())
+            continue;
+        const TxBeanGCPRange words = writingAround(all, at);
+        const QString letters = all.mid(at, std::min(words.end(), added.end()) - at), whole = all.mid(words.start, words.length);
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (!fontAt(text, at, &font))
+            return;
+        at = words.end() - 1;
+        const int stated = int(font->GetPropA(Chp::Language, nullptr)), other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+        const int now = stated > 0 ? stated : _zav_GetCurrentLanguage();
+        const bool isOwn = isWrittenWith(now, letters) || (__IsCjk(now) && whole[0].script() == QChar::Script_Latin);
+        const bool isFirst = isAlone(isOwn ? added : words);
+        if (font->GetPropA(Chp::Math, nullptr) || (isOwn ? !isFirst || now != _zav_GetCurrentLanguage() : !hasWords(whole)))
+            continue;
+        constexpr int English = 0x409;
+        const int keyboard = zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
+        int language = 0;
+        for (const int likely : { isFirst ? languageBefore(text) : 0, isOwn ? now : 0, other, keyboard, languageOfLetters(whole), English }) {
+            if (!language && likely > 0 && isWrittenWith(likely, whole))
+                language = likely;
+        }
+        if (!language || language == now)
+            continue;
+        zav::KPropertyBagRef languages(getDefaultTextPropTable());
+        languages.set(Chp::Language, language);
+        languages.set(Chp::AltLanguage, now);
+        text->SetTextProp(words, languages.get(), TxMerge, 0, 0, nullptr);
+    }
+}
+
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+{
+    const QString all = text->text();
+    TxBeanGCPRange where;
+    for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
+        const int paragraph = text->LocateParaGCP(at);
+        if (FAILED(text->GetCurTextPara(paragraph, nullptr, &where)))
+            return;
+        const QString own = all.mid(where.start, where.length);
+        const int from = std::max(0, added.start - where.start), to = std::min(own.size(), added.end() - where.start);
+        followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
+    }
+    followLanguages(text, added, all);
+}

@@ -1,0 +1,15 @@
+#pragma once
+// Languages and the letters that write them. Languages are numbered as in files (0x0409).
+#include <QString>
+
+/// Tells its script where it isn't the usual one: "sr_Latn_RS". Empty for unknown languages.
+QByteArray localeOfLanguage(int language);
+bool runsToLeft(int language);
+/// Whether it is written in that script ("Arab").
+bool isWrittenIn(int language, const char *script);
+/// Whether that language has all these letters. Signs and digits belong to all, and unknown languages have any letter.
+bool isWrittenWith(int language, const QString &letters);
+/// The same for the name of a locale.
+bool isWrittenWith(const QByteArray &locale, const QString &letters);
+/// The language that most of the letters belong to; 0 for Latin ones, which say nothing.
+int languageOfLetters(const QString &letters);

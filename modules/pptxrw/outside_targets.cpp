@@ -1,0 +1,62 @@
+#include "modules/pptxrw/outside_targets.h"
+
+#include "core/base/files.h"
+#include "vyn/model/records/hyperlinks.h"
+
+#include <QUrl>
+
+namespace pptxrw {
+
+const QString kTarget = QStringLiteral("hlink/target");
+const QLatin1String kOfThisComputer("file:///");
+
+/// People typed it; only what no address may have changes.
+static QString typed(const QString &path)
+{
+    return QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
+}
+
+LinkedPlace linkOfTarget(const QString &target)
+{
+    const int hash = target.indexOf(QLatin1Char('#'));
+    const LinkedPlace link { target.left(hash), hash < 0 ? QString() : target.mid(hash + 1) };
+    // People and scripts know files by their names.
+    return leadsToFile(link.address) ? LinkedPlace { pathOfLink(link.address), pathOfLink(link.place) } : link;
+}
+
+QString targetOfLink(const LinkedPlace &link)
+{
+    const QString address = !leadsToFile(link.address)              ? link.address
+                          : link.address.startsWith(QLatin1Char('/')) ? linkToFile(link.address)
+                                                                      : typed(link.address);
+    return link.place.isEmpty() ? address : address + QLatin1Char('#') + QString(link.place).replace(QLatin1Char(' '), QLatin1String("%20"));
+}
+
+QString programOfTarget(const QString &target)
+{
+    const QString path = pathOfLink(target);
+    return path.startsWith(kOfThisComputer) ? QUrl::fromPercentEncoding(path.mid(kOfThisComputer.size()).toUtf8()) : path;
+}
+
+QString targetOfProgram(const QString &program)
+{
+    const bool isOfOtherSystem = isAddress(program) && !program.contains(QLatin1String("://"));
+    return isOfOtherSystem ? kOfThisComputer + typed(program) : linkToFile(program);
+}
+
+void keepTarget(dml::ReadContext &c, const QString &target)
+{
+    if (!target.isEmpty())
+        c.raw->append({ kTarget, target, {}, zbase::byteSource({}) });
+}
+
+QString keptTarget(const dml::WriteContext &c)
+{
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        if (part.owner == kTarget)
+            return part.name;
+    }
+    return {};
+}
+
+}
