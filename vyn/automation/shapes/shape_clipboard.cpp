@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/place_grid.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
@@ -75,9 +76,7 @@
 #include <QTimer>
 #include <QUrl>
 
-#include <cmath>
 #include <iterator>
-#include <map>
 #include <set>
 
 using drawing::AbstractShape;
@@ -759,24 +758,22 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 
 namespace {
 
-/// Finds what lies at a place without asking each shape of the page.
 class TakenPlaces {
 public:
     void add(AbstractShape *shape)
     {
         const QRectF place = drawing::parentToPage(*shape).mapRect(placeOf(shape));
-        m_places[cellOf(place.topLeft())].push_back({ place, isSeen(shape) });
+        m_corners.add({ place.topLeft(), place.topLeft() });
+        m_places.push_back({ place, isSeen(shape) });
     }
-    bool holds(AbstractShape *shape, const QPointF &movedBy) const
+    bool hold(AbstractShape *shape, const QPointF &movedBy) const
     {
         const QRectF place = placeOf(shape).translated(movedBy);
-        const Cell cell = cellOf(place.topLeft());
-        for (int beside = 0; beside < 9; ++beside) {
-            const auto found = m_places.find({ cell.first + beside % 3 - 1, cell.second + beside / 3 - 1 });
-            if (found != m_places.end() && std::any_of(found->second.begin(), found->second.end(), [&](const Taken &old) { return isSamePlace(place, old.place) && (old.isSeen || !isSeen(shape)); }))
-                return true;
-        }
-        return false;
+        const std::vector<int> near = m_corners.near({ place.topLeft() - QPointF(Hair, Hair), QSizeF(2 * Hair, 2 * Hair) });
+        return std::any_of(near.begin(), near.end(), [&](int number) {
+            const Taken &old = m_places[size_t(number)];
+            return isSamePlace(place, old.place) && (old.isSeen || !isSeen(shape));
+        });
     }
 
 private:
@@ -784,13 +781,11 @@ private:
         QRectF place;
         bool isSeen;
     };
-    using Cell = std::pair<qint64, qint64>; ///< a hair wide
-
-    static Cell cellOf(const QPointF &point) { return { qint64(std::floor(point.x() / Hair)), qint64(std::floor(point.y() / Hair)) }; }
     /// Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
     static bool isSeen(AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); }
 
-    std::map<Cell, std::vector<Taken>> m_places;
+    PlaceGrid m_corners { Hair };
+    std::vector<Taken> m_places;
 };
 
 }
@@ -810,7 +805,7 @@ void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
     }
     // All together: what was arranged stays so.
     QPointF way;
-    while (std::any_of(added.begin(), added.end(), [&](AbstractShape *shape) { return old.holds(shape, way); }))
+    while (std::any_of(added.begin(), added.end(), [&](AbstractShape *shape) { return old.hold(shape, way); }))
         way += QPointF(Step, Step);
     for (AbstractShape *shape : way.isNull() ? ShapeList() : added)
         shape->setOffset(shape->offset() + way);
