@@ -1,6 +1,11 @@
 #include "core/drawing/picture_files.h"
 
+#include "core/base/budget.h"
+#include "core/paint/picture_formats.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
+
+#include <QFileInfo>
 
 namespace drawing {
 
@@ -25,6 +30,19 @@ HRESULT readPictureFiles(const QStringList &paths, const IKPictureStore *store, 
         picture = readPictureFile(paths[part]);
         picture.bytes = stored.sameAs(picture.bytes);
     });
+}
+
+QImage smallPicture(const QString &path, const QSize &room)
+{
+    constexpr int64_t Work = 1500000;
+    Budget budget(Work);
+    const Budget::Use measured(&budget);
+    const bool isNamedSo = zpt::pictureFormat(QFileInfo(path).suffix().toLatin1());
+    const zbase::ByteSourcePtr bytes = isNamedSo ? readPictureFile(path).bytes : nullptr;
+    const auto picture = zpt::VariantImage::fromRawData(bytes ? bytes->read() : QByteArray());
+    const QSize size(picture.orgWidth(), picture.orgHeight());
+    const bool isLarger = size.width() > room.width() || size.height() > room.height();
+    return picture.generateRasterImage(isLarger ? size.scaled(room, Qt::KeepAspectRatio).expandedTo({ 1, 1 }) : size).toImage();
 }
 
 }

@@ -2,6 +2,8 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
+#include "core/base/unpacked.h"
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
 #include "core/paint/picture_colors.h"
@@ -16,8 +18,6 @@
 #include <QFileInfo>
 #include <QImageReader>
 #include <QtEndian>
-
-#include <zlib.h>
 
 #include <algorithm>
 #include <mutex>
@@ -150,29 +150,6 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
     return S_OK;
 }
 
-/// Vector pictures often lie in files packed, which other programs don't expect in presentations.
-static QByteArray unpacked(const QByteArray &bytes)
-{
-    constexpr int Largest = 256 << 20, Gzip = 16;
-    z_stream stream {};
-    if (!bytes.startsWith("\x1F\x8B") || inflateInit2(&stream, MAX_WBITS + Gzip) != Z_OK)
-        return bytes;
-    QByteArray all;
-    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
-    stream.avail_in = uInt(bytes.size());
-    int state = Z_OK;
-    while (state == Z_OK && all.size() < Largest) {
-        const int done = all.size(), more = std::max(done, 64 << 10);
-        all.resize(done + more);
-        stream.next_out = reinterpret_cast<Bytef *>(all.data() + done);
-        stream.avail_out = uInt(more);
-        state = inflate(&stream, Z_NO_FLUSH);
-        all.resize(done + more - int(stream.avail_out));
-    }
-    inflateEnd(&stream);
-    return state == Z_STREAM_END ? all : bytes;
-}
-
 /// Some plug-ins tell the size only with the pixels, which must not be too many.
 static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
 {
@@ -255,7 +232,11 @@ PictureFile readPictureFile(const QString &path)
     const auto packed = [](BlipType type, const QByteArray &bytes) {
         return PictureFile { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL };
     };
-    QByteArray bytes = unpacked(file.readAll());
+    constexpr int Largest = 256 << 20;
+    QByteArray bytes = file.readAll();
+    // Vector pictures often lie in files packed, which other programs don't expect in presentations.
+    if (const QByteArray plain = bytes.startsWith("\x1F\x8B") ? unpacked(bytes, Largest) : QByteArray(); !plain.isEmpty())
+        bytes = plain;
     zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
     if (image.state() == zpt::VariantImage::State::TooLarge) {
         const QByteArray smaller = zpt::pngOf8Bits(bytes);
@@ -331,9 +312,8 @@ void LinkFolder::allow(const QString &file)
 
 bool LinkFolder::mayRead(const QString &file) const
 {
-    const QString real = QFileInfo(file).canonicalFilePath(), home = QFileInfo(path()).canonicalFilePath();
-    const std::lock_guard lock(m_mutex);
-    return !real.isEmpty() && ((!home.isEmpty() && real.startsWith(home + QLatin1Char('/'))) || m_allowed.contains(real));
+    const QString real = QFileInfo(file).canonicalFilePath();
+    return !real.isEmpty() && (liesBeside(file, path()) || allowed().contains(real));
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -1,4 +1,5 @@
 #include "core/drawing/document_for_tests.h"
+#include "core/drawing/picture_files.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/svg.h"
 #include "core/paint/image_header.h"
@@ -11,7 +12,10 @@
 #include <QImage>
 #include <QTemporaryDir>
 
+#include <sys/stat.h>
+
 #include <array>
+#include <ctime>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -266,4 +270,28 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
             EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
         }
     }
+}
+
+TEST(PictureFiles, areSeenSmallAtLittleCost)
+{
+    const QTemporaryDir folder;
+    QImage photo(400, 200, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    ASSERT_TRUE(photo.save(folder.filePath("photo.png")) && photo.save(folder.filePath("notes.txt"), "PNG"));
+    QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='9' height='9'><rect id='u0' width='9' height='9'/>";
+    for (int i = 1; i < 12; ++i) // each shows the one before many times
+        drawing += "<g id='u" + QByteArray::number(i) + "'>" + ("<use xlink:href='#u" + QByteArray::number(i - 1) + "'/>").repeated(9) + "</g>";
+    QFile branches(folder.filePath("branches.svg"));
+    ASSERT_TRUE(branches.open(QFile::WriteOnly) && branches.write(drawing + "</svg>") > 0);
+    branches.close();
+    const QString pipe = folder.filePath("pipe.png"); // whoever opens it waits for ever
+    ASSERT_EQ(0, ::mkfifo(qPrintable(pipe), 0600));
+
+    EXPECT_EQ(QSize(100, 50), smallPicture(folder.filePath("photo.png"), { 100, 100 }).size());
+    EXPECT_EQ(photo.size(), smallPicture(folder.filePath("photo.png"), { 1000, 1000 }).size());
+    for (const char *name : { "notes.txt", "pipe.png", "missing.png" })
+        EXPECT_TRUE(smallPicture(folder.filePath(name), { 100, 100 }).isNull()) << name;
+    const clock_t begin = clock();
+    smallPicture(branches.fileName(), { 100, 100 });
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 3);
 }

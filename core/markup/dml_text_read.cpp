@@ -17,7 +17,9 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace dml {
 
@@ -334,11 +336,21 @@ private:
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
+/// What a character takes beyond letters when lines are made: a mark as long as a word, and a smiley is a small photo in its font,
+/// which is unpacked each time.
+static int64_t extraWork(QChar c)
+{
+    constexpr int Mark = 8, Photo = 200;
+    constexpr ushort FirstMark = 0x300, Photos[][2] = { { 0x23E9, 0x23FA }, { 0x2600, 0x27BF }, { 0x2B1B, 0x2B55 }, { 0xD83C, 0xD83E } };
+    const ushort code = c.unicode();
+    const bool isPhoto = std::any_of(std::begin(Photos), std::end(Photos), [code](const auto &range) { return code >= range[0] && code <= range[1]; });
+    return isPhoto ? Photo : code >= FirstMark && c.isMark() ? Mark : 0;
+}
+
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    constexpr int Mark = 8; // each takes as long as a word when lines are made
-    const auto marks = std::count_if(text.begin(), text.end(), [](QChar c) { return c.unicode() > 0x2FF && c.isMark(); });
-    if (text.isEmpty() || !Budget::take(marks * Mark))
+    const int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
+    if (text.isEmpty() || !Budget::take(extra))
         return;
     if (!bag.has(Chp::Actions))
         m_link = {};
@@ -617,9 +629,10 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     };
     for (xml::Children child(c.xml); child.next(); Budget::rest())
         readPart();
-    if ((budget.isSpent() || !Budget::take(budget.taken() / ReadWhileLaidOut)) && c.cache)
-        c.cache->hasGaps = true;
     TxData data = text.take();
+    // Once seen, its letters take more room than all else.
+    if ((budget.isSpent() || !Budget::take(budget.taken() / ReadWhileLaidOut + data.text.size())) && c.cache)
+        c.cache->hasGaps = true;
     data.textType = stream->GetTextHeader();
     data.boxStyles = stream->data().boxStyles;
     stream->setData(std::move(data));

@@ -85,15 +85,26 @@ public:
         }
     }
 
+    /// In pixels of the document.
+    bool hasDots(const QRectF &area) const
+    {
+        return m_photos.controlPointRect().intersects(area)
+            || std::any_of(m_hatches.begin(), m_hatches.end(), [&](const QRectF &hatch) { return hatch.intersects(area); });
+    }
+
     void drawPath(const QPainterPath &path) override
     {
         if (isAslant()) {
+            const QPainterPath seen = m_aslant.map(path);
+            noteHatch(seen.controlPointRect());
             fillAslant(path, m_document->brush());
+            drawEdge(seen);
             return strokeAslant(path);
         }
         // Blanks have no outline, and documents with nothing to close are faulty.
         if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
+        noteHatch(path.controlPointRect());
         clearGround(path);
         if (!hasClearGradient()) {
             m_document->drawPath(path);
@@ -105,8 +116,13 @@ public:
     }
     void drawRects(const QRectF *rects, int count) override
     {
-        if (!hasClearGradient() && !m_hasEdge && !isAslant())
+        if (isAslant())
+            return QPaintEngine::drawRects(rects, count);
+        if (!hasClearGradient() && !m_hasEdge) {
+            for (int i = 0; i < count; ++i)
+                noteHatch(rects[i]);
             return m_document->drawRects(rects, count);
+        }
         for (int i = 0; i < count; ++i) {
             QPainterPath path;
             path.addRect(rects[i]);
@@ -115,10 +131,8 @@ public:
     }
     void drawLines(const QLineF *lines, int count) override
     {
-        for (int i = 0; isAslant() && i < count; ++i)
-            strokeAslant(pathOf(QVector<QPointF> { lines[i].p1(), lines[i].p2() }));
         if (isAslant())
-            return;
+            return QPaintEngine::drawLines(lines, count);
         QRectF box;
         for (int i = 0; i < count; ++i)
             box |= QRectF(lines[i].p1(), lines[i].p2()).normalized().adjusted(0, 0, 1e-3, 1e-3);
@@ -131,13 +145,21 @@ public:
     }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
-        const QPolygonF polygon(QVector<QPointF>(points, points + count));
-        if (isAslant() && mode == PolylineMode)
-            return strokeAslant(pathOf(polygon));
-        if (!isAslant() && isCutOff(polygon.boundingRect(), true))
+        if (isAslant()) {
+            QPainterPath path = pathOf(QVector<QPointF>(points, points + count));
+            path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
+            if (mode == PolylineMode)
+                return strokeAslant(path);
+            path.closeSubpath();
+            return drawPath(path);
+        }
+        const QRectF box = QPolygonF(QVector<QPointF>(points, points + count)).boundingRect();
+        if (isCutOff(box, true))
             return;
-        if (mode != PolylineMode && (m_hasEdge || hasClearGradient() || isAslant())) {
-            QPainterPath path = pathOf(polygon);
+        noteHatch(box);
+        if (mode != PolylineMode && (m_hasEdge || hasClearGradient())) {
+            QPainterPath path;
+            path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
             path.closeSubpath();
             path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
             drawPath(path);
@@ -326,6 +348,13 @@ private:
         m_document->restore();
     }
 
+    void noteHatch(const QRectF &box)
+    {
+        const Qt::BrushStyle style = m_document->brush().style();
+        if (m_ink.colors() == InkColors::BlackAndWhite && style != Qt::NoBrush && (style != Qt::SolidPattern || m_document->brush().color() != Qt::white))
+            m_hatches.append(m_document->combinedTransform().mapRect(box));
+    }
+
     void drawEdge(const QPainterPath &path)
     {
         if (!m_hasEdge || m_document->pen().style() != Qt::NoPen)
@@ -397,6 +426,7 @@ private:
     QList<Shown> m_shown; ///< latest first
     const Ink m_ink;
     QPainterPath m_photos; ///< in black and white, in pixels of the document
+    QVector<QRectF> m_hatches; ///< likewise, and whatever else isn't paper
     DocumentStructure *m_structure = nullptr;
     QByteArray m_original;
     QTransform m_aslant; ///< to pixels of the document, while it has a perspective; the document then has none at all
@@ -422,6 +452,12 @@ InkColors inkOf(const QPainter *painter)
 bool isBlackAndWhite(const QPainter *painter)
 {
     return inkOf(painter) == InkColors::BlackAndWhite;
+}
+
+bool hasDots(const QPainter *painter, const QRectF &area)
+{
+    const auto *device = dynamic_cast<const PageDevice *>(painter->device());
+    return device && device->m_engine->hasDots(painter->combinedTransform().mapRect(area));
 }
 
 /// What is written for the page that the painter paints; null when it paints no PDF.

@@ -36,6 +36,7 @@ private:
     friend QIODevice *pageOf(const QPainter *painter);
     friend DocumentStructure *structureOf(const QPainter *painter);
     friend InkColors inkOf(const QPainter *painter);
+    friend bool hasDots(const QPainter *painter, const QRectF &area);
     class Engine;
     std::unique_ptr<Engine> m_engine;
 };
@@ -53,6 +54,8 @@ InkColors inkOf(const QPainter *painter);
 
 /// Black ink on white paper: shadows would be as black as what throws them.
 bool isBlackAndWhite(const QPainter *painter);
+/// Photos or hatches may lie there.
+bool hasDots(const QPainter *painter, const QRectF &area);
 
 /// Tells a document which letters stand behind the glyphs that are drawn meanwhile, for searching and copying. Glyphs
 /// alone don't know: many show a letter in its place in a word, or several letters in another order.

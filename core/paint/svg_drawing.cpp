@@ -51,15 +51,15 @@ void paintWithin(QPainter *painter, const QPainterPath &clip, const std::functio
 }
 
 /// Files and printers get pixels where they don't know how to paint it.
-void paintAsPicture(QPainter *painter, const QRectF &area, const std::function<void(QPainter *)> &paint)
+void paintAsPicture(QPainter *painter, const QRectF &area, const std::function<void(QPainter *)> &paint, double mostPixels = 4096)
 {
-    constexpr double MostPixels = 4096, GoodDpi = 300;
+    constexpr double GoodDpi = 300;
     if (area.isEmpty())
         return;
     const QTransform toDevice = painter->combinedTransform();
     const double dots = GoodDpi / qMax(1, painter->device()->logicalDpiX());
     const QSizeF wanted(area.width() * std::hypot(toDevice.m11(), toDevice.m12()) * dots, area.height() * std::hypot(toDevice.m21(), toDevice.m22()) * dots);
-    const double part = qMin(1.0, MostPixels / qMax(wanted.width(), wanted.height()));
+    const double part = qMin(1.0, mostPixels / qMax(wanted.width(), wanted.height()));
     QImage layer((wanted * part).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
     layer.fill(0);
     QPainter onLayer(&layer);
@@ -117,6 +117,7 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     if (Budget::take(workToLoad(whole)))
         m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());
+    m_mostPixels = mostPixelsOfSvg(m_whole);
     if (!m_whole.isValid() || !(svg.contains("clip-path") || svg.contains("mask") || svg.contains("pattern")))
         return;
     const QRectF viewBox = m_whole.viewBoxF();
@@ -231,6 +232,15 @@ void SvgDrawing::fill(QPainter *painter, const Piece &piece, const QTransform &t
 }
 
 void SvgDrawing::render(QPainter *painter, const QRectF &place)
+{
+    const QRectF pixels = painter->combinedTransform().mapRect(place);
+    if (hasPixels(painter) && qMax(pixels.width(), pixels.height()) > m_mostPixels)
+        paintAsPicture(painter, place, [&](QPainter *p) { paintAll(p, place); }, m_mostPixels);
+    else
+        paintAll(painter, place);
+}
+
+void SvgDrawing::paintAll(QPainter *painter, const QRectF &place)
 {
     if (m_pieces.empty())
         return m_whole.render(painter, place);

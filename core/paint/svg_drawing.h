@@ -37,9 +37,11 @@ private:
     static std::shared_ptr<Mask> maskOf(const SvgClip &clip, const QRectF &viewBox);
     static void paint(QPainter *painter, const Piece &piece, const QTransform &toPlace, const QRectF &place);
     static void fill(QPainter *painter, const Piece &piece, const QTransform &toPlace);
+    void paintAll(QPainter *painter, const QRectF &place);
 
     QSvgRenderer m_whole;
     QSizeF m_size; ///< pixels
+    int m_mostPixels = 0; ///< beyond, it is painted smaller and enlarged
     std::vector<Piece> m_pieces; ///< bottom first; empty: nothing is clipped
 };
 

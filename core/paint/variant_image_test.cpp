@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 using namespace zpt;
 
 namespace {
@@ -456,6 +458,17 @@ TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
     }
     const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + content + "</svg>");
     EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
+}
+
+TEST(VariantImage, linesThatCrossEachOtherWithoutEndAreSeenInTime)
+{
+    QByteArray way = "M0 0";
+    for (int i = 0; i < 20000; ++i)
+        way += " L" + QByteArray::number(i * 7919 % 100) + ' ' + QByteArray::number(i * 6857 % 100);
+    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100'><path stroke='black' stroke-width='3' d='" + way + "'/></svg>");
+    const clock_t begin = clock();
+    EXPECT_EQ(0xFF000000u, picture.toImage({ 1000, 1000 }).pixel(500, 500));
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
 }
 
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)

@@ -24,6 +24,7 @@ TEST(NumberFormat, numbers)
     };
     for (const auto &c : cases)
         EXPECT_STREQ(c.text, qPrintable(NumberFormat(QString::fromUtf8(c.pattern)).format(c.value, QLocale("en_US")))) << c.pattern << ' ' << c.value;
+    EXPECT_LT(NumberFormat(QString(1000000, QLatin1Char('0'))).format(1, QLocale("en_US")).size(), 2000) << "each label would be as long";
 }
 
 TEST(NumberFormat, colors)

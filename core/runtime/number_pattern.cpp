@@ -229,8 +229,11 @@ private:
 
 }
 
+/// Each number that is shown goes through all of it. Spreadsheets take a quarter of this.
+constexpr int LongestPattern = 1000;
+
 NumberFormat::NumberFormat(const QString &pattern)
-    : m_parts(PatternReader(pattern).run())
+    : m_parts(PatternReader(pattern.left(LongestPattern)).run())
 {
 }
 

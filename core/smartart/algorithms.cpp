@@ -1,4 +1,5 @@
 // How the nodes of layout definitions arrange what lies in them.
+#include "core/base/budget.h"
 #include "core/smartart/box.h"
 
 #include <QtMath>
@@ -338,9 +339,10 @@ void placeCircle(Box &box, const PointAxes &axes)
         }
         return false;
     };
+    constexpr int PairsOfStep = 5;
     const double most = 1000 * (box.place.width() + box.place.height());
     for (double grow = std::max(1.0, box.place.width() / 50); count > 1 || middle; radius += grow) {
-        if (!isTooClose() || radius > most)
+        if (!Budget::take(1 + count / PairsOfStep) || !isTooClose() || radius > most)
             break;
     }
 

@@ -1,5 +1,7 @@
 #include "core/smartart/box.h"
 
+#include "core/base/budget.h"
+
 #include <algorithm>
 
 namespace drawing::smartart {
@@ -7,7 +9,7 @@ namespace drawing::smartart {
 namespace {
 
 // A definition that calls itself for ever, or once too often for each point, ends here.
-constexpr int MostBoxes = 3000, MostNesting = 250, MostSteps = 100000;
+constexpr int MostBoxes = 3000, MostNesting = 250, MostWishes = 500;
 
 class Builder {
 public:
@@ -23,7 +25,7 @@ public:
 
     void fill(Box &box, const Element &container, int point, int nesting)
     {
-        if (nesting > MostNesting || m_count > MostBoxes || ++m_steps > MostSteps)
+        if (nesting > MostNesting || m_count > MostBoxes || !Budget::take(1))
             return;
         for (const Element &part : container.children) {
             if (part.name == "dgm:alg") {
@@ -36,11 +38,9 @@ public:
             } else if (part.name == "dgm:presOf") {
                 box.shown = m_axes.select(point, part);
             } else if (part.name == "dgm:constrLst") {
-                for (const Element &constraint : part.children)
-                    box.constraints.push_back(&constraint);
+                addWishes(part, &box.constraints);
             } else if (part.name == "dgm:ruleLst") {
-                for (const Element &rule : part.children)
-                    box.rules.push_back(&rule);
+                addWishes(part, &box.rules);
             } else if (part.name == "dgm:forEach") {
                 const Element *loop = part.attribute("ref").isEmpty() ? &part : m_loops.value(part.attribute("ref"));
                 for (const int next : loop ? m_axes.select(point, part.attribute("axis").isNull() ? *loop : part) : std::vector<int>())
@@ -48,7 +48,7 @@ public:
             } else if (part.name == "dgm:choose") {
                 if (const Element *branch = chosen(box, part, point))
                     fill(box, *branch, point, nesting + 1);
-            } else if (part.name == "dgm:layoutNode") {
+            } else if (part.name == "dgm:layoutNode" && m_count <= MostBoxes) {
                 box.children.push_back(make(part, &box, point, nesting + 1));
             }
         }
@@ -69,6 +69,13 @@ public:
     }
 
 private:
+    /// Each box asks for all of them several times.
+    static void addWishes(const Element &list, std::vector<const Element *> *wishes)
+    {
+        for (size_t i = 0; i < list.children.size() && wishes->size() < MostWishes; ++i)
+            wishes->push_back(&list.children[i]);
+    }
+
     void collectLoops(const Element &element)
     {
         for (const Element &child : element.children) {
@@ -114,7 +121,7 @@ private:
 
     const PointAxes &m_axes;
     QHash<QString, const Element *> m_saved, m_loops;
-    int m_count = 0, m_steps = 0;
+    int m_count = 0;
 };
 
 /// Each length may have another one that is added to it: "w" and "wOff".
@@ -150,9 +157,11 @@ void collect(Box &box, const PointAxes &axes, const Element &constraint, bool is
     const QString name = constraint.attribute(isReference ? "refForName" : "forName");
     const QString type = constraint.attribute(isReference ? "refPtType" : "ptType");
     const auto add = [&](Box &candidate) {
-        if ((name.isEmpty() || candidate.name == name) && axes.isOfType(candidate.point, type))
+        if (Budget::take(1) && (name.isEmpty() || candidate.name == name) && axes.isOfType(candidate.point, type))
             found.push_back(&candidate);
     };
+    if (!Budget::take(1))
+        return;
     if (reach.isEmpty() || reach == QLatin1String("self")) {
         found.push_back(&box);
         return;

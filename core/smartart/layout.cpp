@@ -1,5 +1,6 @@
 #include "core/smartart/layout.h"
 
+#include "core/base/budget.h"
 #include "core/base/file_units.h"
 #include "core/drawing/angle.h"
 #include "core/smartart/box.h"
@@ -405,7 +406,7 @@ QString placeKey(const Element &shape)
     return properties ? placeKey(properties->attribute("presAssocID"), properties->attribute("presName")) : QString();
 }
 
-Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow, const KnownPlaces &known)
+static Layout arrangeAll(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow, const KnownPlaces &known)
 {
     const PointAxes axes(model);
     const auto placed = [&](double largestText) {
@@ -447,6 +448,19 @@ Layout arrange(const DataModel &model, const Element &definition, const QSizeF &
     writer.count(*root);
     writer.add(*root, -1, 0);
     return writer.finish(*root, overflow);
+}
+
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font, Overflow overflow, const KnownPlaces &known)
+{
+    constexpr int64_t Most = 1500000;
+    Budget budget(Most);
+    Layout made;
+    {
+        const Budget::Use measured(&budget);
+        made = arrangeAll(model, definition, size, font, overflow, known);
+    }
+    Budget::take(budget.taken()); // a file may have thousands of diagrams
+    return made;
 }
 
 }

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 
 using namespace drawing::smartart;
 
@@ -180,8 +181,10 @@ TEST(DiagramLayout, survivesNonsense)
     DataModel model;
     for (int i = 0; i < 30; ++i)
         model.root.children.push_back(Item::create("word"));
+    const QByteArray endless = "<forEach axis=\"" + QByteArray("des ancst ").repeated(200) + "\"><layoutNode/></forEach>";
     const char *cases[] = {
         "",
+        endless.constData(),
         "<forEach name=\"a\" axis=\"self\"><layoutNode name=\"b\"><forEach ref=\"a\"/><forEach ref=\"a\"/></layoutNode></forEach>",
         "<forEach name=\"a\" axis=\"des\"><forEach axis=\"root des\"><layoutNode name=\"b\"/></forEach><forEach ref=\"a\"/></forEach>",
         "<forEach name=\"a\" axis=\"root des\"><forEach ref=\"a\"/><forEach ref=\"a\"/></forEach>",
@@ -194,12 +197,14 @@ TEST(DiagramLayout, survivesNonsense)
         "<alg type=\"snake\"><param type=\"bkpt\" val=\"fixed\"/><param type=\"bkPtFixedVal\" val=\"-3\"/></alg><forEach axis=\"ch\"><layoutNode/></forEach>",
         "<forEach axis=\"ch\"><layoutNode><alg type=\"conn\"/></layoutNode></forEach>",
     };
+    const clock_t begin = clock();
     for (const char *inside : cases) {
         const Layout layout = arrange(model, definition(inside), { 100, 50 }, "Arial");
         EXPECT_LE(layout.shapes.size(), 5000u) << inside;
         for (const LaidShape &shape : layout.shapes)
             EXPECT_EQ(shape.place.x(), shape.place.x()) << inside;
     }
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
     EXPECT_TRUE(arrange(model, Element::parse("<broken"), { 100, 50 }, "Arial").shapes.empty());
 }
 

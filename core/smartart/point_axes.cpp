@@ -1,5 +1,7 @@
 #include "core/smartart/point_axes.h"
 
+#include "core/base/budget.h"
+
 #include <algorithm>
 
 namespace drawing::smartart {
@@ -113,6 +115,7 @@ std::vector<int> PointAxes::select(int from, const Element &iterator) const
     const auto list = [&](const char *name) { return iterator.attribute(name).split(QLatin1Char(' '), Qt::SkipEmptyParts); };
     const QStringList axes = list("axis"), types = list("ptType"), starts = list("st"), counts = list("cnt"),
                       steps = list("step"), hides = list("hideLastTrans");
+    constexpr int PointsOfStep = 5;
     std::vector<int> points { from };
     for (int i = 0; i < axes.size(); ++i) {
         const QString type = types.value(i, QStringLiteral("all"));
@@ -124,6 +127,8 @@ std::vector<int> PointAxes::select(int from, const Element &iterator) const
         std::vector<int> next;
         for (const int point : points) {
             std::vector<int> found = along(point, axes[i]);
+            if (!Budget::take(1 + int64_t(found.size()) / PointsOfStep))
+                return {};
             found.erase(std::remove_if(found.begin(), found.end(),
                             [&](int index) { return !isOfType(index, type) || (hidesLast && isLastTransition(index)); }),
                 found.end());

@@ -1,4 +1,5 @@
 // Sizes of texts: as large as all shapes of one kind can take.
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/smartart/box.h"
 #include "core/smartart/layout.h"
@@ -42,11 +43,14 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
     if (width <= 0)
         return -1;
     double needed = 0;
+    constexpr int Point = 20;
     const int top = axes.depth(box.shown.front());
     for (const int &point : box.shown) {
         const bool isBelow = axes.depth(point) > top;
         const double own = isBelow ? size * SmallPart : size;
         QString text = textOf(axes.at(point).element()).replace(QLatin1Char('\v'), QLatin1Char('\n'));
+        if (!Budget::take(text.size() + Point))
+            return -1;
         if (text.isEmpty() && box.shown.size() == 1)
             text = QStringLiteral("[Text]"); // room for the word to come
         const auto written = [&](const QString &words) {

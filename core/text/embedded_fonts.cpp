@@ -5,11 +5,13 @@
 
 #include <QCryptographicHash>
 #include <QFontDatabase>
+#include <QGuiApplication>
 #include <QHash>
 #include <QRawFont>
 #include <QSet>
 #include <QtEndian>
 
+#include <hb-ot.h>
 #include <hb-subset.h>
 
 #include <algorithm>
@@ -70,6 +72,76 @@ QByteArray unwrapped(const QByteArray &data, QString *name)
             byte ^= 0x50;
     }
     return font;
+}
+
+struct HbFree {
+    void operator()(hb_face_t *face) const { hb_face_destroy(face); }
+    void operator()(hb_blob_t *blob) const { hb_blob_destroy(blob); }
+    void operator()(hb_subset_input_t *input) const { hb_subset_input_destroy(input); }
+};
+template <class T> using HbPtr = std::unique_ptr<T, HbFree>;
+
+QByteArray bytesOf(hb_face_t *face)
+{
+    const HbPtr<hb_blob_t> blob(hb_face_reference_blob(face));
+    unsigned size = 0;
+    const char *data = hb_blob_get_data(blob.get(), &size);
+    return QByteArray(data, int(size));
+}
+
+QString nameIn(hb_face_t *font, hb_ot_name_id_t what)
+{
+    constexpr unsigned Longest = 200;
+    char16_t text[Longest];
+    unsigned size = Longest;
+    hb_ot_name_get_utf16(font, what, HB_LANGUAGE_INVALID, &size, reinterpret_cast<uint16_t *>(text));
+    return QString::fromUtf16(text, int(size));
+}
+
+/// As it calls itself.
+QString familyOf(const QByteArray &font)
+{
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0));
+    const QString name = nameIn(face.get(), HB_OT_NAME_ID_TYPOGRAPHIC_FAMILY);
+    return name.isEmpty() ? nameIn(face.get(), HB_OT_NAME_ID_FONT_FAMILY) : name;
+}
+
+/// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
+/// in what the program asks people.
+QByteArray called(const QString &family, const QByteArray &font)
+{
+    constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
+    const std::pair<hb_ot_name_id_t, QString> names[]
+        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) } };
+    QByteArray table, texts;
+    const auto add = [](QByteArray &to, int number) {
+        to += char(number >> 8);
+        to += char(number);
+    };
+    constexpr int Count = int(std::size(names));
+    for (const int number : { 0, Count, Head + Record * Count })
+        add(table, number);
+    for (const auto &[what, name] : names) {
+        for (const int number : { Windows, Unicode, English, int(what), name.size() * 2, texts.size() })
+            add(table, number);
+        for (const QChar c : name)
+            add(texts, c.unicode());
+    }
+    table += texts;
+    hb_tag_t tags[MostTables];
+    unsigned count = MostTables;
+    hb_face_get_table_tags(face.get(), 0, &count, tags);
+    const auto put = [&renamed](hb_tag_t tag, hb_blob_t *content) { hb_face_builder_add_table(renamed.get(), tag, HbPtr<hb_blob_t>(content).get()); };
+    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e');
+    for (unsigned i = 0; i < count; ++i) {
+        if (tags[i] != Names)
+            put(tags[i], hb_face_reference_table(face.get(), tags[i]));
+    }
+    put(Names, hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    return bytesOf(renamed.get());
 }
 
 /// Where the font's description of itself keeps what, and who may do what with it.
@@ -154,10 +226,16 @@ Result load(const QByteArray &data, QString *name)
         *name = family;
     // Further cuts of a family that a document brought are no reason to think that the system has it.
     static QSet<QString> ours;
-    if (!family.isEmpty() && !ours.contains(family) && !TxFonts::installedFamily(family).isEmpty())
+    const auto isTaken = [](const QString &wanted) {
+        return !ours.contains(wanted) && (!TxFonts::installedFamily(wanted).isEmpty() || wanted.compare(QGuiApplication::font().family(), Qt::CaseInsensitive) == 0);
+    };
+    if (!family.isEmpty() && isTaken(family))
         return Known;
     if (!isFontFile(font))
         return Unreadable;
+    const QString told = familyOf(font), own = told.isEmpty() || isTaken(told) ? family : told;
+    if (own.isEmpty())
+        return told.isEmpty() ? Unreadable : Known;
     if (!isEditingAllowed(font)) {
         brought().refused.insert(family.toCaseFolded());
         return NotAllowed;
@@ -166,10 +244,8 @@ Result load(const QByteArray &data, QString *name)
     static QHash<QByteArray, QString> loaded;
     const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5);
     if (!loaded.contains(key)) {
-        const int id = QFontDatabase::addApplicationFontFromData(font);
-        if (id < 0)
+        if (QFontDatabase::addApplicationFontFromData(called(own, font)) < 0)
             return Unreadable;
-        const QString own = QFontDatabase::applicationFontFamilies(id).value(0);
         loaded.insert(key, own);
         ours.insert(own);
         ours.insert(family);
@@ -184,21 +260,6 @@ Result load(const QByteArray &data, QString *name)
 // ------------------------------------------------------------------------------------------------------------- saving
 
 namespace {
-
-struct HbFree {
-    void operator()(hb_face_t *face) const { hb_face_destroy(face); }
-    void operator()(hb_blob_t *blob) const { hb_blob_destroy(blob); }
-    void operator()(hb_subset_input_t *input) const { hb_subset_input_destroy(input); }
-};
-template <class T> using HbPtr = std::unique_ptr<T, HbFree>;
-
-QByteArray bytesOf(hb_face_t *face)
-{
-    const HbPtr<hb_blob_t> blob(hb_face_reference_blob(face));
-    unsigned size = 0;
-    const char *data = hb_blob_get_data(blob.get(), &size);
-    return QByteArray(data, int(size));
-}
 
 /// A file with that face alone, also when it shares its own with others.
 QByteArray fileOf(const QRawFont &font, const QString &characters)

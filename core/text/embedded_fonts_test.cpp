@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QFontMetricsF>
 #include <QtEndian>
 
 TEST(EmbeddedFonts, serveTextsThatAskForThem)
@@ -35,4 +36,22 @@ TEST(EmbeddedFonts, serveTextsThatAskForThem)
     EXPECT_EQ(TxEmbeddedFonts::NotAllowed, TxEmbeddedFonts::load(wrapped(closed, "Rarlito", 0)));
     EXPECT_TRUE(TxEmbeddedFonts::isRefused("rarlito"));
     EXPECT_FALSE(TxEmbeddedFonts::isRefused("Qarlito"));
+}
+
+TEST(EmbeddedFonts, changeNoOthers)
+{
+    QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    // It says to be an installed one, in which questions and other presentations may be written, but its letters have no width.
+    font.replace(QByteArray("\0Q\0a\0r\0l\0i\0t\0o", 14), QByteArray("\0C\0a\0r\0l\0i\0t\0o", 14)).replace("Qarlito", "Carlito");
+    const int entry = font.indexOf("hmtx");
+    const auto number = [&font, entry](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
+    memset(font.data() + number(8), 0, size_t(number(12)));
+    const auto width = [](const QString &family) { return QFontMetricsF(QFont(family, 77)).horizontalAdvance(QStringLiteral("iiii")); };
+    EXPECT_EQ(TxEmbeddedFonts::Known, TxEmbeddedFonts::load(font));
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, "Sarlito", 0)));
+    EXPECT_LT(0, width("Carlito"));
+    EXPECT_EQ("Sarlito", TxEmbeddedFonts::familyFor("Sarlito"));
+    EXPECT_EQ(0, width("Sarlito"));
 }

@@ -17,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QImage>
 #include <QPainter>
 #include <QPdfWriter>
@@ -902,13 +903,15 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 
 TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
 {
-    QImage paper(400, 100, QImage::Format_RGB32);
-    paper.fill(Qt::black);
+    QImage paper(400, 100, QImage::Format_RGB32), photo(400, 100, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    photo.fill(Qt::black);
     QPainter document(&paper);
     {
         zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
         QPainter painter(&page);
         painter.setRenderHint(QPainter::Antialiasing);
+        painter.drawImage(0, 0, photo);
         painter.scale(0.1, 0.1);
         TxBlock::Run run;
         run.text = "HHH";
@@ -920,6 +923,28 @@ TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
     for (int x = 1; x < paper.width(); ++x)
         changes += (qGray(paper.pixel(x, 30)) > 128) != (qGray(paper.pixel(x - 1, 30)) > 128);
     EXPECT_GE(changes, 8);
+}
+
+TEST(TextBlock, takesNoMoreRoomInBlackAndWhite)
+{
+    qint64 sizes[2];
+    for (const auto colors : { zpt::InkColors::All, zpt::InkColors::BlackAndWhite }) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        QPainter document(&writer);
+        {
+            zpt::PageDevice page(&document, colors);
+            QPainter painter(&page);
+            TxBlock::Run run;
+            run.text = QStringLiteral("Stille Nacht, heilige Nacht ").repeated(40);
+            run.size = 600;
+            TxBlock({ run }).draw(&painter);
+        }
+        document.end();
+        sizes[colors != zpt::InkColors::All] = file.size();
+    }
+    EXPECT_LT(sizes[1], sizes[0] * 1.1);
 }
 
 TEST(TextBlock, lettersWithOutlinesAreBlackInBlackAndWhite)

@@ -501,11 +501,12 @@ QPainterPath TxPainter::outline(const Item &item) const
 void TxPainter::clearGround() const
 {
     for (const Item &item : m_items) {
+        if (item.cut || !zpt::hasDots(m_painter, item.path.isEmpty() ? item.line : item.path.boundingRect()))
+            continue;
         QPainterPathStroker rim;
         rim.setWidth(item.format->size * 0.25);
         rim.setCurveThreshold(item.format->size * 0.02); // nobody sees it finer, but files hold every corner
-        if (!item.cut)
-            m_painter->fillPath(rim.createStroke(outline(item)), Qt::white);
+        m_painter->fillPath(rim.createStroke(outline(item)), Qt::white);
     }
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 // What our files say in binary tags of their own, which other programs keep without knowing them.
+#include "core/base/unpacked.h"
+
 #include <QCryptographicHash>
-#include <QtEndian>
 
 namespace ppt {
 
@@ -66,10 +67,8 @@ inline QByteArray packedPieces(const QByteArray &pieces)
 /// Empty when they are damaged.
 inline QByteArray unpackedPieces(const QByteArray &bytes)
 {
-    constexpr int MostPacked = 1032; // no byte stands for more
-    const QByteArray packed = bytes.startsWith(kPieceMark) ? bytes.mid(int(sizeof kPieceMark) - 1) : QByteArray();
-    const bool isSound = packed.size() > 4 && qFromBigEndian<uint32_t>(packed.constData()) / MostPacked <= uint32_t(packed.size());
-    return isSound ? qUncompress(packed) : QByteArray();
+    constexpr int Longest = 256 << 20;
+    return bytes.startsWith(kPieceMark) ? unpackedWithLength(bytes.mid(int(sizeof kPieceMark) - 1), Longest) : QByteArray();
 }
 
 /// Older files of ours have both whole digests and the piece, packed by itself, in a tag of the shape.

@@ -109,6 +109,7 @@ TEST(HostileFiles, costLittle)
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
+        { "smileys by the thousand", deck(shape({}, "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(50000) + "</a:t></a:r>")) },
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },

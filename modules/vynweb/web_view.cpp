@@ -7,6 +7,8 @@
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <QKeyEvent>
 #include <QNetworkCookie>
 #include <QPointer>
@@ -87,7 +89,9 @@ protected:
         auto *next = new Page(profile(), this);
         connect(next, &Page::leftWeb, this, &Page::leftWeb);
         connect(next, &QWebEnginePage::urlChanged, this, [this, next](const QUrl &url) {
-            setUrl(url);
+            // By the page itself: what the program loads counts as shown at once, and this page would pass for it.
+            const QByteArray address = QJsonDocument(QJsonArray { url.toString(QUrl::FullyEncoded) }).toJson(QJsonDocument::Compact);
+            runJavaScript(QStringLiteral("location = %1[0]").arg(QString::fromUtf8(address)));
             next->deleteLater();
         });
         return next;
@@ -103,14 +107,11 @@ protected:
 class Bridge : public QObject {
     Q_OBJECT
 public:
-    explicit Bridge(QWebEnginePage *page)
-        : QObject(page)
-        , m_page(page)
+    using QObject::QObject;
+    /// From: where the caller lies. The view's own address is already that of the next page while the last one still runs.
+    Q_INVOKABLE QVariant call(const QUrl &from, const QString &name, const QVariantMap &arguments)
     {
-    }
-    Q_INVOKABLE QVariant call(const QString &name, const QVariantMap &arguments)
-    {
-        if (!permit.allows(m_page->url()))
+        if (!permit.allows(from))
             return {};
         if (const auto method = methods.value(name))
             return method(QJsonObject::fromVariantMap(arguments)).toVariant();
@@ -120,10 +121,32 @@ public:
 
     NetworkPermit permit;
     QHash<QString, KxWebViewContainer::Method> methods;
-
-private:
-    QWebEnginePage *m_page;
 };
+
+/// Runs where scripts of pages can't reach, so nobody else tells the program where a call comes from.
+constexpr char kBehindPage[] = R"(
+    (() => {
+        const program = new Promise(ready => new QWebChannel(qt.webChannelTransport, channel => ready(channel.objects.vyn)));
+        addEventListener('vyn.call', event => {
+            const { id, name, args } = JSON.parse(event.detail);
+            const tell = value => dispatchEvent(new CustomEvent('vyn.answer', { detail: JSON.stringify({ id, value }) }));
+            program.then(p => p.call(location.href, name, args, tell));
+        });
+    })();)";
+constexpr char kInPage[] = R"(
+    (() => {
+        const waiting = [];
+        addEventListener('vyn.answer', event => {
+            const { id, value } = JSON.parse(event.detail);
+            waiting[id](value);
+            delete waiting[id];
+        });
+        const call = (name, args) => new Promise(done => {
+            const id = waiting.push(done) - 1;
+            dispatchEvent(new CustomEvent('vyn.call', { detail: JSON.stringify({ id, name, args: args || {} }) }));
+        });
+        window.vyn = { call };
+    })();)";
 
 class WebView final : public KxWebViewContainer {
 public:
@@ -141,6 +164,8 @@ public:
         settings->setAttribute(QWebEngineSettings::FullScreenSupportEnabled, false);
         settings->setAttribute(QWebEngineSettings::PlaybackRequiresUserGesture, true);
         settings->setAttribute(QWebEngineSettings::LocalContentCanAccessFileUrls, false);
+        // Nobody could answer a page that asks whether to leave it, and it would stay.
+        runFirst(QStringLiteral("leaving"), QStringLiteral("addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)"), QWebEngineScript::ApplicationWorld);
         connect(m_profile->cookieStore(), &QWebEngineCookieStore::cookieAdded, this, [this](const QNetworkCookie &cookie) {
             m_cookies.erase(std::remove_if(m_cookies.begin(), m_cookies.end(), [&](const QNetworkCookie &old) { return old.hasSameIdentifier(cookie); }), m_cookies.end());
             m_cookies.push_back(cookie);
@@ -184,14 +209,11 @@ public:
         bridge->methods = methods;
         auto *channel = new QWebChannel(bridge);
         channel->registerObject(QStringLiteral("vyn"), bridge);
-        m_view->page()->setWebChannel(channel);
+        m_view->page()->setWebChannel(channel, QWebEngineScript::ApplicationWorld);
         QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
         library.open(QFile::ReadOnly);
-        runFirst(QStringLiteral("bridge"), QString::fromUtf8(library.readAll()) + QLatin1String(R"(
-            (() => {
-                const program = new Promise(ready => new QWebChannel(qt.webChannelTransport, channel => ready(channel.objects.vyn)));
-                window.vyn = { call: (name, args) => program.then(p => new Promise(done => p.call(name, args || {}, done))) };
-            })();)"));
+        runFirst(QStringLiteral("caller"), QString::fromUtf8(library.readAll()) + QLatin1String(kBehindPage), QWebEngineScript::ApplicationWorld);
+        runFirst(QStringLiteral("bridge"), QLatin1String(kInPage));
     }
     void setStartScript(const QString &source) override { runFirst(QStringLiteral("start"), source); }
     QByteArray cookies(const QUrl &address) const override
@@ -233,14 +255,15 @@ protected:
 
 private:
     /// Replaces the one of that name.
-    void runFirst(const QString &name, const QString &source)
+    void runFirst(const QString &name, const QString &source, QWebEngineScript::ScriptWorldId world = QWebEngineScript::MainWorld)
     {
         QWebEngineScriptCollection &scripts = m_view->page()->scripts();
         scripts.remove(scripts.findScript(name));
         QWebEngineScript script;
         script.setName(name);
         script.setInjectionPoint(QWebEngineScript::DocumentCreation);
-        script.setWorldId(QWebEngineScript::MainWorld);
+        script.setWorldId(world);
+        script.setRunsOnSubFrames(name == QLatin1String("leaving"));
         script.setSourceCode(source);
         scripts.insert(script);
     }

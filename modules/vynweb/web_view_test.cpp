@@ -48,6 +48,17 @@ static bool waitUntil(const std::function<bool()> &isDone)
     return isDone();
 }
 
+/// Time: of the last event, in milliseconds.
+static void click(KxWebViewContainer *browser, ulong *time)
+{
+    browser->getWebView()->grab(); // what was never painted isn't hit
+    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+        QMouseEvent event(type, QPointF(50, 50), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+        event.setTimestamp(++*time);
+        QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &event);
+    }
+}
+
 TEST(WebView, showsPagesAndTellsWhereTheyLead)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // tests may run as root
@@ -106,16 +117,7 @@ TEST(WebView, onlyPeopleLeaveTheWeb)
     EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.title") == QLatin1String("free"); })) << "no box keeps it";
     EXPECT_TRUE(left.isEmpty()) << "a script clicked";
     ulong time = 0;
-    const auto click = [&] {
-        browser->getWebView()->grab(); // what was never painted isn't hit
-        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
-            QMouseEvent event(type, QPointF(50, 50), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-            event.setTimestamp(++time);
-            QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &event);
-        }
-        return !left.isEmpty();
-    };
-    EXPECT_TRUE(waitUntil(click));
+    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), !left.isEmpty(); }));
     EXPECT_EQ(QUrl("mailto:a@b?attach=/etc/passwd"), left.value(0)) << "the gate takes the file out";
 }
 
@@ -138,4 +140,32 @@ TEST(WebView, noNameLeadsToThisMachineUnasked)
         EXPECT_TRUE(waitUntil([&] { return socket.state() == QAbstractSocket::ConnectedState || socket.state() == QAbstractSocket::UnconnectedState; }));
         EXPECT_EQ(c.opens, socket.state() == QAbstractSocket::ConnectedState) << c.host;
     }
+}
+
+TEST(WebView, pagesNeitherPassForOthersNorStay)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    QTcpServer silent; // until it answers, the page runs on
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    const QUrl trusted(QStringLiteral("http://127.0.0.1:%1/").arg(silent.serverPort()));
+    server.pages = { { "/page", "<body><script>onbeforeunload = event => event.returnValue = 'x'; onclick = () => document.title = 'clicked';"
+                                "vyn.call('get').then(() => { open('" + trusted.toEncoded() + "'); setInterval(() => vyn.call('get'), 10) })</script>" } };
+    QWidget window;
+    window.resize(200, 100);
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    browser->getWebView()->resize(window.size());
+    window.show();
+    int calls = 0;
+    browser->setMethods(permitFor(trusted), { { "get", [&calls](const QJsonObject &) { return ++calls; } } });
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    ASSERT_TRUE(waitUntil([&] { return silent.hasPendingConnections(); }));
+    KOnlineJSApi page(browser.get());
+    ulong time = 0;
+    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("clicked"); }));
+    EXPECT_EQ(server.address("/page"), browser->address());
+    EXPECT_EQ(0, calls);
+    browser->clear();
+    EXPECT_TRUE(waitUntil([&] { return browser->address() == QUrl("about:blank"); }));
 }

@@ -1,5 +1,6 @@
 #include "core/app/application/application.h"
 
+#include "core/app/application/finger.h"
 #include "core/app/application/idle.h"
 #include "core/app/application/number_clicks.h"
 #include "core/app/application/number_typing.h"
@@ -320,6 +321,9 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     }
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
+    static Finger finger;
+    if (widget && finger.takes(widget, event))
+        return true;
     if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::Hide))
         noteLostRelease(widget, *event);
     static SecondClick secondClick;

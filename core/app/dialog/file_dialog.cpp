@@ -5,8 +5,10 @@
 #include "core/app/style/style.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/picture_files.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "core/runtime/thread_pool.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>
@@ -18,7 +20,6 @@
 #include <QGridLayout>
 #include <QHash>
 #include <QHeaderView>
-#include <QImageReader>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -222,22 +223,25 @@ void addPreview(QFileDialog &dialog)
     preview->setSizePolicy(room);
     preview->hide();
     layout->addWidget(preview, 1, layout->columnCount());
-    QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [preview, side](const QString &path) {
-        QImageReader reader(path);
-        reader.setAutoTransform(true);
-        const QSize size = reader.size();
-        if (size.isValid())
-            reader.setScaledSize(size.scaled(side, side, Qt::KeepAspectRatio).boundedTo(size));
-        const auto show = [preview = QPointer<QLabel>(preview), side](const QImage &picture) {
-            if (!preview)
-                return;
-            const bool isLarge = picture.width() > side || picture.height() > side;
-            preview->setPixmap(QPixmap::fromImage(isLarge ? picture.scaled(side, side, Qt::KeepAspectRatio, Qt::SmoothTransformation) : picture));
-            preview->setVisible(!picture.isNull());
-        };
-        const QImage picture = size.isValid() ? reader.read() : QImage();
-        show(picture);
-        previewMaker()(picture.isNull() ? path : QString(), show);
+    const auto show = [preview = QPointer<QLabel>(preview), side](const QImage &picture) {
+        if (!preview)
+            return;
+        const bool isLarge = picture.width() > side || picture.height() > side;
+        preview->setPixmap(QPixmap::fromImage(isLarge ? picture.scaled(side, side, Qt::KeepAspectRatio, Qt::SmoothTransformation) : picture));
+        preview->setVisible(!picture.isNull());
+    };
+    const auto chosen = std::make_shared<QString>();
+    QObject::connect(&dialog, &QFileDialog::currentChanged, preview, [=](const QString &path) {
+        *chosen = path;
+        previewMaker()({}, {});
+        inBackground(preview, [=]() -> std::function<void()> {
+            return [=, picture = drawing::smallPicture(path, { side, side })] {
+                if (*chosen != path)
+                    return;
+                show(picture);
+                previewMaker()(picture.isNull() ? path : QString(), show);
+            };
+        }, path);
     });
     QObject::connect(preview, &QObject::destroyed, [] { previewMaker()({}, {}); });
 }

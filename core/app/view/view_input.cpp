@@ -52,7 +52,7 @@ void KxView::press(QMouseEvent *event, bool second)
     // A second button doesn't disturb what the first one does.
     if (m_pointer->button != Qt::NoButton)
         return;
-    *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized, canHandleGesture() };
+    *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized };
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
     const QPointer<KxView> alive(this);
     sendMouse(MousePress, event->button(), shift, event->pos());
@@ -297,14 +297,16 @@ static int stateOf(const QGesture *gesture)
 
 bool KxView::handleGesture(QGestureEvent *event)
 {
-    if (m_pointer->isFinger ? !m_pointer->mayGesture : !canHandleGesture())
+    if (!canHandleGesture())
         return false;
     KxGesture gesture;
     if (auto *pinch = static_cast<QPinchGesture *>(event->gesture(Qt::PinchGesture))) {
         gesture.type = KxGesture::Pinch;
         gesture.state = stateOf(pinch);
-        gesture.trigger =
-            pinch->changeFlags() & QPinchGesture::ScaleFactorChanged ? KxGesture::ByZoom : KxGesture::ByPan;
+        // Two fingers that push never keep quite the same distance.
+        constexpr double Unsteady = 0.1;
+        m_pointer->isZooming = gesture.state != KxGesture::Started && (m_pointer->isZooming || qAbs(pinch->totalScaleFactor() - 1) > Unsteady);
+        gesture.trigger = m_pointer->isZooming ? KxGesture::ByZoom : KxGesture::ByPan;
         gesture.centre = mapFromGlobal(pinch->centerPoint().toPoint());
         gesture.delta = pinch->centerPoint() - pinch->lastCenterPoint();
         gesture.scale = pinch->totalScaleFactor();

@@ -12,6 +12,6 @@ struct KxView::Pointer {
     bool telling = false; ///< handlers are still busy with the press
     bool lost = false; ///< a dialog opened, and gets the release
     bool isFinger = false;
-    bool mayGesture = true; ///< as it was before the press, which may have opened a text
+    bool isZooming = false; ///< two fingers, which have changed their distance
     bool tip = false; ///< tells what lies below
 };

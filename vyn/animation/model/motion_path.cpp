@@ -1,5 +1,8 @@
 #include "vyn/animation/model/motion_path.h"
 
+#include "core/base/budget.h"
+
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 #include <vector>
@@ -167,6 +170,36 @@ QString textOfMotionPath(const QPainterPath &path)
     if (path.elementCount())
         closeIfBack(path.elementCount() - 1);
     return text;
+}
+
+MeasuredPath::MeasuredPath(const QPainterPath &path)
+    : m_path(path)
+{
+    constexpr int Curve = 30;
+    for (int i = 0; i < path.elementCount() && Budget::take(path.elementAt(i).type == QPainterPath::CurveToElement ? Curve : 1); ++i)
+        m_ends.append((i ? m_ends.last() : 0) + piece(i).length());
+}
+
+QPainterPath MeasuredPath::piece(int element) const
+{
+    const QPainterPath::Element &to = m_path.elementAt(element);
+    QPainterPath one(element && !to.isMoveTo() ? QPointF(m_path.elementAt(element - 1)) : QPointF(to));
+    if (to.isLineTo())
+        one.lineTo(to);
+    else if (to.isCurveTo())
+        one.cubicTo(to, m_path.elementAt(element + 1), m_path.elementAt(element + 2));
+    return one;
+}
+
+QPointF MeasuredPath::at(double share) const
+{
+    if (isEmpty())
+        return {};
+    const double length = qBound(0.0, share, 1.0) * m_ends.last();
+    const auto end = std::lower_bound(m_ends.begin(), m_ends.end(), length);
+    const int element = int(end - m_ends.begin());
+    const double begin = element ? *(end - 1) : 0;
+    return piece(element).pointAtPercent(*end > begin ? qBound(0.0, (length - begin) / (*end - begin), 1.0) : 0);
 }
 
 bool isClosedPath(const QPainterPath &path)

@@ -2,6 +2,7 @@
 #include <QPainterPath>
 #include <QString>
 #include <QTransform>
+#include <QVector>
 
 /// With the frame that it was last turned and resized in. Any units.
 struct TurnedPath {
@@ -20,6 +21,24 @@ struct TurnedPath {
 QPainterPath motionPathOf(const QString &text);
 /// As files hold it: "M 0 0 L 0.25 0 ".
 QString textOfMotionPath(const QPainterPath &path);
+
+/// A way that each picture of a show asks where it is by now, also when it has many thousand pieces.
+class MeasuredPath {
+public:
+    MeasuredPath() = default;
+    /// Ends early where no Budget has room for it.
+    explicit MeasuredPath(const QPainterPath &path);
+    bool isEmpty() const { return m_ends.isEmpty(); }
+    /// Share: of its length, from 0 to 1.
+    QPointF at(double share) const;
+
+private:
+    /// What leads to that element.
+    QPainterPath piece(int element) const;
+
+    QPainterPath m_path;
+    QVector<double> m_ends; ///< for each element, the length until there
+};
 
 bool isClosedPath(const QPainterPath &path);
 /// Ends where it begins.

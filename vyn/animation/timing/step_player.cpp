@@ -240,7 +240,7 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
     }
     case Node::Motion:
         if (!node.path.isEmpty())
-            look.shift = node.path.pointAtPercent(progress);
+            look.shift = node.path.at(progress);
         break;
     case Node::Rotation: look.rotation += node.from.x() + progress * (node.to.x() - node.from.x()); break;
     case Node::Scale: {

@@ -1,5 +1,6 @@
 #pragma once
 // How SlideTimeLine keeps what a file says.
+#include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/time_line.h"
@@ -44,7 +45,7 @@ struct SlideTimeLine::Node {
     std::vector<std::pair<double, double>> pace; ///< how far it is at what part of its time
     bool isOut = false; ///< a filter that takes away
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
-    QPainterPath path;
+    MeasuredPath path;
     QString font;
     QColor color;
     int colorTurn = 0; ///< as ObjectLook::Tint has it

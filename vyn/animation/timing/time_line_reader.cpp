@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/drawing/color.h"
 #include "core/base/file_units.h"
 #include "core/drawing/angle.h"
@@ -80,7 +81,8 @@ public:
             readFilter(element.value("filter"), node);
             readBehaviour(element, node, Node::Filter);
         } else if (element.name == "p:animMotion") {
-            node->path = motionPathOf(element.value("path"));
+            const Budget::Use measured(&m_ways);
+            node->path = MeasuredPath(motionPathOf(element.value("path")));
             readBehaviour(element, node, Node::Motion);
         } else if (element.name == "p:animRot") {
             node->from = { element.number("from") / drawing::Angle::PerDegree, 0 };
@@ -323,8 +325,11 @@ private:
                 node->from = pairOf(part);
             } else if (part.name == "p:by") {
                 node->to = pairOf(part);
-                if (kind == Node::Motion && node->path.isEmpty())
-                    node->path.lineTo(node->to);
+                if (kind == Node::Motion && node->path.isEmpty()) {
+                    QPainterPath line;
+                    line.lineTo(node->to);
+                    node->path = MeasuredPath(line);
+                }
                 if (const MarkupElement *shade = part.child("p:hsl"))
                     node->shade = { shade->number("h") / drawing::Angle::Turn, shade->number("s") / PartsPerWhole, shade->number("l") / PartsPerWhole };
             } else if (part.name == "p:tavLst") {
@@ -564,6 +569,7 @@ private:
     int m_depth = 0;
     enum { NoMoment = -1, ItsOwnEnd = -2 };
     double m_begin = 0; ///< of the node that is read, from that of its step
+    Budget m_ways { 1000000 }; ///< of all shapes
     std::map<QString, std::pair<double, double>> m_moments; ///< when each node begins and ends, by its id
 };
 

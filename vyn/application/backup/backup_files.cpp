@@ -55,28 +55,53 @@ void letGo(const QString &path)
 
 int backup::second = 1000;
 
+/// Who looked at an old one may want to do it again; cleanUp() takes it.
+static bool isOld(const QString &path)
+{
+    const QString folder = QFileInfo(path).dir().dirName();
+    return folder == Aside || folder == Originals;
+}
+
 /// On the system's disk, for days when the user's own is full.
 static QString spareFolder()
 {
     return QStringLiteral("/var/tmp/vyn-backup-%1-%2").arg(::getuid()).arg(qHash(zrt::dirs::userData(), 0), 0, 16);
 }
 
+/// Others may have put something under its name.
+static bool isSpareOurs()
+{
+    struct stat facts {};
+    return ::lstat(QFile::encodeName(spareFolder()).constData(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == ::getuid() && !(facts.st_mode & 077);
+}
+
 bool backup::prepare(const QString &folder)
 {
     if (folder != spareFolder())
         return true;
-    const QByteArray name = QFile::encodeName(folder);
-    struct stat facts {};
-    ::mkdir(name.constData(), 0700);
-    // Others may have put something under its name.
-    return ::lstat(name.constData(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == ::getuid() && !(facts.st_mode & 077);
+    ::mkdir(QFile::encodeName(folder).constData(), 0700);
+    return isSpareOurs();
 }
 
 QStringList backup::folders()
 {
-    QStringList all { KVApplication::getInstance()->autoRecoverFolder(), zrt::dirs::backup(), spareFolder() };
+    QStringList all { KVApplication::getInstance()->autoRecoverFolder(), zrt::dirs::backup() };
+    if (isSpareOurs())
+        all.append(spareFolder());
     all.removeDuplicates();
     return all;
+}
+
+QString backup::documentOf(const QString &path)
+{
+    QString document;
+    if (!_zav_DecodeBackupFileName(wstr(path), &document))
+        return {};
+    QDir folder = QFileInfo(path).dir();
+    if (isOld(path))
+        folder.cdUp();
+    const QStringList ours = folders();
+    return std::any_of(ours.begin(), ours.end(), [&folder](const QString &own) { return QDir(own) == folder; }) ? document : QString();
 }
 
 /// By folder, when it was full.
@@ -85,7 +110,7 @@ static QHash<QString, QElapsedTimer> s_full;
 QString backup::folderWithRoom(const QStringList &tried)
 {
     const int TryAgain = 60 * second;
-    for (const QString &folder : folders()) {
+    for (const QString &folder : folders() + QStringList(spareFolder())) {
         const auto full = s_full.constFind(folder);
         if (!tried.contains(folder) && (full == s_full.constEnd() || full->hasExpired(TryAgain)))
             return folder;
@@ -113,13 +138,6 @@ void backup::hold(const QString &path)
     const int file = lockFile(path);
     if (file >= 0)
         held().insert(path, file);
-}
-
-/// Who looked at an old one may want to do it again; cleanUp() takes it.
-static bool isOld(const QString &path)
-{
-    const QString folder = QFileInfo(path).dir().dirName();
-    return folder == Aside || folder == Originals;
 }
 
 void backup::remove(const QString &path)

@@ -7,8 +7,10 @@
 /// holds tell of work that a crash took away.
 namespace backup {
 
-/// The folder that people chose, and those that take its place while it is full or gone.
+/// The folder that people chose, and those that take its place while it is full or gone. Nobody else puts anything there.
 QStringList folders();
+/// Whose backup this is. Empty for files outside of our folders, whatever they are called: saving them must not reach another document.
+QString documentOf(const QString &path);
 /// The first of them that may have room, but for some; empty when none had any lately.
 QString folderWithRoom(const QStringList &tried = {});
 void noteFull(const QString &folder);

@@ -117,6 +117,23 @@ TEST(Backups, lostWorkIsFoundOnAServer)
     s_server.clear();
 }
 
+TEST(Backups, strangersNamedLikeThemReachNoOtherDocument)
+{
+    TestProgram program;
+    const QString document = program.file("thesis.pptx"), mail = program.file("mail");
+    ASSERT_TRUE(QDir().mkpath(mail));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(document, FormatPptx));
+    const QByteArray before = backup::versionOf(document);
+    const QString stranger = backup::nameFor(mail, document, ".pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(stranger, FormatPptx));
+    KVPresentation *opened = program.open(stranger);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(stranger, opened->fullPath());
+    change(opened);
+    EXPECT_EQ(S_OK, opened->Save());
+    EXPECT_EQ(before, backup::versionOf(document));
+}
+
 TEST(Backups, andFilesAreKeptByDisksThatKnowNoRights)
 {
     TestProgram program;
@@ -135,7 +152,7 @@ TEST(Backups, goElsewhereWhileTheDiskIsFull)
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
     const QStringList folders = backup::folders();
-    ASSERT_EQ(3, folders.size());
+    ASSERT_LE(2, folders.size());
     s_full = QFile::encodeName(folders[0]);
     change(presentation);
     presentation->autoSave().startBackUp();

@@ -7,7 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <ctime>
 
 namespace {
 
@@ -29,6 +31,20 @@ QString textOf(const TurnedPath &path)
     return textOfMotionPath(rounded).trimmed();
 }
 
+}
+
+TEST(MeasuredPath, knowsItsPlacesAlsoOnLongWays)
+{
+    const QPainterPath path = motionPathOf(QStringLiteral("M 1 1 C 10 0 10 10 0 10 L 0 20 M 5 5 L 5 9"));
+    const MeasuredPath way(path);
+    for (const double share : { -1.0, 0.0, 0.3, 0.6, 0.99, 1.0 })
+        EXPECT_LT((way.at(share) - path.pointAtPercent(std::clamp(share, 0.0, 1.0))).manhattanLength(), 0.01) << share;
+
+    const MeasuredPath scribble(motionPathOf(QStringLiteral("M 0 0 ") + QStringLiteral("C 1 1 9 1 5 5 ").repeated(20000)));
+    const clock_t begin = clock();
+    for (int picture = 0; picture < 1000; ++picture)
+        scribble.at(picture / 1000.0);
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 1);
 }
 
 TEST(KEzuObjectEditPoint, keepsPathsAsTheyAre)

@@ -388,10 +388,31 @@ static int depthOf(const KTextStreamBase *text, int start, const zav::KPropertyB
     return *tabs + int(getPropBagValue(format, Pap::Level)) + isPoint;
 }
 
+/// Verses on web pages have some between them, which would be slides without anything. Answers how many signs went.
+static int removeBlankLines(KTextStreamBase *text, int from, int to)
+{
+    int gone = 0;
+    for (int i = text->LocateParaGCP(to); i >= text->LocateParaGCP(from); --i) {
+        tv_stdptr<zav::KPropertyBag> format;
+        TxBeanGCPRange line;
+        text->GetCurPapx(i, format.put(), &line, 0);
+        if (line.start < from || line.end() > to || !text->data().text.midRef(line.start, line.length).trimmed().isEmpty())
+            continue;
+        deleteText(text, line.start, line.length);
+        gone += line.length;
+    }
+    return gone;
+}
+
 int Outline::splitTitle(int from, int to)
 {
+    const int start = m_text->locateUnit(from)->start;
+    KTextStreamBase *title = streamOf(m_text->locateUnit(from)->shape);
+    if (const int blank = removeBlankLines(title, from - start, to - start)) {
+        to -= blank;
+        m_text->sync();
+    }
     const KVynObjUnit unit = *m_text->locateUnit(from);
-    KTextStreamBase *title = streamOf(unit.shape);
     const int added = to - from - 1;
     if (from == unit.start && added > 0 && to < unit.end() - 1 && title->data().text.at(added) == QChar(TxParagraphMark)) {
         splitSlideAt(from);

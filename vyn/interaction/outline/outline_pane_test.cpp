@@ -91,7 +91,7 @@ TEST_F(OutlinePaneTest, pastedNamesAreAllOfOneSize)
     auto *data = new QMimeData;
     QString names;
     for (int i = 0; i < 20; ++i)
-        names += QStringLiteral("Name %1\n").arg(i);
+        names += QStringLiteral("Name %1\n").arg(i) + QStringLiteral(" \n\n").repeated(i % 3 == 1); // as between verses
     data->setText(names);
     zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
     ASSERT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdPaste));

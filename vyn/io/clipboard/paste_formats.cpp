@@ -124,11 +124,11 @@ std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data)
 }
 
 /// Tables, or pictures that came along.
-static bool holdsMore(const QString &html)
+static bool holdsMore(const QMimeData *data, const QString &html)
 {
     if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive) && !html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
         return false;
-    const KImportHtml page(html);
+    const KImportHtml page = wholePageIn(data);
     return std::any_of(page.pieces().begin(), page.pieces().end(), [&](const HtmlPiece &piece) {
         return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && (page.importImage(piece) || !page.webAddress(piece).isEmpty()));
     });
@@ -166,7 +166,7 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             const bool isPlainBetter = onlyPicture
                 || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data)
                     && !hasRichText(data));
-            if (isPlainBetter && ((onlyPicture && !(accepted & Pictures)) || !holdsMore(html)))
+            if (isPlainBetter && ((onlyPicture && !(accepted & Pictures)) || !holdsMore(data, html)))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

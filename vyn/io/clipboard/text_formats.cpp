@@ -23,6 +23,7 @@
 #include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <QDir>
 #include <QHash>
 #include <QMimeData>
 #include <QRegularExpression>
@@ -459,8 +460,10 @@ QString htmlIn(const QMimeData *data)
 
 KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
 {
-    KImportHtml page(htmlIn(data), {}, wanted);
-    if (const QByteArray rich = data && data->hasHtml() ? richTextIn(data) : QByteArray(); !rich.isEmpty())
+    // Office programs put the pictures into the temporary folder. Web pages could name any file there, but have no rich text.
+    const QByteArray rich = richTextIn(data);
+    KImportHtml page(htmlIn(data), rich.isEmpty() ? QUrl() : QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")), wanted);
+    if (data && data->hasHtml() && !rich.isEmpty())
         page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
     return page;
 }

@@ -1,5 +1,6 @@
 #include "vyn/io/html/import_html.h"
 
+#include "core/base/files_beside.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/number_format.h"
 #include "core/text/fonts.h"
@@ -8,7 +9,6 @@
 #include "vyn/io/html/drawings.h"
 #include "vyn/io/html/html_table.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSet>
@@ -89,11 +89,8 @@ QByteArray localPicture(QString reference, const QUrl &base)
     const bool isNearby = isRelativeReference(reference);
     const QUrl address(reference.replace('\\', '/')); // as office programs write them
     const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
-    // Markup names any file, and the picture would travel on with the presentation.
-    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
     QFile content(file.filePath());
-    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
-        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
+    const bool isAllowed = base.isLocalFile() && file.isFile() && file.size() <= Largest && liesBeside(file.filePath(), QFileInfo(base.toLocalFile()).path());
     return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
 }
 

@@ -52,6 +52,19 @@ IKVynApplication *program()
     return static_cast<IKVynApplication *>(KxApplication::coreApplication());
 }
 
+/// With a tool.
+bool isDrawing()
+{
+    const GlobalFilterMgr *tools = program() ? program()->getGlobalFilterMgr() : nullptr;
+    return tools && tools->activeShareInfo(ShareDrawingTools);
+}
+
+/// Fingers turn slides there.
+bool showsSlides(int pane)
+{
+    return pane == PresenterShowView || pane == ReadingView;
+}
+
 }
 
 KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name)
@@ -68,7 +81,7 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
         m_comments = new KxCommentWidget(this, control->comments());
     if (control)
         new KxVynMediaBarWidget(this);
-    enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
+    enableGesture(showsSlides(paneKind()) ? KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch : KxGesture::Pinch);
 }
 
 KxVynView::~KxVynView()
@@ -157,10 +170,9 @@ bool KxVynView::event(QEvent *event)
 void KxVynView::offerFormats(const QPoint &position)
 {
     drawing::TextFrameControl *text = selection::editedText();
-    const GlobalFilterMgr *tools = text ? text->getGlobalFilterMgr() : nullptr;
     const TxBeanGCPRange range = text ? selection::rangeIn(text) : TxBeanGCPRange();
     const bool isSame = text == m_textBefore && range.start == m_rangeBefore.start && range.length == m_rangeBefore.length;
-    if (!text || !range.length || isSame || (tools && tools->activeShareInfo(ShareDrawingTools)))
+    if (!text || !range.length || isSame || isDrawing())
         return;
     // Above the line: whoever changes the look of large letters wants to see them.
     QFont font;
@@ -269,6 +281,32 @@ void KxVynView::resizeEvent(QResizeEvent *event)
 
 // ---- Touch ----
 
+FingerGround::Use KxVynView::fingerUse() const
+{
+    if (!paneInfo(coreView()) || showsSlides(paneKind()))
+        return AsMouse;
+    switch (paneKind()) {
+    case SlideView:
+    case MasterView:
+    case NotesPageView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        return isDrawing() ? AsMouse : MovesObjects; // a stroke begins at once
+    default:
+        return Scrolls;
+    }
+}
+
+void KxVynView::hold(const QPoint &at)
+{
+    tagZAV_TouchGesture hold;
+    hold.kind = tagZAV_TouchGesture::TapAndHold;
+    hold.phase = 1;
+    hold.point = { at.x(), at.y() };
+    if (viewEvent())
+        viewEvent()->OnTouchGesture(&hold);
+}
+
 void KxVynView::scrollBy(const QPointF &delta)
 {
     IKViewportService *viewport = coreView() ? coreView()->GetViewportService() : nullptr;
@@ -301,21 +339,8 @@ void KxVynView::zoomAt(const QPoint &point, int percent)
     m_zooming = false;
 }
 
-/// In text that is being written, fingers select.
-bool KxVynView::canHandleGesture() const
-{
-    return !hasFocus() || !selection::editedText();
-}
-
 bool KxVynView::onViewTouchGesture(KxGesture *gesture)
 {
-    if (gesture->type == KxGesture::TapAndHold) {
-        tagZAV_TouchGesture hold;
-        hold.kind = tagZAV_TouchGesture::TapAndHold;
-        hold.phase = 1;
-        hold.point = { int(gesture->centre.x()), int(gesture->centre.y()) };
-        return gesture->state == KxGesture::Finished && viewEvent() && viewEvent()->OnTouchGesture(&hold) != NotHandled;
-    }
     const auto info = paneInfo(coreView());
     if (!info || (gesture->type != KxGesture::Pinch && gesture->type != KxGesture::Pan))
         return KxView::onViewTouchGesture(gesture);

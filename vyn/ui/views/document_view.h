@@ -1,4 +1,5 @@
 #pragma once
+#include "core/app/application/finger.h"
 #include "core/app/view/ime.h"
 #include "core/app/view/view.h"
 #include "core/text/text_stream_face.h"
@@ -10,7 +11,7 @@ class KxSubWindow;
 
 /// Shows one pane of a document window. Adds to the plain view widget what presentations need: steps of the wheel,
 /// zooming with two fingers, and rest while a show runs in another window.
-class KxVynView : public KxView, public IImeParent {
+class KxVynView : public KxView, public IImeParent, public FingerGround {
     Q_OBJECT
 public:
     KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {});
@@ -21,13 +22,13 @@ public:
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
 
-    /// As if a finger pushed what it shows.
-    void scrollBy(const QPointF &delta);
+    Use fingerUse() const override;
+    void scrollBy(const QPointF &way) override;
+    void hold(const QPoint &at) override;
 
     void viewActivated() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
-    bool canHandleGesture() const override;
     ZxIme *zxime() override { return &m_ime; }
     const ZxIme *zxime() const override { return &m_ime; }
 

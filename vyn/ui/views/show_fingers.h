@@ -40,7 +40,6 @@ private:
 template <class View> class ShowFingersView : public View {
 public:
     using View::View;
-    bool canHandleGesture() const override { return true; }
     bool onViewTouchGesture(KxGesture *gesture) override { return m_fingers.follow(*gesture); }
 
 protected:

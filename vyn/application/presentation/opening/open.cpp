@@ -397,7 +397,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const FileType *type = fileTypeById(file.filterId);
     const bool wasConverted = type && (isConverted(type->format) || isExportFormat(type->format));
     // Nobody should overwrite the original with another format, or with the rest that could be read of it.
-    const bool isRest = isFile && !damage.isEmpty() && !_zav_IsBackupOrRecorveryFile(wstr(path));
+    const QString backedUp = isFile ? backup::documentOf(path) : QString();
+    const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
     if (wasConverted || isRest) {
         args.untitled = true;
         m_saving->origin = path;
@@ -415,19 +416,18 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         ownDrawnShapes(m_model.get());
     }
     setFormat(isCustom ? FormatCustom : wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
-    QString document;
-    if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
+    if (!args.untitled && !backedUp.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
         SetReadOnly(false);
         // What was open in a slide lay in a folder that went with that run: it needs a file of its own. So does an older version
         // of what is open.
-        const bool isServed = KAxVynServer::isServedFile(document);
-        const bool isSecond = !isServed && application()->presentations()->findByPath(document);
+        const bool isServed = KAxVynServer::isServedFile(backedUp);
+        const bool isSecond = !isServed && application()->presentations()->findByPath(backedUp);
         if (isSecond)
-            m_saving->origin = document;
-        setFullPath(isServed || isSecond ? QFileInfo(document).fileName() : document);
-        const int own = formatOfPath(document);
+            m_saving->origin = backedUp;
+        setFullPath(isServed || isSecond ? QFileInfo(backedUp).fileName() : backedUp);
+        const int own = formatOfPath(backedUp);
         if (canSaveFormat(own) && !isExportFormat(own))
             setFormat(own);
     } else {

@@ -1,6 +1,8 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/app/application/resource_file.h"
+#include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
 #include "core/base/new_file.h"
 #include "core/base/temporary_files.h"
@@ -14,6 +16,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -142,20 +145,22 @@ QString nameIn(const QString &address)
     return pathOfLink(address.section(separator, -1));
 }
 
-bool isMedium(const QString &path)
+bool isOfKind(const QString &path, std::initializer_list<const char *> kinds)
 {
     const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name();
-    return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/"))
-        || type.startsWith(QLatin1String("video/"));
+    return std::any_of(kinds.begin(), kinds.end(), [&type](const char *kind) { return type.startsWith(QLatin1String(kind)); });
 }
 
-/// Links on the disk are followed, so that none leads out of the folder unseen.
-bool belongsTo(const QString &folder, const QString &path, const QStringList &played)
+bool isMedium(const QString &path) { return isOfKind(path, { "image/", "audio/", "video/" }); }
+
+/// Of what lies elsewhere, only what people hear or see: pictures stay hidden until they let the presentation read them.
+bool belongsTo(KVPresentation *presentation, const QString &path, const QStringList &played)
 {
-    const QString home = QFileInfo(folder).canonicalFilePath() + QLatin1Char('/'), real = QFileInfo(path).canonicalFilePath();
-    const bool isInside = real.startsWith(home);
-    const bool isHidden = (isInside ? real.mid(home.size() - 1) : real).contains(QLatin1String("/."));
-    return !isHidden && (isInside || (played.contains(path) && isMedium(path)));
+    if (liesBeside(path, QFileInfo(presentation->fullPath()).absolutePath()))
+        return true;
+    const bool isHidden = QFileInfo(path).canonicalFilePath().contains(QLatin1String("/."));
+    return !isHidden && played.contains(path)
+        && (isOfKind(path, { "audio/", "video/" }) || (isMedium(path) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, path)));
 }
 
 /// By address in the presentation.
@@ -378,13 +383,12 @@ LinksOfCopy::~LinksOfCopy()
 
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
 {
-    const QString folder = QFileInfo(presentation->fullPath()).absolutePath();
     const QStringList played = playedFiles(presentation);
     QStringList paths = filesByAddress(presentation).values();
     paths.removeDuplicates();
     QVector<LinkedFile> files;
     for (const QString &path : qAsConst(paths))
-        files.append({ path, belongsTo(folder, path, played) });
+        files.append({ path, belongsTo(presentation, path, played) });
     return files;
 }
 

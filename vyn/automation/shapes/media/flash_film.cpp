@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/base/byte_source.h"
+#include "core/base/unpacked.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -36,18 +37,12 @@ bool playFlashFilm(const Pass &film)
 }
 
 /// What follows the eight bytes of the head, which tell the length of all.
-static QByteArray unpacked(const QByteArray &film)
+static QByteArray bodyOf(const QByteArray &film)
 {
-    constexpr int Head = 8;
-    constexpr quint32 Longest = 1 << 28;
+    constexpr int Head = 8, Longest = 256 << 20;
     if (film.size() <= Head || film.startsWith("FWS"))
         return film.mid(Head);
-    const quint32 size = qFromLittleEndian<quint32>(film.constData() + 4);
-    if (!film.startsWith("CWS") || size > Longest)
-        return {};
-    QByteArray packed(4, '\0');
-    qToBigEndian(size, packed.data());
-    return qUncompress(packed + film.mid(Head));
+    return film.startsWith("CWS") ? unpacked(film.mid(Head), Longest) : QByteArray();
 }
 
 QColor backgroundOfFlashFilm(const QByteArray &film)
@@ -56,7 +51,7 @@ QColor backgroundOfFlashFilm(const QByteArray &film)
     constexpr int LongLength = 0x3F;
     if (!film.startsWith("FWS") && !film.startsWith("CWS") && !film.startsWith("ZWS"))
         return {};
-    const QByteArray body = unpacked(film);
+    const QByteArray body = bodyOf(film);
     // The frame: five bits say how many each of its four sides has. Then two bytes each for speed and count of pictures.
     const int sideBits = body.isEmpty() ? 0 : uchar(body[0]) >> 3;
     for (int at = (5 + 4 * sideBits + 7) / 8 + 4; at + 2 <= body.size();) {

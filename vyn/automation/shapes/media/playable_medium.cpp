@@ -1,6 +1,8 @@
 #include "vyn/automation/shapes/media/playable_medium.h"
 
+#include "core/base/budget.h"
 #include "core/base/files.h"
+#include "core/base/unpacked.h"
 
 #include <QFile>
 #include <QtEndian>
@@ -41,7 +43,7 @@ struct Atom {
 bool takeAtom(QByteArray *bytes, Atom *out)
 {
     constexpr int Header = 8, LongHeader = 16;
-    if (bytes->size() < Header)
+    if (bytes->size() < Header || !Budget::take(1))
         return false;
     quint64 size = qFromBigEndian<quint32>(bytes->constData());
     int header = Header;
@@ -63,7 +65,7 @@ bool takeAtom(QByteArray *bytes, Atom *out)
 /// Whether the description of a film sends the player elsewhere. Some are packed.
 bool namesAnotherFilm(QByteArray description, int depth = 0)
 {
-    constexpr int Deep = 4, MostBytes = 64 << 20;
+    constexpr int Deep = 4, MostBytes = 64 << 20, BytesOfStep = 100;
     Atom atom;
     while (takeAtom(&description, &atom)) {
         if (atom.kind == "rmra" || atom.kind == "rmda" || atom.kind == "rdrf")
@@ -72,12 +74,10 @@ bool namesAnotherFilm(QByteArray description, int depth = 0)
             return true;
         if (atom.kind != "cmvd")
             continue;
-        if (atom.content.size() < 4 || qFromBigEndian<quint32>(atom.content.constData()) > MostBytes)
+        const QByteArray plain = unpackedWithLength(atom.content, MostBytes);
+        if (plain.isEmpty() || depth >= Deep || !Budget::take(plain.size() / BytesOfStep) || namesAnotherFilm(plain, depth + 1))
             return true;
-        const QByteArray unpacked = qUncompress(atom.content); // which begins with its size, as here
-        if (depth >= Deep || namesAnotherFilm(unpacked, depth + 1))
-            return true;
-        QByteArray rest = unpacked;
+        QByteArray rest = plain;
         Atom inner;
         while (takeAtom(&rest, &inner)) {
             if (inner.kind == "moov" && namesAnotherFilm(inner.content, depth + 1))
@@ -128,13 +128,17 @@ QByteArray withoutTag(const QByteArray &bytes)
 
 bool isPlayableMedium(const QByteArray &whole)
 {
+    constexpr int64_t Work = 3000000;
+    Budget budget(Work);
+    const Budget::Use measured(&budget);
     const QByteArray bytes = withoutTag(whole);
     const bool isKnown = std::any_of(std::begin(kContainers), std::end(kContainers), [&](const Signature &signature) {
         return bytes.mid(signature.offset, signature.bytes.size()) == signature.bytes;
     });
     const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
         && uchar(bytes[1]) != 0xFE; // FF FE begins a text
-    return isKnown || isFrameOfSound || isTransportStream(bytes) || isFilmOfAtoms(bytes);
+    // What is behind the last atom that was read may lead anywhere.
+    return isKnown || isFrameOfSound || isTransportStream(bytes) || (isFilmOfAtoms(bytes) && !budget.isSpent());
 }
 
 bool isPlayableFile(const QString &path)

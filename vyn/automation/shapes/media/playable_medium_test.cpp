@@ -18,6 +18,10 @@ TEST(PlayableMedium, onlyRealContainersPlay)
     const auto packed = [&](const QByteArray &content) {
         return type + atom("moov", atom("cmov", atom("dcom", "zlib") + atom("cmvd", qCompress(atom("moov", content)))));
     };
+    // A few kilobytes that would be terabytes.
+    QByteArray endless(50 << 20, 0);
+    for (int i = 0; i < 3; ++i)
+        endless = atom("cmov", atom("cmvd", qCompress(endless))).repeated(500);
     const struct {
         const char *what;
         QByteArray bytes;
@@ -29,6 +33,8 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "film that names another one", type + atom("moov", other), false },
         { "the same after data", type + atom("mdat", "…") + atom("moov", track + other), false },
         { "the same, packed", packed(other), false },
+        { "film packed again and again", type + atom("moov", endless), false },
+        { "film of millions of pieces", type + atom("free", {}).repeated(10000000), false },
         { "WAV", "RIFF1234WAVEfmt ", true },
         { "MP3", sound, true },
         { "MP3 with a tag", tag + sound, true },

@@ -3,7 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "core/paint/variant_image.h"
+#include "core/drawing/picture_files.h"
 #include "core/runtime/thread_pool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -140,14 +140,9 @@ private:
     /// All are equally large, so that nothing moves when they come.
     static QImage smallPicture(const QString &path, const QSize &room)
     {
-        QFile file(path);
-        const auto picture = zpt::VariantImage::fromRawData(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
-        QSize size(picture.orgWidth(), picture.orgHeight());
-        if (size.width() > room.width() || size.height() > room.height())
-            size = size.scaled(room, Qt::KeepAspectRatio).expandedTo({ 1, 1 });
+        const QImage picture = drawing::smallPicture(path, room);
         QImage image = emptyPicture(room);
-        QPainter(&image).drawImage((room.width() - size.width()) / 2, room.height() - size.height(),
-            picture.generateRasterImage(size).toImage());
+        QPainter(&image).drawImage((room.width() - picture.width()) / 2, room.height() - picture.height(), picture);
         return image;
     }
 

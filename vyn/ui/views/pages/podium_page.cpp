@@ -542,32 +542,7 @@ bool KxVynVpPodium::eventFilter(QObject *watched, QEvent *event)
     }
     if (event->type() == QEvent::MouseButtonPress && !m_main->hasFocus())
         m_main->setFocus();
-    const bool isPointer = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonRelease;
-    if (watched == m_strip->view() && isPointer && pushStrip(*static_cast<QMouseEvent *>(event)))
-        return true;
     return KxVynViewPage::eventFilter(watched, event);
-}
-
-/// A finger that moves pushes the slides along; the audience must not see the one that it touched first.
-bool KxVynVpPodium::pushStrip(const QMouseEvent &event)
-{
-    if (event.source() == Qt::MouseEventNotSynthesized)
-        return false;
-    KxVynView *strip = m_strip->view();
-    const QPoint way = event.pos() - m_finger.start;
-    m_finger.isPushing = event.type() != QEvent::MouseButtonPress && (m_finger.isPushing || way.manhattanLength() >= QApplication::startDragDistance());
-    if (event.type() == QEvent::MouseButtonPress) {
-        m_finger.start = event.pos();
-    } else if (m_finger.isPushing) {
-        strip->scrollBy(event.pos() - m_finger.last);
-    } else if (event.type() == QEvent::MouseButtonRelease) {
-        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
-            QMouseEvent tap(type, m_finger.start, strip->mapToGlobal(m_finger.start), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, event.modifiers());
-            QCoreApplication::sendEvent(strip, &tap);
-        }
-    }
-    m_finger.last = event.pos();
-    return true;
 }
 
 void KxVynVpPodium::mousePressEvent(QMouseEvent *)

@@ -69,14 +69,9 @@ private:
     /// The next slide gets the height that it needs, unless the user drew the line elsewhere.
     void layoutRightPane();
 
-    bool pushStrip(const QMouseEvent &event);
     void takeKey(QWidget *widget, QKeyEvent *event);
 
     QSizeF m_slide { 19200, 10800 };
-    struct {
-        QPoint start, last;
-        bool isPushing = false;
-    } m_finger; ///< on the strip of slides
     KxVynViewPodium *m_main = nullptr;
     KxVynPane *m_strip = nullptr, *m_next = nullptr, *m_list = nullptr, *m_notes = nullptr;
     QLabel *m_elapsed = nullptr, *m_clock = nullptr, *m_place = nullptr, *m_nextCaption = nullptr;

@@ -1,0 +1,6 @@
+#pragma once
+#include <QString>
+
+/// Whether a file lies in the folder of a document, or below it. Markup names any file, and what a document shows of it travels on with it:
+/// so links on the disk are followed, hidden files and folders don't count, and below the home folder lies all that people have.
+bool liesBeside(const QString &file, const QString &folder);

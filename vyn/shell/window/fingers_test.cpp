@@ -1,0 +1,169 @@
+// Tablets: what one finger and two do to the window.
+#include "core/app/view/scroll_bar.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/shell/window/front_for_tests.h"
+
+#include <QListWidget>
+#include <QMenu>
+#include <QScrollBar>
+#include <QTouchDevice>
+#include <qpa/qwindowsysteminterface.h>
+
+Q_GUI_EXPORT void qt_handleTouchEvent(QWindow *window, QTouchDevice *device, const QList<QTouchEvent::TouchPoint> &points, Qt::KeyboardModifiers);
+
+namespace {
+
+struct FingersTest : FrontTest {
+    FingersTest()
+    {
+        for (int i = 1; i < 14; ++i) {
+            zbase::tv_stdptr<ISlide> slide;
+            newSlide(second->coreDocument(), i, vyLayoutTitle, slide.put());
+        }
+        settle();
+    }
+    static QTouchDevice *screen()
+    {
+        static QTouchDevice *made = [] {
+            auto *device = new QTouchDevice;
+            device->setType(QTouchDevice::TouchScreen);
+            QWindowSystemInterface::registerTouchDevice(device);
+            return device;
+        }();
+        return made;
+    }
+    void touch(QWidget *widget, Qt::TouchPointState state, const std::vector<QPoint> &places)
+    {
+        QList<QTouchEvent::TouchPoint> points;
+        for (const QPoint &place : places) {
+            QTouchEvent::TouchPoint point(points.size() + 1);
+            point.setState(state);
+            point.setPressure(1);
+            point.setPos(widget->mapTo(widget->window(), place));
+            point.setScreenPos(widget->mapToGlobal(place));
+            points.append(point);
+        }
+        qt_handleTouchEvent(widget->window()->windowHandle(), screen(), points, Qt::NoModifier);
+        QCoreApplication::processEvents();
+    }
+    /// held: milliseconds before it moves
+    void push(QWidget *widget, const std::vector<QPoint> &from, const std::vector<QPoint> &to, int held = 0)
+    {
+        touch(widget, Qt::TouchPointPressed, from);
+        wait(held);
+        constexpr int Steps = 10;
+        for (int i = 1; i <= Steps; ++i) {
+            std::vector<QPoint> now;
+            for (size_t f = 0; f < from.size(); ++f)
+                now.push_back(from[f] + (to[f] - from[f]) * i / Steps);
+            touch(widget, Qt::TouchPointMoved, now);
+            wait(5);
+        }
+        wait(150); // it comes to rest
+        touch(widget, Qt::TouchPointReleased, to);
+        settle();
+    }
+    KxVynView *pane(int kind)
+    {
+        for (KxVynView *view : window->currentDocumentWindow()->findChildren<KxVynView *>()) {
+            if (view->paneKind() == kind && view->isVisible())
+                return view;
+        }
+        return nullptr;
+    }
+    std::vector<ISlide *> order()
+    {
+        std::vector<ISlide *> all;
+        while (ISlide *slide = second->coreDocument()->slides()->item(int(all.size())))
+            all.push_back(slide);
+        return all;
+    }
+};
+
+}
+
+TEST_F(FingersTest, oneScrollsAndMovesOnlyWhatItHeldFirst)
+{
+    const struct {
+        int view, pane;
+    } cases[] = { { ViewType::Normal, ThumbnailsView }, { ViewType::SlideSorter, SorterView } };
+    for (const auto &c : cases) {
+        front()->put_ViewType(c.view);
+        settle();
+        KxVynView *list = pane(c.pane);
+        ASSERT_TRUE(list) << c.pane;
+        const auto before = order();
+        const ISlideBase *current = selection::slide().get();
+        const QPoint from(list->width() / 4, list->height() * 3 / 4), to = from - QPoint(0, list->height() / 2);
+        const int place = list->verticalBar()->getScrollObject()->value();
+        push(list, { from }, { to });
+        EXPECT_EQ(before, order()) << c.pane;
+        EXPECT_LT(place, list->verticalBar()->getScrollObject()->value()) << c.pane;
+        EXPECT_EQ(current, selection::slide().get()) << c.pane;
+        push(list, { from }, { to }, 1000);
+        EXPECT_NE(current, selection::slide().get()) << "it drags what lies there: " << c.pane;
+    }
+}
+
+TEST_F(FingersTest, twoPushAndZoomWithoutATraceInTexts)
+{
+    KxVynView *slide = pane(SlideView);
+    ASSERT_TRUE(slide);
+    const auto info = zbase::queryInterface<IKPaneInfo>(slide->coreView());
+    const auto zoom = [&] {
+        float now = 0;
+        info->GetZoom(&now);
+        return now;
+    };
+    const float fit = zoom();
+    const QPoint title(slide->width() / 2, slide->height() * 2 / 5), apart(40, 0);
+    push(slide, { title - apart, title + apart }, { title - apart * 4, title + apart * 4 });
+    const float large = zoom();
+    EXPECT_GT(large, fit * 2);
+    EXPECT_FALSE(selection::editedText());
+    const int place = slide->verticalBar()->getScrollObject()->value();
+    push(slide, { title - apart, title + apart }, { title - apart - QPoint(0, 100), title + apart - QPoint(0, 100) });
+    EXPECT_LT(place, slide->verticalBar()->getScrollObject()->value());
+    EXPECT_EQ(large, zoom());
+    EXPECT_FALSE(selection::editedText());
+
+    // Somebody writes: two fingers still lead back.
+    touch(slide, Qt::TouchPointPressed, { title });
+    touch(slide, Qt::TouchPointReleased, { title });
+    settle();
+    EXPECT_TRUE(selection::editedText());
+    push(slide, { title - apart * 4, title + apart * 4 }, { title - apart, title + apart });
+    EXPECT_LT(zoom(), large / 2);
+}
+
+TEST_F(FingersTest, oneScrollsListsAndChoosesNothingByAPush)
+{
+    QListWidget list;
+    list.resize(200, 200);
+    QMenu menu;
+    int chosen = 0;
+    for (int i = 0; i < 200; ++i) {
+        list.addItem(QString::number(i));
+        menu.addAction(QString::number(i), [&chosen] { ++chosen; });
+    }
+    list.show();
+    QCoreApplication::processEvents();
+    push(list.viewport(), { { 50, 150 } }, { { 50, 50 } });
+    EXPECT_FALSE(list.currentItem());
+    EXPECT_NEAR(100, list.verticalScrollBar()->value(), 1);
+    touch(list.viewport(), Qt::TouchPointPressed, { { 50, 50 } });
+    touch(list.viewport(), Qt::TouchPointReleased, { { 50, 50 } });
+    EXPECT_EQ(list.itemAt(50, 50), list.currentItem());
+    list.hide();
+
+    menu.popup({ 0, 0 });
+    push(&menu, { { 30, 400 } }, { { 30, 200 } });
+    EXPECT_TRUE(menu.isVisible());
+    EXPECT_EQ(0, chosen);
+    touch(&menu, Qt::TouchPointPressed, { { 30, 200 } });
+    touch(&menu, Qt::TouchPointReleased, { { 30, 200 } });
+    EXPECT_EQ(1, chosen);
+}
