@@ -284,6 +284,20 @@ QAccessibleInterface *SpokenWidget::textBelow(const QAccessibleInterface *place)
     return m_text && placeOfText() == place ? m_text.get() : nullptr;
 }
 
+QString SpokenWidget::newMeasures()
+{
+    const auto known = m_parts.find(m_speaking->currentPart());
+    // Shapes grow with the text that is written in them.
+    const bool isTold = known != m_parts.end() && known->second && !m_text;
+    const QStringList before = std::exchange(m_measures, isTold ? static_cast<PartObject *>(known->second.get())->part().measures : QStringList());
+    QStringList changed;
+    for (int i = 0; i < qMin(before.size(), m_measures.size()); ++i) {
+        if (before.at(i) != m_measures.at(i))
+            changed.append(m_measures.at(i));
+    }
+    return changed.join(QLatin1String(", "));
+}
+
 void SpokenWidget::noteWriting()
 {
     if (m_text)
