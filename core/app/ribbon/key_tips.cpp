@@ -318,7 +318,8 @@ void KKeyTips::press(const KKeyTip &pressed)
     if (!tip.owner)
         return;
     KCommand *command = commandOf(tip.owner);
-    const QPointer<KCommand> toggle = command && command->isCheckable() ? command : nullptr;
+    // The other half of its button opens a menu, under another name.
+    const QPointer<KCommand> toggle = command && command->isCheckable() && tip.name == command->getDrawText() ? command : nullptr;
     if (!toggle)
         speech::sayUnlessHeard(tip.name);
     // A command may show a dialog here and come back after that.
