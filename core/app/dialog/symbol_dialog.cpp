@@ -192,14 +192,14 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
     about->addWidget(m_name, 1);
 
     auto *buttons = new QDialogButtonBox(this);
-    m_insert = buttons->addButton(tr("&Insert"), QDialogButtonBox::ApplyRole);
+    m_insert = buttons->addButton(tr("&Insert"), QDialogButtonBox::AcceptRole);
     m_insert->setDefault(true);
     connect(buttons->addButton(QDialogButtonBox::Close), &QPushButton::clicked, this, &QDialog::reject);
 
     auto *column = new QVBoxLayout(this);
     column->addLayout(choice);
     column->addWidget(area);
-    column->addWidget(new QLabel(tr("Recently used symbols"), this));
+    column->addWidget(new QLabel(tr("Recently Used Symbols"), this));
     column->addLayout(recent);
     column->addLayout(about);
     column->addWidget(buttons);

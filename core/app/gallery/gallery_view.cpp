@@ -565,6 +565,8 @@ KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
         auto *menu = new KMenuWidget(command, this, true);
         m_menu = menu;
         layout->addWidget(menu);
+        if (m_view) // its lines and arrows reach as far as it is wide by itself
+            menu->setMinimumWidth(m_view->sizeHint().width());
         connect(menu, &QMenu::triggered, this, [this] {
             KEvent close(ClosePopupEvent);
             sendPropagatedEvent(this, &close, false);

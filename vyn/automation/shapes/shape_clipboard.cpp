@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/place_grid.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
@@ -55,6 +56,7 @@
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -76,6 +78,8 @@
 #include <QUrl>
 
 #include <iterator>
+#include <numeric>
+#include <set>
 
 using drawing::AbstractShape;
 using zbase::tv_bstr;
@@ -94,11 +98,12 @@ static QRectF boundsOf(const ShapeList &shapes)
     return bounds;
 }
 
-static bool liesOn(const AbstractShape *shape, const QRectF &place)
+constexpr double Hair = EmuPerTwip; // parts of a stretched group are measured again when they leave it
+
+static bool isSamePlace(const QRectF &a, const QRectF &b)
 {
-    constexpr double Hair = EmuPerTwip; // parts of a stretched group are measured again when they leave it
-    const QSizeF more = place.size() - shape->extents();
-    return (place.topLeft() - shape->offset()).manhattanLength() < Hair && std::abs(more.width()) < Hair && std::abs(more.height()) < Hair;
+    const QSizeF more = a.size() - b.size();
+    return (a.topLeft() - b.topLeft()).manhattanLength() < Hair && std::abs(more.width()) < Hair && std::abs(more.height()) < Hair;
 }
 
 namespace {
@@ -355,19 +360,23 @@ private:
     /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
     void shrink(int first, const QSizeF &room)
     {
-        constexpr double SmallPicture = 0.5;
+        constexpr double SmallPicture = 0.5, Least = 0.1;
+        constexpr double Margins = 2 * 3.6 * EmuPerPoint; ///< above and below words, which stay
         double pictures = 0, texts = 0, others = 0;
-        for (int i = first; i < m_added.size(); ++i)
-            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->extents().height();
+        for (int i = first; i < m_added.size(); ++i) {
+            const double height = m_added[i]->extents().height();
+            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->isTextBox() ? height - Margins : height;
+            others += m_added[i]->isTextBox() ? Margins : 0;
+        }
         const double small = pictures ? qBound(SmallPicture, (room.height() - others - texts) / pictures, 1.0) : 1;
-        const double rest = qBound(0.1, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
+        const double rest = qBound(Least, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
         for (int i = first; i < m_added.size(); ++i) {
             const QSizeF size = m_added[i]->extents();
             if (m_added[i]->isPicture()) {
                 m_added[i]->setExtents(size * std::min(small * rest, room.width() / size.width()));
             } else if (m_added[i]->isTextBox() && rest < 1) {
                 m_added[i]->textFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-                m_added[i]->setExtents({ size.width(), size.height() * rest });
+                m_added[i]->setExtents({ size.width(), Margins + (size.height() - Margins) * rest });
             }
         }
     }
@@ -375,25 +384,34 @@ private:
     void arrangeHtmlShapes(int first)
     {
         const QRectF room = takeRoom();
-        double width = 0, height = 0;
+        double width = 0;
         for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, std::min(room.width(), m_added[i]->extents().width()));
         const auto fit = [&] {
             for (int i = first; i < m_added.size(); ++i) {
-                drawing::AbstractTextframeVisual *visual = m_added[i]->isTextBox() ? m_added[i]->textFrame()->textVisual() : nullptr;
-                if (m_added[i]->isTextBox())
-                    m_added[i]->setExtents({ width, m_added[i]->extents().height() });
-                if (visual)
-                    visual->autoFit(0);
+                if (!m_added[i]->isTextBox())
+                    continue;
+                m_added[i]->setExtents({ width, m_added[i]->extents().height() });
+                fitText(m_added[i]);
             }
         };
+        const auto height = [&] {
+            return std::accumulate(m_added.begin() + first, m_added.end(), 0.0, [](double sum, const AbstractShape *shape) { return sum + shape->extents().height(); });
+        };
         fit();
+        // Long texts need fewer lines in wider boxes.
+        if (const double narrow = width, tall = height(); tall > room.height()) {
+            width = room.width();
+            fit();
+            if (height() > tall - EmuPerPoint) {
+                width = narrow;
+                fit();
+            }
+        }
         shrink(first, room.size());
         fit();
-        for (int i = first; i < m_added.size(); ++i)
-            height += m_added[i]->extents().height();
         const double left = room.left() + std::max(0.0, (room.width() - width) / 2);
-        double top = room.top() + std::max(0.0, (room.height() - height) / 2);
+        double top = room.top() + std::max(0.0, (room.height() - height()) / 2);
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
             top += m_added[i]->extents().height();
@@ -464,7 +482,7 @@ private:
             if (!isHeaderFooterType(own->placeholderType()) || std::count(added.begin(), added.end(), own))
                 continue;
             for (AbstractShape *shape : added) {
-                if (shape->textFrame() && shape->textFrame()->hasText() && liesOn(shape, placeOf(own)))
+                if (shape->textFrame() && shape->textFrame()->hasText() && isSamePlace(placeOf(shape), placeOf(own)))
                     doubles.append(shape);
             }
         }
@@ -753,29 +771,59 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     return hr;
 }
 
-/// Empty placeholders hide below nothing.
+namespace {
+
+class TakenPlaces {
+public:
+    void add(AbstractShape *shape)
+    {
+        const QRectF place = drawing::parentToPage(*shape).mapRect(placeOf(shape));
+        m_corners.add({ place.topLeft(), place.topLeft() });
+        m_places.push_back({ place, isSeen(shape) });
+    }
+    bool hold(AbstractShape *shape, const QPointF &movedBy) const
+    {
+        const QRectF place = placeOf(shape).translated(movedBy);
+        const std::vector<int> near = m_corners.near({ place.topLeft() - QPointF(Hair, Hair), QSizeF(2 * Hair, 2 * Hair) });
+        return std::any_of(near.begin(), near.end(), [&](int number) {
+            const Taken &old = m_places[size_t(number)];
+            return isSamePlace(place, old.place) && (old.isSeen || !isSeen(shape));
+        });
+    }
+
+private:
+    struct Taken {
+        QRectF place;
+        bool isSeen;
+    };
+    /// Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
+    static bool isSeen(AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); }
+
+    PlaceGrid m_corners { Hair };
+    std::vector<Taken> m_places;
+};
+
+}
+
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips
-    ShapeList old; // parts of groups, too: each can be copied alone
+    const std::set<const AbstractShape *> fresh(added.begin(), added.end());
+    TakenPlaces old;
     for (int i = 0; i < page->childCount(); ++i) {
         AbstractShape *shape = page->childAt(i);
-        if (added.contains(shape))
+        if (fresh.count(shape))
             continue;
-        old.append(shape);
-        if (shape->isGroupShape())
-            visitShapes(static_cast<drawing::GroupShape *>(shape), [&old](AbstractShape *part) { old.append(part); });
+        old.add(shape);
+        if (shape->isGroupShape()) // each part can be copied alone
+            visitShapes(static_cast<drawing::GroupShape *>(shape), [&old](AbstractShape *part) { old.add(part); });
     }
-    // Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
-    const auto isSeen = [](AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); };
-    const auto covers = [&](AbstractShape *shape) {
-        return std::any_of(old.begin(), old.end(), [&](AbstractShape *other) { return liesOn(shape, drawing::parentToPage(*other).mapRect(placeOf(other))) && (isSeen(other) || !isSeen(shape)); });
-    };
     // All together: what was arranged stays so.
-    while (std::any_of(added.begin(), added.end(), covers)) {
-        for (AbstractShape *shape : added)
-            shape->setOffset(shape->offset() + QPointF(Step, Step));
-    }
+    QPointF way;
+    while (std::any_of(added.begin(), added.end(), [&](AbstractShape *shape) { return old.hold(shape, way); }))
+        way += QPointF(Step, Step);
+    for (AbstractShape *shape : way.isNull() ? ShapeList() : added)
+        shape->setOffset(shape->offset() + way);
 }
 
 void moveTo(const ShapeList &shapes, const QPointF &centre)

@@ -9,6 +9,7 @@
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
+#include <algorithm>
 #include <map>
 
 using zbase::tv_stdptr;
@@ -179,14 +180,24 @@ KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractSh
     return object;
 }
 
-/// The values of controls, which only their own programs know.
-static QByteArray controlsIn(const zav::RawParts &kept)
+/// How slides come, what moves on them, films and the looks of tables are told by value. The small picture of a file shows only what
+/// the rest tells, and how somebody last looked at a presentation is no part of it.
+static bool isToldElsewhere(const zav::RawParts::Part &part)
+{
+    const auto is = [&part](const char *type) { return part.name.endsWith(QLatin1String(type)); };
+    return part.owner.startsWith(QLatin1String("transition")) || part.owner.startsWith(QLatin1String("timing"))
+        || part.owner.endsWith(QLatin1String("/mediaDigest")) || is("/thumbnail") || is("/tableStyles") || is("/viewProps");
+}
+
+/// The values of controls, web pages and the like, which only their own programs know.
+static QByteArray partsIn(const zav::RawParts &kept)
 {
     QByteArrayList all;
     for (const zav::RawParts::Part &part : kept.parts()) {
-        if (part.bytes && (part.name.endsWith(QLatin1String("/control")) || part.name.endsWith(QLatin1String("/activeXControlBinary"))))
-            all.append(part.bytes->read());
+        if (part.bytes && !part.contentType.isEmpty() && !isToldElsewhere(part))
+            all.append(part.name.toUtf8() + part.bytes->read());
     }
+    std::sort(all.begin(), all.end()); // each program names them in another order
     return all.join();
 }
 
@@ -194,16 +205,15 @@ KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second
 {
     std::map<QString, std::pair<int, int>> counts;
     const auto count = [&counts](const zav::RawParts &kept, int std::pair<int, int>::*side) {
-        // How slides come and what moves on them is told by value.
         for (const zav::RawParts::Part &part : kept.parts())
-            counts[part.name].*side += !part.owner.startsWith(QLatin1String("transition")) && !part.owner.startsWith(QLatin1String("timing"));
+            counts[part.name].*side += !isToldElsewhere(part);
     };
     count(first, &std::pair<int, int>::first);
     count(second, &std::pair<int, int>::second);
     KCmpDiffNode node(name);
     for (const auto &[part, count] : counts)
         node.addIfDiffers(compareInt(count.first, count.second, part.section(QLatin1Char('/'), -1)));
-    node.addIfDiffers(compareBytes(controlsIn(first), controlsIn(second), "controlLength", "controlContent"));
+    node.addIfDiffers(compareBytes(partsIn(first), partsIn(second), "partsLength", "partsContent"));
     return node;
 }
 

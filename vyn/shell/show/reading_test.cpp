@@ -16,7 +16,9 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/show/count_down_widget.h"
 
 #include <QKeyEvent>
 
@@ -95,6 +97,17 @@ TEST_F(ReadingTest, runsInTheDocumentWindowAndLeadsBack)
         EXPECT_EQ(ViewType::Normal, viewType());
         EXPECT_EQ(0u, second->showWindows()->GetCount());
     }
+}
+
+TEST_F(ReadingTest, showsTheTimeThatIsLeft)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartReadingShow(1));
+    second->showWindows()->activeWindow()->GetCountDownToolBar()->SetVisible(1);
+    const QPointer<kxVynCountDownWidget> countDown = window->currentView()->findChild<kxVynCountDownWidget *>();
+    ASSERT_TRUE(countDown && countDown->isVisibleTo(window->currentView()));
+    second->ExitSlideShow();
+    EXPECT_FALSE(countDown);
 }
 
 TEST_F(ReadingTest, eachClickIsHeard)
