@@ -266,10 +266,10 @@ void KxCommentWidget::closed()
 void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
 {
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
-    const KMdiArea *area = window ? window->getMdiArea() : nullptr;
+    const QPointer<KMdiArea> area(window ? window->getMdiArea() : nullptr);
     if (!area || m_popup->geometry().contains(pressed))
         return;
-    const QMdiSubWindow *here = area->currentSubWindow();
+    const QPointer<QMdiSubWindow> here(area->currentSubWindow());
     const QMdiSubWindow *visited = area->tabBarEx()->subWindowAt(area->tabBarEx()->tabAt(area->tabBarEx()->mapFromGlobal(pressed)));
     if (!visited || visited == here)
         return;
@@ -278,7 +278,8 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
     m_visit = new QTimer(this);
     connect(area, &KMdiArea::curSubWindowChange, m_visit, [timer = m_visit.data()] { timer->start(Look); });
     connect(m_visit, &QTimer::timeout, this, [this, area, here, comment = m_comment, caret = m_edit->textCursor().position()] {
-        if (area->currentSubWindow() != here)
+        // Gone is also what has moved to another main window.
+        if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
