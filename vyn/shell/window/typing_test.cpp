@@ -376,3 +376,31 @@ TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
     }
     EXPECT_FALSE(words);
 }
+
+// It came up again in the window behind, and had the keys.
+TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->edit(comment.get());
+    type(QStringLiteral("word"));
+    pressTab(0);
+    settle();
+    ASSERT_EQ(first, front()->GetPresentation());
+    program->application->moveToNewWindow(front());
+    const auto wait = [this] {
+        for (int i = 0; i < 5; ++i) {
+            QThread::msleep(20);
+            settle();
+        }
+    };
+    wait();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ("", faults());
+    here->activateWindow();
+    wait();
+    EXPECT_TRUE(QApplication::activePopupWidget());
+}

@@ -11,7 +11,9 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/comments/comment_edit.h"
 #include "vyn/ui/views/document_view.h"
@@ -281,6 +283,9 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
         // Gone is also what has moved to another main window.
         if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
+        // Behind the main window in front it would take the keys.
+        if (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow())))
+            return;
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
             return;
