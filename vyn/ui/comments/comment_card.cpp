@@ -166,7 +166,7 @@ void KxCommentWidget::loadComment()
     m_comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
     const QDate date = signs ? QDate::currentDate() : QDate(year, month, day);
     m_author->setText(signs ? getCurrentUserName() : toQString(m_comment->GetAuthorName()));
-    m_date->setText(date.toString(QStringLiteral("yyyy/MM/dd")));
+    m_date->setText(QLocale().toString(date, QLocale::ShortFormat));
     m_edit->setPlainText(toQString(m_comment->GetText()));
     m_text = m_edit->toPlainText();
 
