@@ -295,8 +295,11 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
 }
 
-Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
 {
+    // A name before the host would pass for it.
+    const bool isAddress = wish == Wish::OpenAddress && !asker.isPeople();
+    const QString target = isAddress ? QUrl(wanted).toString(QUrl::RemoveUserInfo | QUrl::FullyEncoded) : wanted;
     if (const std::optional<bool> known = decided(asker, wish, target))
         return *known ? Pass(target) : Pass();
     if (!KVApplication::getInstance()->shellService())
