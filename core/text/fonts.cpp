@@ -1,5 +1,7 @@
 #include "core/text/fonts.h"
 
+#include "core/text/embedded_fonts.h"
+
 #include "core/runtime/at_exit.h"
 #include "core/text/font_substitutes.h"
 
@@ -82,8 +84,10 @@ struct Installed {
 
     Installed()
     {
-        for (const QString &family : QFontDatabase().families())
-            families += TxFonts::withoutVendor(family);
+        for (const QString &family : QFontDatabase().families()) {
+            if (!TxEmbeddedFonts::isOfDocument(family))
+                families += TxFonts::withoutVendor(family);
+        }
         families.removeDuplicates();
         for (const QString &family : qAsConst(families))
             byName.insert(family.toCaseFolded(), family);
@@ -165,7 +169,8 @@ const QStringList &families()
 
 QString installedFamily(const QString &name)
 {
-    return installed().byName.value(name.toCaseFolded());
+    const QString found = installed().byName.value(name.toCaseFolded());
+    return found.isEmpty() ? TxEmbeddedFonts::familyInUse(name) : found;
 }
 
 bool isHeavy(const QString &name)
@@ -315,12 +320,13 @@ const TxFontFit *fitOf(const QString &missing)
         for (QString stem = missing; !stem.isEmpty(); stem = stemOf(stem)) {
             const auto *room = std::find_if(std::begin(kFontRooms), std::end(kFontRooms),
                 [&](const NamedRoom &each) { return !stem.compare(QLatin1String(each.name), Qt::CaseInsensitive); });
-            if (room != std::end(kFontRooms) && installedFamily(stem).isEmpty()) {
+            const bool isInstalled = installed().byName.contains(stem.toCaseFolded()); // for all who ask
+            if (room != std::end(kFontRooms) && !isInstalled) {
                 const QString family = substitute(missing);
                 const auto spacing = [&](double width, bool bold) { return width > 0 ? width - letterWidth(family, bold) : 0; };
                 *found = { room->ascent, room->descent, spacing(room->width, false), spacing(room->boldWidth, true) };
             }
-            if (found->ascent > 0 || !installedFamily(stem).isEmpty() || installed().substitutes.contains(stem.toCaseFolded()))
+            if (found->ascent > 0 || isInstalled || installed().substitutes.contains(stem.toCaseFolded()))
                 break;
         }
     }
