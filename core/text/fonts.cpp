@@ -167,6 +167,9 @@ const QStringList &families()
     return installed().families;
 }
 
+/// Whatever a document brought: for what serves all texts.
+static bool isOnMachine(const QString &name) { return installed().byName.contains(name.toCaseFolded()); }
+
 QString installedFamily(const QString &name)
 {
     const QString found = installed().byName.value(name.toCaseFolded());
@@ -229,9 +232,7 @@ bool isMissing(const QString &name)
             return false;
     }
     const QStringList others = fonts.substitutes.value(name.toCaseFolded());
-    const auto isInstalled = [](const QString &family) { return !installedFamily(family).isEmpty(); };
-    return !isSymbolFont(name)
-        && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isInstalled));
+    return !isSymbolFont(name) && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isOnMachine));
 }
 
 QString substitute(const QString &name, Kind kind)
@@ -248,9 +249,8 @@ QString substitute(const QString &name, Kind kind)
         candidates += kind == Serif ? QStringLiteral("Liberation Serif") : QStringLiteral("Liberation Mono");
     candidates += { QStringLiteral("Liberation Sans"), QStringLiteral("DejaVu Sans") };
     for (const QString &candidate : qAsConst(candidates)) {
-        const QString family = installedFamily(candidate);
-        if (!family.isEmpty())
-            return family;
+        if (isOnMachine(candidate))
+            return installedFamily(candidate);
     }
     return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
 }
@@ -320,13 +320,12 @@ const TxFontFit *fitOf(const QString &missing)
         for (QString stem = missing; !stem.isEmpty(); stem = stemOf(stem)) {
             const auto *room = std::find_if(std::begin(kFontRooms), std::end(kFontRooms),
                 [&](const NamedRoom &each) { return !stem.compare(QLatin1String(each.name), Qt::CaseInsensitive); });
-            const bool isInstalled = installed().byName.contains(stem.toCaseFolded()); // for all who ask
-            if (room != std::end(kFontRooms) && !isInstalled) {
+            if (room != std::end(kFontRooms) && !isOnMachine(stem)) {
                 const QString family = substitute(missing);
                 const auto spacing = [&](double width, bool bold) { return width > 0 ? width - letterWidth(family, bold) : 0; };
                 *found = { room->ascent, room->descent, spacing(room->width, false), spacing(room->boldWidth, true) };
             }
-            if (found->ascent > 0 || isInstalled || installed().substitutes.contains(stem.toCaseFolded()))
+            if (found->ascent > 0 || isOnMachine(stem) || installed().substitutes.contains(stem.toCaseFolded()))
                 break;
         }
     }
@@ -418,7 +417,7 @@ static QString familyOfScript(uint32_t character, const QString &otherwise)
         const QStringList families = QFontDatabase().families(entry.system);
         for (const QString &family : families) {
             // One plain face serves all: those for running text in preference to display and serif cuts.
-            if (hasCharacter(family, character)
+            if (!TxEmbeddedFonts::isOfDocument(family) && hasCharacter(family, character)
                 && (answer.isEmpty() || (family.startsWith(QLatin1String("Noto Sans")) && family.size() < answer.size())))
                 answer = family;
         }
@@ -441,7 +440,7 @@ QString letterLender(const QString &family)
     const auto kind = [&](int at) { return os2.size() > Panose + at ? os2.at(Panose + at) : 0; };
     const bool isMonospaced = kind(Proportion) == 9, isSerif = kind(Serifs) >= 2 && kind(Serifs) <= 10;
     const QString lender = isMonospaced ? QStringLiteral("DejaVu Sans Mono") : isSerif ? QStringLiteral("Noto Serif") : QStringLiteral("Noto Sans");
-    answer = installedFamily(lender).isEmpty() ? family : lender;
+    answer = isOnMachine(lender) ? lender : family;
     return answer;
 }
 
@@ -452,7 +451,7 @@ static QString asianLender(int language)
         { 0x404, "Noto Sans CJK TC" }, { 0xC04, "Noto Sans CJK HK" }, { 0x1404, "Noto Sans CJK HK" } };
     const auto *found = std::find_if(std::begin(lenders), std::end(lenders), [language](const auto &each) { return each.first == language; });
     const QString name = QLatin1String(found == std::end(lenders) ? "Noto Sans CJK SC" : found->second);
-    return installedFamily(name).isEmpty() ? QStringLiteral("Noto Sans CJK JP") : name;
+    return isOnMachine(name) ? name : QStringLiteral("Noto Sans CJK JP");
 }
 
 QString familyFor(uint32_t character, const QString &first, int language, bool bold, bool italic)
@@ -465,7 +464,7 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         const QString lender = letterLender(first);
         if (hasCharacter(lender, character, bold, italic))
             return lender;
-        if (lender == QLatin1String("Noto Serif") && !installedFamily(RareSerifs).isEmpty() && hasCharacter(RareSerifs, character, bold, italic))
+        if (lender == QLatin1String("Noto Serif") && isOnMachine(RareSerifs) && hasCharacter(RareSerifs, character, bold, italic))
             return RareSerifs;
     }
     static QHash<uint64_t, QString> known;
@@ -479,7 +478,7 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         for (const QString &family : others) {
             if (&family == others && !isArabic)
                 continue; // its hyphens lie on the line
-            if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
+            if (isOnMachine(family) && hasCharacter(family, character)) {
                 answer = family;
                 break;
             }
