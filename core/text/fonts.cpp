@@ -85,7 +85,9 @@ struct Installed {
     Installed()
     {
         for (const QString &family : QFontDatabase().families()) {
-            if (!TxEmbeddedFonts::isOfDocument(family))
+            if (TxEmbeddedFonts::isOfDocument(family))
+                addCuts(family);
+            else
                 families += TxFonts::withoutVendor(family);
         }
         families.removeDuplicates();
@@ -124,7 +126,7 @@ private:
         const int boldWeight = heavier == styles.end() || bold != styles.end() ? int(QFont::Bold) : styles.lastKey();
         if (plain != QFont::Normal || boldWeight != QFont::Bold)
             cuts.insert(family, { family, plain, boldWeight });
-        for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal; ++style) {
+        for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal && !TxEmbeddedFonts::isOfDocument(family); ++style) {
             for (const QString &word : { style.value(), QStringLiteral("Light") }) {
                 const QString name = family + QLatin1Char(' ') + word, folded = name.toCaseFolded();
                 if (byName.contains(folded) && !cuts.contains(name))

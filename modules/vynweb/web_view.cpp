@@ -53,8 +53,8 @@ public:
     /// Some ways of pages don't come by here, only by the proxy.
     void setShown(const QUrl &address)
     {
-        m_shown = WebProxy::plainHost(address.host());
-        if (WebProxy::instance()->nearness(m_shown) == InTheWeb)
+        const QString before = std::exchange(m_shown, WebProxy::plainHost(address.host()));
+        if (m_shown != before && WebProxy::instance()->nearness(m_shown) == InTheWeb)
             WebProxy::instance()->endLet(this);
     }
     void setStart(const QUrl &address)

@@ -47,6 +47,8 @@ Asker Asker::of(IKDocument *document)
     Asker asker;
     asker.m_kind = Presentation;
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (presentation && presentation->coreDocument())
+        asker.m_self = presentation->coreDocument()->identity();
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
         const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
