@@ -579,6 +579,12 @@ std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
     return m_workbook;
 }
 
+bool KCTChartLayer::hasWorkbook() const
+{
+    const RawParts::Part *part = workbookPart();
+    return part && (LateCells::behind(part->bytes) || workbook());
+}
+
 QStringList KCTChartLayer::sheetNames() const
 {
     const RawParts::Part *part = workbookPart();

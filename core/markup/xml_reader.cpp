@@ -369,8 +369,11 @@ std::string_view Reader::raw(uint64_t attribute) const
 
 QString Reader::string(uint64_t attribute, const QString &missing) const
 {
+    // Lists, tips and titles lay out all of a name. What programs keep for themselves stands in values.
+    constexpr size_t LongestName = 32767;
     const Attribute *a = find(attribute);
-    return a ? decode(a->value) : missing;
+    const bool isValue = attribute == "val"_x || attribute == "value"_x;
+    return !a ? missing : decode(isValue ? a->value : a->value.substr(0, LongestName));
 }
 
 QString Reader::string(Ns ns, uint64_t attribute) const

@@ -164,7 +164,8 @@ void TableWriter::write()
     c.xml.start("a:tbl");
     writeProperties();
     c.xml.start("a:tblGrid");
-    const BordersPos &columns = m_table->columnBorders(), rows = toldRows(m_table);
+    // Without a file the page is only compared: whether somebody has seen the rows is no change.
+    const BordersPos &columns = m_table->columnBorders(), rows = c.package ? toldRows(m_table) : m_table->rowBorders();
     for (int column = 0; column < m_table->getColCount(); ++column) {
         c.xml.start("a:gridCol").attribute("w", columns[size_t(column) + 1] - columns[size_t(column)]);
         c.xml.raw(m_table->columnExtra(column));
