@@ -82,7 +82,7 @@ private:
         return apiCall(
             this, documentOf(chart()), member,
             [&] {
-                if (!chart()->workbook())
+                if (!chart()->hasWorkbook())
                     giveWorkbook(chart());
                 return chart()->changeCells([&](const LateCells &now) { return filled(now, values); });
             },
@@ -154,7 +154,7 @@ public:
             const Workbook book = bookOf(*chart(), root);
             if (cells->range() != sourceRange(root))
                 chooseSource(root, book, cells->range());
-            if (!chart()->workbook())
+            if (!chart()->hasWorkbook())
                 chart()->setWorkbook(book);
             return S_OK;
         });
