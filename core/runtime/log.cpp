@@ -149,6 +149,8 @@ void PerfProxy::PerfLogEnd(const char *name)
 
 void _zav_CollectIOErrorData(int result, int error, const WCHAR *path, const char *program, const char *operation)
 {
+    if (SUCCEEDED(result) && !error)
+        return;
     KxLogger::writeOperation(nullptr,
         QStringLiteral("%1 %2 failed: %3, error %4, %5")
             .arg(QLatin1String(program), QLatin1String(operation), QString::number(uint32_t(result), 16))

@@ -864,10 +864,10 @@ ContentNode Translation::shape(ContentNode &told, bool isInGroup)
         } else if (child.tag == shared::Table) {
             flags |= content::IsTable;
             own.children.push_back(table(child, QRectF(place.topLeft() * unit, place.size() * unit)));
-        } else if (child.tag == content::Text) {
-            text = &child;
         }
     }
+    if (!(flags & content::IsTable))
+        eachBelow(told, { content::Text }, [&text](ContentNode &child) { text = &child; });
     if (isGroup) {
         flags |= content::IsGroup;
         setAnchor(own, content::ChildSpace, place, 1);

@@ -587,9 +587,13 @@ TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
     file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
-    RandomEdits::forgetOrigins(p.document.get());
-    const auto saved = opc::Package::fromBytes(savedBytes(p));
-    EXPECT_TRUE(saved->read("ppt/slides/slide1.xml").contains("<a:t>1</a:t>"));
+    for (const bool hasChanged : { false, true }) {
+        if (hasChanged)
+            RandomEdits::forgetOrigins(p.document.get());
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        const opc::Relationship *slide = saved->relationships(saved->relationships({}).first("officeDocument")->target).first("slide");
+        EXPECT_TRUE(saved->read(slide->target).contains("<a:t>1</a:t>")) << hasChanged;
+    }
 }
 
 TEST(DeckWriter, samplesSurviveSavingAndEditing)

@@ -52,6 +52,7 @@ static QString reason(HRESULT hr, Access how)
         { STG_E_WRITEFAULT, "can't write the file" },
         { IoNoReadPermission, "has no right to read the file" },
         { IoNoAcceptor, "doesn't know this kind of file" },
+        { IoAlreadyTold, "can't read the file: a message told why" },
         { OLE_E_NOTRUNNING, "finds no printer" },
         { ViewNotActive, "is an invalid request. To select a shape, its view must be activated." },
     };

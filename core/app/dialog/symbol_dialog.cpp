@@ -167,7 +167,7 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
     recent->setSpacing(px(1));
     for (int i = 0; i < RecentCount; ++i) {
         auto *button = new QToolButton(this);
-        button->setFixedSize(px(28), px(28));
+        button->setFixedSize(rowPx(28), rowPx(28));
         m_recent.append(button);
         recent->addWidget(button);
         connect(button, &QToolButton::clicked, this, [this, i] {

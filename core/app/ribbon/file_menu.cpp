@@ -57,8 +57,11 @@ protected:
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         QPainter painter(this);
+        const QRect panel = rect().adjusted(px(6), 1, -px(6), -1);
         if (current || (underMouse() && isEnabled()) || hasFocus())
-            KDrawHelper::drawBackGroundPlus(&painter, rect().adjusted(px(6), 1, -px(6), -1), current ? c.checked : c.hover, QColor(), KQIVStyle::dpiScaled(5));
+            KDrawHelper::drawBackGroundPlus(&painter, panel, current ? c.checked : c.hover, hasFocus() ? c.accent : QColor(), KQIVStyle::dpiScaled(5));
+        if (current)
+            painter.fillRect(QRect(panel.left(), panel.top() + px(8), px(3), panel.height() - px(16)), c.accent);
         icon().paint(&painter, QRect(px(18), (height() - px(18)) / 2, px(18), px(18)), Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
         painter.setPen(isEnabled() ? c.text : c.disabled);
         const QRect room = rect().adjusted(px(48), 0, -px(12), 0);

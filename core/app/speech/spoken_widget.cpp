@@ -284,6 +284,12 @@ QAccessibleInterface *SpokenWidget::textBelow(const QAccessibleInterface *place)
     return m_text && placeOfText() == place ? m_text.get() : nullptr;
 }
 
+void SpokenWidget::noteWriting()
+{
+    if (m_text)
+        m_writing = m_speaking->editedText();
+}
+
 void SpokenWidget::tellWriting()
 {
     if (!m_text)

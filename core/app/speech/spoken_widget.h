@@ -44,6 +44,8 @@ public:
     QAccessibleInterface *withKeys();
     /// Tells what was typed, selected and where the caret went since the last call.
     void tellWriting();
+    /// Others may have written there while the keys were elsewhere.
+    void noteWriting();
     /// As it was told.
     const WrittenText &writing() const { return m_writing; }
     /// What the text stands below.

@@ -363,8 +363,11 @@ void KxMainWindow::restoreWindowRect()
     // New, or its screen has gone. The frame that the window manager adds isn't known yet.
     const QScreen *screen = QGuiApplication::screenAt(this->geometry().center());
     const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, 0, 0, -px(40));
-    resize(size().boundedTo(room.size() * 0.95));
+    const QSize wished = size();
+    resize(wished.boundedTo(room.size() * 0.95));
     move(room.center() - rect().center());
+    if (wished != size())
+        setWindowState(windowState() | Qt::WindowMaximized); // small screens have no room to lose
 }
 
 void KxMainWindow::saveWindowRect()

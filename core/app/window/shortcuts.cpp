@@ -69,6 +69,8 @@ void KShortcuts::run(KCommand *command)
     if (command->isEnabled()) {
         command->setEntrance(QStringLiteral("shortcut"));
         const QPointer<KCommand> alive(command);
+        if (!command->isCheckable())
+            speech::sayUnlessHeard(command->getDrawText());
         command->trigger();
         if (!alive)
             return;

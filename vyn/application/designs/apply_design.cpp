@@ -15,6 +15,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <set>
 
@@ -97,11 +99,18 @@ void ownDrawnShapes(KPresentation *read)
     }
 }
 
+/// Scripts call a design after its whole file.
+static QString plainName(IMaster *design)
+{
+    static const QRegularExpression ending(QStringLiteral("\\.p[op]t[xm]?$"), QRegularExpression::CaseInsensitiveOption);
+    return nameWithoutNumber(designName(design)).remove(ending);
+}
+
 IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions)
 {
-    const QString name = nameWithoutNumber(designName(design));
+    const QString name = plainName(design);
     for (IMaster *other : mastersOf(among)) {
-        if (other != design && nameWithoutNumber(designName(other)) == name && compareDesigns(design, other, withAdditions) == S_OK)
+        if (other != design && plainName(other) == name && compareDesigns(design, other, withAdditions) == S_OK)
             return other;
     }
     return nullptr;

@@ -82,9 +82,13 @@ private:
         return apiCall(
             this, documentOf(chart()), member,
             [&] {
-                if (!chart()->workbook())
-                    giveWorkbook(chart());
-                return chart()->changeCells([&](const LateCells &now) { return filled(now, values); });
+                const auto change = [&](const LateCells &now) { return filled(now, values); };
+                // Asking for the workbook first would work out all cells for each one that is written.
+                const HRESULT hr = chart()->changeCells(change);
+                if (hr != E_FAIL)
+                    return hr;
+                giveWorkbook(chart());
+                return chart()->changeCells(change);
             },
             arguments...);
     }

@@ -62,6 +62,11 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     EXPECT_EQ(S_OK, tool->AddDesign(black));
     EXPECT_EQ(S_OK, tool->ApplyDesign(black));
     EXPECT_EQ("Black.potx", design(0)) << "it was there, and kept without slides";
+    const KVariant pearl = file("Pearl");
+    EXPECT_EQ(S_OK, tool->AddDesign(pearl));
+    EXPECT_EQ(S_OK, program->application->activePresentation()->ApplyTemplate(pearl.bstrVal));
+    EXPECT_EQ("Pearl.potx", design(0)) << "it was there under the name of its file";
+    program->application->activePresentation()->undo().Undo(0, 2);
 
     for (tv_stdptr<vynoldapi::_Slide> slide; document()->slides()->item(0) && slides->Item(KVariant(1), slide.put()) == S_OK;)
         ASSERT_EQ(S_OK, slide->Delete());

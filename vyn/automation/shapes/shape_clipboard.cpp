@@ -55,6 +55,7 @@
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -76,6 +77,7 @@
 #include <QUrl>
 
 #include <iterator>
+#include <numeric>
 
 using drawing::AbstractShape;
 using zbase::tv_bstr;
@@ -355,19 +357,23 @@ private:
     /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
     void shrink(int first, const QSizeF &room)
     {
-        constexpr double SmallPicture = 0.5;
+        constexpr double SmallPicture = 0.5, Least = 0.1;
+        constexpr double Margins = 2 * 3.6 * EmuPerPoint; ///< above and below words, which stay
         double pictures = 0, texts = 0, others = 0;
-        for (int i = first; i < m_added.size(); ++i)
-            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->extents().height();
+        for (int i = first; i < m_added.size(); ++i) {
+            const double height = m_added[i]->extents().height();
+            (m_added[i]->isPicture() ? pictures : m_added[i]->isTextBox() ? texts : others) += m_added[i]->isTextBox() ? height - Margins : height;
+            others += m_added[i]->isTextBox() ? Margins : 0;
+        }
         const double small = pictures ? qBound(SmallPicture, (room.height() - others - texts) / pictures, 1.0) : 1;
-        const double rest = qBound(0.1, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
+        const double rest = qBound(Least, (room.height() - others) / std::max(1.0, small * pictures + texts), 1.0);
         for (int i = first; i < m_added.size(); ++i) {
             const QSizeF size = m_added[i]->extents();
             if (m_added[i]->isPicture()) {
                 m_added[i]->setExtents(size * std::min(small * rest, room.width() / size.width()));
             } else if (m_added[i]->isTextBox() && rest < 1) {
                 m_added[i]->textFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-                m_added[i]->setExtents({ size.width(), size.height() * rest });
+                m_added[i]->setExtents({ size.width(), Margins + (size.height() - Margins) * rest });
             }
         }
     }
@@ -375,25 +381,34 @@ private:
     void arrangeHtmlShapes(int first)
     {
         const QRectF room = takeRoom();
-        double width = 0, height = 0;
+        double width = 0;
         for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, std::min(room.width(), m_added[i]->extents().width()));
         const auto fit = [&] {
             for (int i = first; i < m_added.size(); ++i) {
-                drawing::AbstractTextframeVisual *visual = m_added[i]->isTextBox() ? m_added[i]->textFrame()->textVisual() : nullptr;
-                if (m_added[i]->isTextBox())
-                    m_added[i]->setExtents({ width, m_added[i]->extents().height() });
-                if (visual)
-                    visual->autoFit(0);
+                if (!m_added[i]->isTextBox())
+                    continue;
+                m_added[i]->setExtents({ width, m_added[i]->extents().height() });
+                fitText(m_added[i]);
             }
         };
+        const auto height = [&] {
+            return std::accumulate(m_added.begin() + first, m_added.end(), 0.0, [](double sum, const AbstractShape *shape) { return sum + shape->extents().height(); });
+        };
         fit();
+        // Long texts need fewer lines in wider boxes.
+        if (const double narrow = width, tall = height(); tall > room.height()) {
+            width = room.width();
+            fit();
+            if (height() > tall - EmuPerPoint) {
+                width = narrow;
+                fit();
+            }
+        }
         shrink(first, room.size());
         fit();
-        for (int i = first; i < m_added.size(); ++i)
-            height += m_added[i]->extents().height();
         const double left = room.left() + std::max(0.0, (room.width() - width) / 2);
-        double top = room.top() + std::max(0.0, (room.height() - height) / 2);
+        double top = room.top() + std::max(0.0, (room.height() - height()) / 2);
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
             top += m_added[i]->extents().height();

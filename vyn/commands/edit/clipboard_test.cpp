@@ -11,8 +11,11 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_view_hit.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -28,6 +31,7 @@
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/outline/outline_frame.h"
@@ -213,6 +217,13 @@ TEST_F(ClipboardCommandsTest, aPageWithManyPicturesFitsOnTheSlide)
     run(Paste);
     EXPECT_GE(page()->childAt(before)->offset().y(), title->extents().height() - 1);
     EXPECT_LE(last()->offset().y() + last()->extents().height(), height * EmuPerTwip + 1);
+    for (int i = before; i < page()->childCount(); ++i) {
+        if (!page()->childAt(i)->isTextBox())
+            continue;
+        drawing::AbstractTextframeVisual *words = upToDateText(page()->childAt(i));
+        ASSERT_TRUE(words);
+        EXPECT_LE(words->viewHit()->upToDateCache()->height(), words->getStreamPage().height() + 1) << "text " << i;
+    }
 }
 
 TEST_F(ClipboardCommandsTest, whereNotesPagesAreShownThingsLandOnThem)

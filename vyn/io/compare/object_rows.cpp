@@ -179,13 +179,20 @@ KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractSh
     return object;
 }
 
-/// The values of controls, which only their own programs know.
-static QByteArray controlsIn(const zav::RawParts &kept)
+/// How slides come, what moves on them and films are told by value; the small picture of a file shows only what the rest tells.
+static bool isToldElsewhere(const zav::RawParts::Part &part)
+{
+    return part.owner.startsWith(QLatin1String("transition")) || part.owner.startsWith(QLatin1String("timing"))
+        || part.owner.endsWith(QLatin1String("/mediaDigest")) || part.name.endsWith(QLatin1String("/thumbnail"));
+}
+
+/// The values of controls, web pages and the like, which only their own programs know.
+static QByteArray partsIn(const zav::RawParts &kept)
 {
     QByteArrayList all;
     for (const zav::RawParts::Part &part : kept.parts()) {
-        if (part.bytes && (part.name.endsWith(QLatin1String("/control")) || part.name.endsWith(QLatin1String("/activeXControlBinary"))))
-            all.append(part.bytes->read());
+        if (part.bytes && !part.contentType.isEmpty() && !isToldElsewhere(part))
+            all.append(part.name.toUtf8() + part.bytes->read());
     }
     return all.join();
 }
@@ -194,16 +201,15 @@ KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second
 {
     std::map<QString, std::pair<int, int>> counts;
     const auto count = [&counts](const zav::RawParts &kept, int std::pair<int, int>::*side) {
-        // How slides come and what moves on them is told by value.
         for (const zav::RawParts::Part &part : kept.parts())
-            counts[part.name].*side += !part.owner.startsWith(QLatin1String("transition")) && !part.owner.startsWith(QLatin1String("timing"));
+            counts[part.name].*side += !isToldElsewhere(part);
     };
     count(first, &std::pair<int, int>::first);
     count(second, &std::pair<int, int>::second);
     KCmpDiffNode node(name);
     for (const auto &[part, count] : counts)
         node.addIfDiffers(compareInt(count.first, count.second, part.section(QLatin1Char('/'), -1)));
-    node.addIfDiffers(compareBytes(controlsIn(first), controlsIn(second), "controlLength", "controlContent"));
+    node.addIfDiffers(compareBytes(partsIn(first), partsIn(second), "partsLength", "partsContent"));
     return node;
 }
 

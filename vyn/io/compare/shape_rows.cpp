@@ -141,8 +141,7 @@ KCmpDiffNode compareMedia(AbstractShape &first, AbstractShape &second, const Cmp
         bool isText = false;
     } values[] = { { "mediaPropName", MediaName, true }, { "mediaPropFileName", MediaLink, true }, { "mediaPropDuration", MediaLength },
         { "mediaPropBuilderinId", MediaBuiltInId }, { "mediaSubType", MediaSubType }, { "loop", MediaLoop }, { "hide", MediaHide }, { "rewind", MediaRewind },
-        { "volume", MediaVolume }, { "trimStart", MediaTrimStart }, { "trimEnd", MediaTrimEnd }, { "fadeIn", MediaFadeIn }, { "fadeOut", MediaFadeOut },
-        { "bookmarks", MediaBookmarks, true } };
+        { "volume", MediaVolume }, { "bookmarks", MediaBookmarks, true } };
     IKExObjAtom *one = first.media(), *other = second.media();
     if (!one || !other)
         return compareBool(one, other, QLatin1String(row.missing));
@@ -155,6 +154,9 @@ KCmpDiffNode compareMedia(AbstractShape &first, AbstractShape &second, const Cmp
     for (const auto &value : values)
         node.addIfDiffers(value.isText ? compareWString(one->text(value.property), other->text(value.property), QLatin1String(value.name))
                                        : compareInt(number(one, value.property), number(other, value.property), QLatin1String(value.name)));
+    const MediaCut cut = mediaCutOf(one), otherCut = mediaCutOf(other);
+    for (const auto &[name, part] : { std::pair { "trimStart", &MediaCut::start }, { "trimEnd", &MediaCut::end }, { "fadeIn", &MediaCut::fadeIn }, { "fadeOut", &MediaCut::fadeOut } })
+        node.addIfDiffers(compareDouble(cut.*part, otherCut.*part, QLatin1String(name)));
     const auto sum = [](IKExObjAtom *medium) { return medium->data() ? medium->data()->checksum() : 0; };
     node.addIfDiffers(compareInt(one->mediaKind(), other->mediaKind(), QStringLiteral("mediaKind")));
     node.addIfDiffers(compareUInt(sum(one), sum(other), QStringLiteral("data")));

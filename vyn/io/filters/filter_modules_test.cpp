@@ -209,6 +209,8 @@ public:
             out.attributes(shape);
             if (text < 0)
                 return;
+            if (!placeholder)
+                out.start(0x09010016); // a frame of its own around the words
             out.start(0x0909000A);
             KAttributes kind;
             out.attributes(kind.addInt(0x070C000A, text));
@@ -247,6 +249,7 @@ public:
                 run(line, line[0] == 'b');
                 out.end();
             }
+            out.end();
             out.end();
             out.end();
             start(4, 0, 3456, 0, -1);

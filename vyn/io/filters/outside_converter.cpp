@@ -114,8 +114,7 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
         KVariant text(QCoreApplication::translate("vyn_vyncore",
             "“%1” can only be opened with the help of an office suite that knows its format, such as LibreOffice. Install it, and open the file again.")
                           .arg(QFileInfo(bstrToQString(medium->name)).fileName()));
-        notifier->onEvent(IKFilterEventNotify::FatalMessage, 0, &text);
-        return IoAlreadyTold;
+        return notifier->onEvent(IKFilterEventNotify::FatalMessage, 0, &text) == S_FALSE ? IoNoAcceptor : IoAlreadyTold;
     }
     if (FAILED(hr))
         return hr;

@@ -116,6 +116,8 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
     case ModifyPassword:
         return askModifyPassword(argument != 0, value);
     case FatalMessage:
+        if (m_quiet || !m_application->shellApplication())
+            return S_FALSE; // nobody to tell
         show(value, BoxWarning);
         return IoStoppedByUser;
     case Message:

@@ -19,7 +19,6 @@
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_web_page.h"
 #include "vyn/ui/show/count_down.h"
-#include "vyn/ui/show/count_down_widget.h"
 #include "vyn/ui/show/recording_sign.h"
 
 #include <QApplication>
@@ -67,11 +66,6 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     });
     // The desk has its own.
     m_recording = new RecordingSign(this, [this] { return zbase::queryInterface<IKShowProgress>(m_core && !m_core->GetDeskWindow() ? m_core->GetActiveShowView() : nullptr); });
-}
-
-KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
-{
-    delete m_countDown;
 }
 
 /// People switch it off in the options, add-ons with bars of their own by the other setting.
@@ -281,8 +275,6 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
-    case NotifyCountDownBar: addCoreObject(m_core->GetCountDownToolBar()); break;
-    case NotifyCountDownBarVisible: followCountDown(); break;
     case NotifyShowRehearsalBar: addCoreObject(m_core->GetRehearsalToolBar()); break;
     case NotifyRehearsalBarVisible:
     case NotifyRehearsalBarState:
@@ -290,26 +282,6 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     default: m_notices.answer(notify, m_view); break;
     }
     return true;
-}
-
-void KxVynShowWindowFullScreen::followCountDown()
-{
-    if (!m_core->GetCountDownToolBar()->IsVisible()) {
-        delete m_countDown;
-        return;
-    }
-    if (m_countDown) {
-        m_countDown->startCountDown();
-    } else {
-        m_countDown = new kxVynCountDownWidget(this);
-        connect(m_countDown, &QObject::destroyed, this, [this] {
-            m_countDown.clear(); // it is still known while it goes
-            if (IKCountDownToolBar *bar = m_core ? m_core->GetCountDownToolBar() : nullptr)
-                bar->SetVisible(0);
-        });
-    }
-    m_countDown->show();
-    m_countDown->raise();
 }
 
 /// The window in which the speaker sees the show; null without one.

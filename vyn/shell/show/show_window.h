@@ -9,7 +9,6 @@
 
 class KxRehearsalToolbar;
 class KxVynSlideView;
-class kxVynCountDownWidget;
 class QScreen;
 struct IKSlideShowWindow;
 
@@ -18,7 +17,6 @@ class KxVynShowWindowFullScreen : public QWidget, public KxWindowBase, public Kx
     Q_OBJECT
 public:
     explicit KxVynShowWindowFullScreen(IKSlideShowWindow *core);
-    ~KxVynShowWindowFullScreen() override;
 
     /// On the display that the show is meant for.
     void showOnDisplay();
@@ -48,7 +46,6 @@ private:
     /// The audience doesn't wait for a dialog of another window.
     void goOnBesideDialogs();
     void openLink(const QString &address);
-    void followCountDown();
     void followRehearsal();
 
     IKSlideShowWindow *m_core; ///< null once the show is over
@@ -58,7 +55,6 @@ private:
     int m_forward = 0; ///< the greater, the later it came to the front
     bool m_isCovered = false; ///< by another show
     bool m_isAlone = true; ///< nothing else that speakers show has come before it
-    QPointer<kxVynCountDownWidget> m_countDown;
     QPointer<QWidget> m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one

@@ -9,6 +9,7 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/shell/show/desk.h"
+#include "vyn/shell/show/show_count_down.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_web_page.h"
 #include "vyn/shell/show/show_window.h"
@@ -82,9 +83,15 @@ bool KxSlideShowWindowsCoreNotify::addWindowNotify(IKWindow *window, zavNotify *
     new KxVynPlayerMediaBar(show);
     if (own && !own->hasOwnWidget()) {
         new ReadingLinks(show);
+        new ShowCountDown(show, []() -> QWidget * {
+            KxMainWindow *main = KxApplication::currentMainWindow();
+            return main ? main->currentView() : nullptr;
+        });
         return true;
     }
-    (new KxVynShowWindowFullScreen(show))->showOnDisplay();
+    auto *screen = new KxVynShowWindowFullScreen(show);
+    new ShowCountDown(show, [screen] { return screen; });
+    screen->showOnDisplay();
     if (CountDownSettings::read().inEveryShow)
         show->GetCountDownToolBar()->SetVisible(1);
     new ShowDesk(show);

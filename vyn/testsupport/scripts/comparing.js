@@ -8,6 +8,9 @@ const chart = slide.Shapes.AddChart2(-1, 51, 420, 300, 200, 150, true).Chart;
 const group = slide.Shapes.Range([slide.Shapes.AddShape(1, 0, 0, 20, 20).Name, slide.Shapes.AddShape(9, 30, 0, 20, 20).Name]).Group();
 const effect = slide.TimeLine.MainSequence.AddEffect(box, 10);
 effect.EffectInformation.SoundEffect.Name = "chimes.wav";
+// Two seconds of silence.
+writeFile(folder + "/still.wav", "RIFF\x64\x3f\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x40\x3f\0\0" + "@".repeat(0x3f40));
+const sound = slide.Shapes.AddMediaObject(folder + "/still.wav");
 deck.SaveAs(before);
 
 const changes = [
@@ -32,6 +35,7 @@ const changes = [
     () => group.GroupItems(1).Fill.ForeColor.RGB = 0x112233,
     () => effect.Timing.TriggerDelayTime = 3,
     () => effect.EffectInformation.SoundEffect.Name = "applause.wav",
+    () => sound.MediaFormat.StartPoint = 1000,
     () => slide.SlideShowTransition.EntryEffect = 1793,
     () => slide.SlideShowTransition.AdvanceOnTime = -1,
     () => slide.SlideShowTransition.Hidden = -1,
@@ -46,6 +50,8 @@ for (const change of changes) {
     change();
     deck.SaveCopyAs(after);
     same(Application.Presentations.Compare(before, after, report), true, "answer after change " + (changes.indexOf(change) + 1));
+    if (/StartPoint/.test(change))
+        same(/^\S+trimStart\t\(0.0+->1000.0+\)\n/.test(readFile(report)), true, "report of a cut: " + readFile(report));
     deck.Undo();
 }
 same(Application.Presentations.Compare(after, after, report), false, "answer for one and the same deck");

@@ -13,6 +13,9 @@ same([view.Slide.SlideIndex, selection.SlideRange.Count], "2,2", "selected slide
 view.GotoSlide(1);
 slides(1).Shapes(2).Select();
 same([selection.Type, selection.ShapeRange(1).Name, selection.ShapeRange(1).Parent.SlideIndex], [2, slides(1).Shapes(2).Name, 1], "selected shape on its slide");
+slides(1).Shapes(2).TextFrame.TextRange.Select();
+selection.Unselect();
+same(selection.Type, 1, "selection after the text was left");
 for (const type of [7, 2, 3, 4, 5, 9]) { // sorter, masters, notes, back to normal
     window.ViewType = type;
     same([window.ViewType, view.Type], [type, type], "kind of view");

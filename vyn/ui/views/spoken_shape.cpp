@@ -30,13 +30,19 @@ QString promptOf(drawing::AbstractShape *shape)
     return visual ? visual->promptText() : QString();
 }
 
-QString contentInWords(drawing::AbstractShape *shape, QString *details)
+QString contentOf(drawing::AbstractShape *shape, QString *details)
 {
     AbstractModel *content = shape->getGraphicData();
     if (const auto *table = dynamic_cast<objtable::TableGraphic *>(content))
         return tr("Table, %1 rows, %2 columns").arg(table->getRowCount()).arg(table->getColCount());
     if (const auto *chart = dynamic_cast<chart::KCTChartLayer *>(content))
         return chart::chartInWords(*chart, details);
+    if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
+        QStringList members;
+        for (int i = 0; i < group->childCount(); ++i)
+            members += { group->childAt(i)->description(), contentOf(group->childAt(i), details) };
+        return joined(members);
+    }
     if (shape->isPlaceholder() && shape->isPicture())
         return tr("Picture"); // others are called so
     const QString text = shapeText(shape).replace(QChar(TxParagraphMark), QLatin1String(", "));
@@ -47,7 +53,13 @@ QString contentInWords(drawing::AbstractShape *shape, QString *details)
 
 QString shapeInWords(drawing::AbstractShape *shape, QString *details)
 {
-    return joined({ shape->getName(), shape->description(), contentInWords(shape, details) });
+    return joined({ shape->getName(), shape->description(), contentOf(shape, details) });
+}
+
+QString contentInWords(drawing::AbstractShape *shape)
+{
+    const QString content = joined({ shape->description(), contentOf(shape, nullptr) });
+    return content.isEmpty() ? shape->getName() : content;
 }
 
 QString cellsInWords(const KObjTableCellRange &cells)

@@ -10,5 +10,7 @@ struct KObjTableCellRange;
 /// The kind and name of a shape, and what it shows or asks for: "Title 1, Click to add title".
 /// details: the numbers of a chart.
 QString shapeInWords(drawing::AbstractShape *shape, QString *details = nullptr);
+/// Without its name, unless it has nothing else.
+QString contentInWords(drawing::AbstractShape *shape);
 /// "Row 2, column 1", or the first and the last of several.
 QString cellsInWords(const KObjTableCellRange &cells);

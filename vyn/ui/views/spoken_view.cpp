@@ -7,6 +7,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/player.h"
@@ -79,12 +80,14 @@ public:
         else
             part.name = withTitle(tr("Slide %1").arg(index + slides->firstSlideNumber()), slide);
         part.isSelected = std::find(selected.begin(), selected.end(), index) != selected.end();
+        QStringList details = marks(dynamic_cast<ISlide *>(slide));
         if (part.isSelected && selected.size() > 1) {
             QStringList numbers;
             for (const int each : selected)
                 numbers.append(QString::number(each + slides->firstSlideNumber()));
-            part.detail = tr("%1 of %2 slides selected").arg(selected.size()).arg(count) + QLatin1String(": ") + numbers.join(QLatin1String(", "));
+            details.append(tr("%1 of %2 slides selected").arg(selected.size()).arg(count) + QLatin1String(": ") + numbers.join(QLatin1String(", ")));
         }
+        part.detail = details.join(QLatin1String(". "));
         QRectF twips;
         const auto places = serviceOf<IRenderInfo>(m_view);
         if (places && SUCCEEDED(places->GetItemRect(index, &twips)))
@@ -100,6 +103,18 @@ public:
     }
 
 private:
+    /// Painted beside the slide.
+    static QStringList marks(ISlide *slide)
+    {
+        QStringList marks;
+        if (slide && slide->isHidden())
+            marks.append(tr("Hidden"));
+        if (slide && hasSlideEffects(slide))
+            marks.append(tr("Animation"));
+        if (slide && slide->hasSound())
+            marks.append(tr("Sound"));
+        return marks;
+    }
     const KDrawingTool *slides() const
     {
         const auto pane = serviceOf<IPaneCore>(m_view);

@@ -266,17 +266,29 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
     return S_OK;
 }
 
+/// By shows.
+static bool isLeftOut(ISlideBase *page)
+{
+    auto *slide = dynamic_cast<ISlide *>(page);
+    return slide && slide->isHidden();
+}
+
 void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool selected)
 {
     ISlideBase *slide = m_slides->slideAt(index);
     if (!slide)
         return;
     const QRect rect = deviceRect(index);
-    drawThumbnailSlideShadow(painter, rect);
+    const double opacity = painter->painter()->opacity();
+    if (isLeftOut(slide))
+        painter->painter()->setOpacity(opacity / 2);
+    else
+        drawThumbnailSlideShadow(painter, rect); // it would show through
     if (KPresCache::GetInstance(m_presentation)->DrawOneSlideVisual(painter, slide, rect, true) == KPresCache::Missing)
         painter->fillPath(
             makeRoundedSlidePath(painter, rect, drawing::dpiScaled(getDocVisualSlideMetrics(ThumbnailRadius))),
             Qt::white);
+    painter->painter()->setOpacity(opacity);
     if (selected)
         drawThumbnailFrame(painter, rect, getThumbnailColor(looksFocused() ? SelectedFrameColor : InactiveFrameColor), 2);
 
@@ -287,7 +299,7 @@ void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, 
 {
     auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(index));
     drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
-        getThumbnailColor(selected ? SelectedNumberColor : NumberColor), slide && slide->isHidden());
+        getThumbnailColor(selected ? SelectedNumberColor : NumberColor), isLeftOut(slide));
     const QRect first = MarkRect(thumbnail, FirstMark), second = MarkRect(thumbnail, SecondMark);
     if (!first.isNull() && slide && hasSlideEffects(slide))
         drawThumbnailMark(painter, first, AnimationMark);

@@ -301,8 +301,14 @@ void KVSelection::showSlides(int index)
 
 HRESULT KVSelection::Unselect()
 {
-    AbstractLayer *layer = innermostLayer();
-    AbstractSelection *selection = layer ? layer->getSelectionNoCreate(m_window->GetSelectionKey()) : nullptr;
+    AbstractSelection *selection = documentSelection();
+    // Whoever is in a text or a cell leaves its shape, too.
+    while (selection && !dynamic_cast<drawing::ShapeTreeSelection *>(selection)) {
+        AbstractLayer *next = selection->getActiveSubLayer();
+        if (!next)
+            break;
+        selection = next->getSelectionNoCreate(m_window->GetSelectionKey());
+    }
     if (selection)
         selection->clearSelection();
     return S_OK;
