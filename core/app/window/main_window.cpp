@@ -397,16 +397,21 @@ class StaysBehind {
 public:
     explicit StaysBehind(const QWidget *window)
         : m_front(QApplication::activeWindow() == window ? nullptr : QApplication::activeWindow())
+        , m_worksFor(KxApplication::currentMainWindow())
     {
     }
     ~StaysBehind()
     {
-        if (m_front)
-            m_front->activateWindow();
+        if (!m_front)
+            return;
+        // With a dialog in front the documents of its main window go on being meant.
+        if (m_worksFor && m_front->windowType() == Qt::Dialog)
+            m_worksFor->activateWindow();
+        m_front->activateWindow();
     }
 
 private:
-    const QPointer<QWidget> m_front;
+    const QPointer<QWidget> m_front, m_worksFor;
 };
 
 /// The area shows the document that the core has in front, with the keys where people write.
