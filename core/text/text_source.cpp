@@ -12,6 +12,7 @@
 #include "core/text/letter_case.h"
 #include "core/text/math_face.h"
 #include "core/text/numbering.h"
+#include "core/text/shrunk_size.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/written_language.h"
@@ -226,8 +227,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points.
-    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    constexpr int Smallest = 20; // a point
+    f.size = scale == 1 ? size : qMax(Smallest, txShrunkSize(size, scale));
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
