@@ -36,12 +36,6 @@ constexpr struct {
     { "http://schemas.microsoft.com/office/powerpoint/2012/main", Ns::Presentation2012 },
     { "urn:schemas-microsoft-com:vml", Ns::Vml },
     { "http://www.w3.org/XML/1998/namespace", Ns::Xml },
-    { "http://purl.oclc.org/ooxml/drawingml/main", Ns::Drawing },
-    { "http://purl.oclc.org/ooxml/presentationml/main", Ns::Presentation },
-    { "http://purl.oclc.org/ooxml/officeDocument/relationships", Ns::Relation },
-    { "http://purl.oclc.org/ooxml/drawingml/chart", Ns::Chart },
-    { "http://purl.oclc.org/ooxml/drawingml/diagram", Ns::Diagram },
-    { "http://purl.oclc.org/ooxml/officeDocument/math", Ns::Maths },
 };
 
 Ns namespaceOf(std::string_view uri)
