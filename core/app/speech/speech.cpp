@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QHash>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QSet>
 #include <QTabBar>
@@ -142,6 +143,10 @@ void onUpdate(QAccessibleEvent *event)
         s_untold.insert(event->object());
         return;
     }
+    // A field that gets the keys tells its caret first. Readers would take it for known then, and not name it.
+    const bool isOfCaret = event->type() == QAccessible::TextCaretMoved || event->type() == QAccessible::TextSelectionChanged;
+    if (isOfCaret && event->object() && event->object() == QApplication::focusWidget() && event->object() != s_heard.of)
+        return;
     QAccessibleInterface *object = event->accessibleInterface();
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
@@ -279,6 +284,9 @@ static QString titleOf(const QWidget *field)
 
 void speech::nameByTitle(QWidget *field)
 {
+    // Some tell what they are for only while they are empty.
+    if (auto *line = qobject_cast<QLineEdit *>(field); line && !line->placeholderText().isEmpty() && titleOf(line).isEmpty())
+        line->setAccessibleName(line->placeholderText());
     const auto wholeOf = [](const QWidget *part) {
         const QWidget *whole = part->parentWidget();
         const auto *area = whole ? qobject_cast<const QAbstractScrollArea *>(whole->parentWidget()) : nullptr;
