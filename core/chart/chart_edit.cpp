@@ -449,6 +449,35 @@ static void sayWhatIsOffBelow(Node &node)
         sayWhatIsOffBelow(*child);
 }
 
+bool sayWhatIsOn(Node &root)
+{
+    bool hasSaid = false;
+    const auto say = [&hasSaid](Node *node, const char *name) {
+        if (node && !node->find(name)) {
+            node->set(name, true);
+            hasSaid = true;
+        }
+    };
+    const auto sayOfLabels = [&say](Node *labels) {
+        for (const char *each : { "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" })
+            say(labels && !labels->flag("c:delete") ? labels : nullptr, each);
+    };
+    say(&root, "c:roundedCorners");
+    say(root.find("c:chart/c:title"), "c:overlay");
+    say(root.find("c:chart/c:legend"), "c:overlay");
+    for (const auto &axis : plotOf(root)->children())
+        say(axis->name().endsWith("Ax") ? axis.get() : nullptr, "c:delete");
+    for (Node *group : groupsOf(root)) {
+        sayOfLabels(group->find("c:dLbls"));
+        for (Node *series : group->all("c:ser")) {
+            sayOfLabels(series->find("c:dLbls"));
+            for (const char *each : { "c:invertIfNegative", "c:smooth" })
+                say(allowsInSeries(group->name(), each) ? series : nullptr, each);
+        }
+    }
+    return hasSaid;
+}
+
 void sayWhatIsOff(Node &root)
 {
     sayWhatIsOffBelow(root);

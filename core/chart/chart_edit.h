@@ -94,6 +94,8 @@ void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorIn
 void dropLostLabels(const Node &before, Node &root);
 /// Old charts leave out what is off. Other programs take silence for a yes in all but old documents.
 void sayWhatIsOff(Node &root);
+/// The same silence where it means a yes. False when nothing was left out.
+bool sayWhatIsOn(Node &root);
 void removeSeries(Node &root, int index);
 /// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
 void settleSeries(Node &root);

@@ -680,7 +680,7 @@ ChartPictures KCTChartLayer::pictures() const
 {
     ChartPictures pictures;
     const drawing::AbstractShape *frame = this->frame();
-    if (!markup().contains("r:embed") || !frame || !frame->shapeTree())
+    if (!markup().contains(":embed=") || !frame || !frame->shapeTree())
         return pictures;
     pictures.package = packageOf(parts(), &pictures.source.part);
     pictures.source.package = pictures.package.get();

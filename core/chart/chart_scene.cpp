@@ -665,11 +665,13 @@ void SceneBuilder::dataTable()
     const QRectF plot = m_layout.plot();
     const int count = m_layout.categories();
     const double height = m_layout.tableRow(), slot = plot.width() / std::max(1, count);
+    const bool isBackwards = !m_source.groups.empty() && !m_source.groups.front().horizontal && m_layout.space(m_source.groups.front()).backwards;
+    const auto left = [&](int category) { return plot.left() + slot * (isBackwards ? count - 1 - category : category); };
     QPainterPath lines;
     const auto line = [&lines](const QPointF &from, const QPointF &to) { lines.moveTo(from), lines.lineTo(to); };
     int row = 0;
     for (int i = 0; i < count; ++i)
-        words({ plot.left() + i * slot, box.top(), slot, height }, m_layout.category(i), look);
+        words({ left(i), box.top(), slot, height }, m_layout.category(i), look);
     for (const Group &group : m_source.groups) {
         for (const Series &series : group.series) {
             const double top = box.top() + ++row * height;
@@ -679,7 +681,7 @@ void SceneBuilder::dataTable()
             as({ Part::DataTable });
             words({ box.left() + keyWidth + 2, top, plot.left() - box.left() - keyWidth - 4, height }, series.shownName(), look, 'l');
             for (int i = 0; i < count && size_t(i) < series.values.size(); ++i)
-                words({ plot.left() + i * slot, top, slot, height }, withFormat(series.values[size_t(i)], series.formatAt(i)), look);
+                words({ left(i), top, slot, height }, withFormat(series.values[size_t(i)], series.formatAt(i)), look);
             if (table.horizontal)
                 line({ box.left(), top }, { plot.right(), top });
         }
@@ -711,8 +713,12 @@ Scene SceneBuilder::build()
 {
     const Look &look = m_source.look;
     as({ Part::ChartArea });
-    if (!look.isEmpty())
-        add(m_layout.chart(), frameLook(look));
+    if (!look.isEmpty()) {
+        const double radius = m_source.hasRoundCorners ? 8 : 0;
+        QPainterPath frame;
+        frame.addRoundedRect(m_layout.chart(), radius, radius);
+        add(frame, frameLook(look));
+    }
     for (const Group &group : m_source.groups)
         m_seriesCount += int(group.series.size());
     axes();

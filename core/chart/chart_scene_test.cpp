@@ -168,6 +168,19 @@ TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
     }
 }
 
+TEST(ChartScene, tablesHaveTheirValuesBelowTheBars)
+{
+    for (const char *direction : { "minMax", "maxMin" }) {
+        const QByteArray scaling = QByteArray("<c:catAx><c:axId val=\"1\"/><c:scaling><c:orientation val=\"") + direction + "\"/></c:scaling>";
+        const QByteArray chart = chartOf(barsOf({ "1", "2", "8" })).replace("<c:catAx><c:axId val=\"1\"/>", scaling).replace("</c:plotArea>", "<c:dTable/></c:plotArea>");
+        const Scene scene = makeScene(read(chart), { 8000, 6000 });
+        const auto last = std::find_if(scene.texts.begin(), scene.texts.end(), [](const SceneText &text) { return text.of.part == Part::DataTable && text.runs.at(0).text == "8"; });
+        const QRectF bar = scene.bounds({ Part::Series, 0, 2 });
+        ASSERT_TRUE(last != scene.texts.end() && !bar.isNull());
+        EXPECT_TRUE(last->box.left() < bar.center().x() && bar.center().x() < last->box.right()) << direction;
+    }
+}
+
 TEST(ChartScene, seriesMayStandOneBehindTheOther)
 {
     QByteArray markup = chartOf(barsOf({ "1", "2", "3" }, "standard"));

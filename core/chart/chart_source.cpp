@@ -873,6 +873,7 @@ Source read(const QByteArray &part)
         case "style"_x: chart.style = int(xml.integer("val"_x, 2)) % 100; break;
         case "spPr"_x: chart.look = readLook(xml); break;
         case "txPr"_x: chart.text = readText(xml); break;
+        case "roundedCorners"_x: chart.hasRoundCorners = on(xml); break;
         case "chart"_x:
             for (xml::Children inner(xml); inner.next();) {
                 switch (xml.name()) {

@@ -216,7 +216,7 @@ struct Legend {
 
 struct Source {
     int style = 2;
-    bool titleDeleted = false;
+    bool titleDeleted = false, hasRoundCorners = false;
     Title title;
     Legend legend;
     DataTable table;

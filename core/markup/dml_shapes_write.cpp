@@ -38,15 +38,16 @@ namespace {
 struct Elements {
     const char *shape, *nonVisual, *own, *locks;
     unsigned allowedLocks;
+    const char *ownLock; ///< that no other kind has
 };
 constexpr unsigned kAllLocks = 0x3FF;
 constexpr unsigned kFrameLocks = LockGroup | LockSelect | LockAspect | LockMove | LockResize;
-constexpr Elements kShape { "p:sp", "p:nvSpPr", "p:cNvSpPr", "a:spLocks", kAllLocks };
-constexpr Elements kPicture { "p:pic", "p:nvPicPr", "p:cNvPicPr", "a:picLocks", kAllLocks };
-constexpr Elements kConnector { "p:cxnSp", "p:nvCxnSpPr", "p:cNvCxnSpPr", "a:cxnSpLocks", kAllLocks };
+constexpr Elements kShape { "p:sp", "p:nvSpPr", "p:cNvSpPr", "a:spLocks", kAllLocks, "noTextEdit" };
+constexpr Elements kPicture { "p:pic", "p:nvPicPr", "p:cNvPicPr", "a:picLocks", kAllLocks, "noCrop" };
+constexpr Elements kConnector { "p:cxnSp", "p:nvCxnSpPr", "p:cNvCxnSpPr", "a:cxnSpLocks", kAllLocks, "" };
 constexpr Elements kFrame { "p:graphicFrame", "p:nvGraphicFramePr", "p:cNvGraphicFramePr", "a:graphicFrameLocks",
-    kFrameLocks };
-constexpr Elements kGroup { "p:grpSp", "p:nvGrpSpPr", "p:cNvGrpSpPr", "a:grpSpLocks", kFrameLocks | LockRotate };
+    kFrameLocks, "noDrilldown" };
+constexpr Elements kGroup { "p:grpSp", "p:nvGrpSpPr", "p:cNvGrpSpPr", "a:grpSpLocks", kFrameLocks | LockRotate, "noUngrp" };
 
 void writeLocks(WriteContext &c, const Elements &elements, const AbstractShape *shape)
 {
@@ -56,7 +57,7 @@ void writeLocks(WriteContext &c, const Elements &elements, const AbstractShape *
             names.emplace_back(name);
     }
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-        if (part.owner == QLatin1String("locks"))
+        if (part.owner == QLatin1String("locks") && part.name == QLatin1String(elements.ownLock))
             names.push_back(part.name.toLatin1());
     }
     if (names.empty())

@@ -320,12 +320,14 @@ static void keepStated(Element &paragraph, const Element &before)
             at = std::find_if(at, format.children.end(), [name](const Element &child) { return child.name != name; });
         }
     }
-    // Each letter takes the size of the one that was in its place.
-    const auto sizeAt = [&before](int place) {
+    // Each letter takes the size of the one that was in its place, the first ones that which waited for them.
+    const bool wasEmpty = before.wholeText().isEmpty();
+    const auto sizeAt = [&before, wasEmpty](int place) {
         QString size;
         for (const Element &run : before.children) {
-            const Element *look = run.child("a:rPr");
-            if (run.name == "a:pPr" || run.name == "a:endParaRPr")
+            const bool isEnd = run.name == "a:endParaRPr";
+            const Element *look = isEnd ? &run : run.child("a:rPr");
+            if (run.name == "a:pPr" || (isEnd && !wasEmpty))
                 continue;
             size = look ? look->attribute("sz") : QString();
             place -= std::max(1, run.wholeText().size());
@@ -848,11 +850,45 @@ Layout Diagram::arranged() const
     return arrange(model, layout, m_group->extents() / EmuPerMillimetre, fontFamily());
 }
 
+namespace {
+
 /// How far a shape may stand from where we would put it: what we understand comes out the same but for rounding, and a row
 /// of many boxes that are all a little narrower is already another one.
-static double nearnessIn(const QSizeF &space)
+double nearnessIn(const QSizeF &space)
 {
     return std::max(space.width(), space.height()) / 200;
+}
+
+/// Where a layout has its shapes, in the units of the page.
+class LaidPlaces {
+public:
+    LaidPlaces(const Layout &layout, double near)
+        : m_near(near)
+    {
+        for (const LaidShape &shape : layout.shapes) {
+            const Element *properties = shape.point.child("dgm:prSet");
+            m_isMoved |= properties && std::any_of(properties->attributes.begin(), properties->attributes.end(), [](const auto &own) { return own.first.startsWith("custLin") || own.first.startsWith("custScale"); });
+            if (shape.isSeen)
+                m_shapes.insert(shape.point.attribute("modelId"), &shape);
+        }
+    }
+    int count() const { return m_shapes.size(); }
+    /// Arrows and lines beside shapes that people moved only follow with the next layout.
+    bool isAt(const QString &id, const QRectF &own) const
+    {
+        const LaidShape *shape = m_shapes.value(id);
+        if (!shape || (m_isMoved && shape->isTransition))
+            return shape;
+        const QPointF corner = shape->place.topLeft() * EmuPerMillimetre - own.topLeft(), end = shape->place.bottomRight() * EmuPerMillimetre - own.bottomRight();
+        return std::max(corner.manhattanLength(), end.manhattanLength()) <= m_near;
+    }
+
+private:
+    QHash<QString, const LaidShape *> m_shapes;
+    const double m_near;
+    bool m_isMoved = false;
+};
+
 }
 
 /// Whether our layout finds the places of the drawing. What people moved since then doesn't count.
@@ -862,18 +898,13 @@ bool Diagram::isDrawnByUs(double near) const
     const QSizeF frame = laidOutSize();
     if (!tree || frame.isEmpty())
         return true;
-    QHash<QString, QRectF> places;
-    for (const LaidShape &shape : arrange(m_isChanged ? m_laidOut : model, layout, frame / EmuPerMillimetre, QStringLiteral("Calibri")).shapes) {
-        if (shape.isSeen)
-            places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
-    }
+    const Layout placed = arrange(m_isChanged ? m_laidOut : model, layout, frame / EmuPerMillimetre, QStringLiteral("Calibri"));
+    const LaidPlaces places(placed, near);
     return std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
         const Element *look = drawn.child("dsp:spPr"), *place = look ? look->child("a:xfrm") : nullptr;
         const Element *offset = place ? place->child("a:off") : nullptr, *size = place ? place->child("a:ext") : nullptr;
-        if (!offset || !size)
-            return true;
-        const QRectF found = places.value(drawn.attribute("modelId")), own(offset->number("x"), offset->number("y"), size->number("cx"), size->number("cy"));
-        return !found.isNull() && (found.topLeft() - own.topLeft()).manhattanLength() <= near && (found.bottomRight() - own.bottomRight()).manhattanLength() <= near;
+        return !offset || !size
+            || places.isAt(drawn.attribute("modelId"), { offset->number("x"), offset->number("y"), size->number("cx"), size->number("cy") });
     });
 }
 
@@ -952,22 +983,14 @@ bool Diagram::isUnderstood() const
 
 bool Diagram::isShown(const Layout &placed) const
 {
-    const QSizeF space = m_group->childExtents();
-    QHash<QString, QRectF> places;
-    for (const LaidShape &shape : placed.shapes) {
-        if (shape.isSeen)
-            places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
-    }
-    const double near = nearnessIn(space);
+    const LaidPlaces places(placed, nearnessIn(m_group->childExtents()));
     for (int i = 0; i < m_group->childCount(); ++i) {
         const AbstractShape *shape = m_group->childAt(i);
         const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
-        const QRectF found = places.value(origin ? origin->name : QString()), own(shape->offset(), shape->extents());
-        const QPointF corner = found.topLeft() - own.topLeft(), end = found.bottomRight() - own.bottomRight();
-        if (found.isNull() || std::max(corner.manhattanLength(), end.manhattanLength()) > near)
+        if (!origin || !places.isAt(origin->name, { shape->offset(), shape->extents() }))
             return false;
     }
-    return places.size() == m_group->childCount();
+    return places.count() == m_group->childCount();
 }
 
 static bool statesSize(const Element &paragraph)
@@ -1005,6 +1028,7 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidS
 {
     // Other programs find other sizes, which stay as long as the texts don't ask for new ones.
     const bool stays = before && before->fontSize == placed.fontSize && before->smallFontSize == placed.smallFontSize;
+    const bool shrinks = before && placed.fontSize < before->fontSize;
     const Element *drawn = drawnText(placed);
     AbstractTextFrame *frame = shape->textFrame();
     if (!drawn || !frame)
@@ -1024,7 +1048,8 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidS
         const int found = sizes[std::min(paragraph, sizes.size() - 1)];
         int size = 0;
         font->GetSize(&size);
-        return found && isDrawnSize(size / TwipsPerPoint, *drawn, paragraph) ? found : size;
+        const bool isFound = found && isDrawnSize(size / TwipsPerPoint, *drawn, paragraph);
+        return !isFound || (shrinks && found > size) ? size : found;
     };
     const TextTarget text({ wholeText(frame) });
     std::vector<double> growth(sizes.size(), 1);
@@ -1072,14 +1097,32 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidS
     return true;
 }
 
+/// Where the shapes lie now, in millimetres.
+static KnownPlaces placesOf(const GroupShape &diagram, const DataModel &model)
+{
+    KnownPlaces places;
+    for (int i = 0; i < diagram.childCount(); ++i) {
+        const AbstractShape *shape = diagram.childAt(i);
+        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+        const auto own = std::find_if(model.shapes.begin(), model.shapes.end(),
+            [origin](const Element &known) { return origin && known.attribute("modelId") == origin->name; });
+        if (own != model.shapes.end())
+            places.insert(placeKey(*own), { shape->offset() / EmuPerMillimetre, shape->extents() / EmuPerMillimetre });
+    }
+    return places;
+}
+
 void Diagram::fitTexts()
 {
     if (!isValid() || !m_isChanged || m_group->extents() != m_group->childExtents())
         return;
-    const Layout placed = arranged();
-    if (!isShown(placed))
-        return;
-    const Layout before = arrange(m_laidOut, layout, m_group->extents() / EmuPerMillimetre, fontFamily());
+    const Layout usual = arranged();
+    // What people moved, or other programs place by tricks of their own, has room for its words where it is.
+    const KnownPlaces places = isShown(usual) ? KnownPlaces() : placesOf(*m_group, model);
+    const auto arrangedThere = [&](const DataModel &points) {
+        return arrange(points, layout, m_group->extents() / EmuPerMillimetre, fontFamily(), Overflow::Allowed, places);
+    };
+    const Layout placed = places.isEmpty() ? usual : arrangedThere(model), before = arrangedThere(m_laidOut);
     const auto shapeIn = [](const Layout &all, const QString &id) {
         const auto own = std::find_if(all.shapes.begin(), all.shapes.end(), [&id](const LaidShape &shape) { return shape.point.attribute("modelId") == id; });
         return own == all.shapes.end() ? nullptr : &*own;
@@ -1087,8 +1130,9 @@ void Diagram::fitTexts()
     bool isChanged = placed.connections.size() != model.shapeConnections.size(); // lines that became points
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
-        const QString id = dml::diagramOrigin(shape)->name;
-        isChanged |= fitText(shape, *shapeIn(placed, id), shapeIn(before, id));
+        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+        if (const LaidShape *now = origin ? shapeIn(placed, origin->name) : nullptr)
+            isChanged |= fitText(shape, *now, shapeIn(before, origin->name));
     }
     if (!isChanged)
         return;

@@ -346,8 +346,11 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return S_OK;
     case CmdFontName: {
         QString name;
-        IKFontInfo(texts).GetFontName(nullptr, &name);
+        int id = 0;
+        IKFontInfo(texts).GetFontName(&id, &name);
         item->setText(wstr(name));
+        // The list has the theme's fonts for headings and for the rest first, which may have the same name.
+        item->setIndex(TxThemeFont::isReference(id) ? (id >> 16) - 1 : -1);
         return S_OK;
     }
     case CmdFontSize: {

@@ -2,6 +2,7 @@
 #include "core/base/notify_records.h"
 #include "modules/player/offline_player.h"
 #include "modules/player/show_view.h"
+#include "modules/player/spoken_steps.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -253,6 +254,8 @@ void KShowView::playStep(int sequence, int step)
     }
     m_cues.erase(std::remove_if(m_cues.begin(), m_cues.end(), [=](const PendingCue &cue) { return cue.sequence == sequence; }), m_cues.end());
     m_played.push_back({ sequence, step, 0 });
+    if (!m_film && !m_preview && !(sequence == 0 && step == 0 && m_scene->timeLine().beginsByItself()))
+        speakStep(*m_scene, m_played);
     std::vector<SlideCue> cues = m_scene->timeLine().cues(sequence, step);
     if (!m_film && !m_preview)
         openMedia(cues);

@@ -471,14 +471,13 @@ private:
             xml::Writer &w = p.w;
             w.start("a:p");
             if (isNumber || isToday) {
+                const QString type = isNumber ? QStringLiteral("slidenum") : dateField(p.headerFooter.dateFormat);
                 w.start("a:fld").attribute("id",
                     isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
-                w.attribute("type",
-                    isNumber ? QStringLiteral("slidenum")
-                             : dateField(p.headerFooter.dateFormat));
+                w.attribute("type", type);
                 w.empty("a:rPr");
                 w.start("a:t");
-                w.text(isNumber ? QStringLiteral("‹#›") : QString());
+                w.text(isNumber ? QStringLiteral("‹#›") : dateShown(type));
                 w.end();
                 w.end();
             } else if (!text.isEmpty()) {

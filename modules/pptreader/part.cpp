@@ -1,5 +1,9 @@
 #include "modules/pptreader/part.h"
 
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/text/field.h"
+
 #include <QUrl>
 
 namespace ppt {
@@ -129,6 +133,13 @@ IoHeaderFooter::IoHeaderFooter(const Record &record)
 QString dateField(int format)
 {
     return QStringLiteral("datetime%1").arg(qBound(0, format, 12) + 1);
+}
+
+QString dateShown(const QString &type)
+{
+    zbase::tv_stdptr<KPlaceholderFilter> date;
+    zbase::tv_bstr shown;
+    return SUCCEEDED(_TxCreateDateTimeText(wstr(type), date.put())) && SUCCEEDED(date->getText(shown.put())) ? shown.toQString() : QString();
 }
 
 QRgb Part::rgbOfText(uint32_t color) const

@@ -37,6 +37,8 @@ struct IoHeaderFooter {
 };
 /// The type of a field with today's date.
 QString dateField(int format);
+/// What a field of that type shows now.
+QString dateShown(const QString &type);
 
 /// What all parts share.
 struct KImporterEnv {

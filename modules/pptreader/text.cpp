@@ -465,6 +465,8 @@ void Text::writeField(Part &part, const Field &field, const KSpanPropImp &format
     if (type.isEmpty() && text.isEmpty())
         return;
     const bool isNumber = field.type == RtSlideNumberField;
+    if (text.isEmpty())
+        text = dateShown(type);
     w.start(type.isEmpty() ? "a:r" : "a:fld");
     if (!type.isEmpty()) {
         w.attribute("id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");

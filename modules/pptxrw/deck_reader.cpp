@@ -2,6 +2,9 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
@@ -22,6 +25,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -62,6 +66,23 @@ namespace {
 constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "slide", "notesSlide", "notesMaster",
     "handoutMaster", "themeOverride", "comments", "commentAuthors", "presProps" };
 
+/// Charts may leave out switches. Those of the programs that began it, which name themselves so, then mean no; all others, as the
+/// format has it, yes.
+bool meansYesBySilence(const QByteArray &properties)
+{
+    const QByteArray name = "Application>";
+    const int at = properties.indexOf(name);
+    return at >= 0 && !properties.mid(at + name.size()).startsWith("Microsoft");
+}
+
+void explainChart(AbstractShape *shape)
+{
+    chart::KCTChartLayer *chart = chart::chartOf(shape);
+    const std::unique_ptr<chart::Node> root = chart ? chart->shown().clone() : nullptr;
+    if (root && chart::sayWhatIsOn(*root))
+        chart->setMarkup(root->toMarkup());
+}
+
 }
 
 DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
@@ -71,6 +92,7 @@ DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
     , m_numbers(package ? SlideNumbers(*package, m_main) : SlideNumbers())
     , m_host(presentation, m_numbers)
     , m_isFromLibreOffice(markupOf(related({}, "extended-properties")).contains("<Application>LibreOffice"))
+    , m_meansYesBySilence(meansYesBySilence(markupOf(related({}, "extended-properties"))))
 {
     presentation->getDrawingDataManager(m_pictures.put());
     presentation->getFontTable(m_fonts.put());
@@ -614,6 +636,8 @@ void DeckReader::readSlide(const QString &part, unsigned id)
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")
                             .arg(index + 1));
     }
+    if (m_meansYesBySilence)
+        visitShapes(slide->getShapeTree(), explainChart);
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
     if (m_isFromLibreOffice) {

@@ -112,7 +112,7 @@ private:
     const QString m_main; ///< the part that lists the slides
     SlideNumbers m_numbers;
     ReadHost m_host;
-    const bool m_isFromLibreOffice;
+    const bool m_isFromLibreOffice, m_meansYesBySilence;
     zbase::tv_stdptr<IKDrawingDataMgr> m_pictures;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;

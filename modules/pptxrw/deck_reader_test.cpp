@@ -1,4 +1,6 @@
 // Reads files as the program does: through the entries of the module.
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
 #include "core/markup/package_encryption.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
@@ -250,6 +252,26 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     EXPECT_TRUE(linkOf(0));
     EXPECT_EQ(linkOf(0), linkOf(1));
     EXPECT_NE(linkOf(1), linkOf(2));
+}
+
+TEST(DeckReader, whatChartsLeaveOutDependsOnWhoMadeThem)
+{
+    const QString kind = "http://schemas.openxmlformats.org/drawingml/2006/chart";
+    const QString frame = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"C\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm>"
+                          "<a:graphic><a:graphicData uri=\"" + kind + "\"><c:chart xmlns:c=\"" + kind + "\" r:id=\"rId1\"/></a:graphicData></a:graphic></p:graphicFrame>";
+    for (const auto &[maker, isGone] : { std::pair("Microsoft Office PowerPoint", false), std::pair("Some Library", true) }) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" }, { "extended-properties", "app.xml" } });
+        file.addPlain("app.xml", QByteArray("<Properties><Application>") + maker + "</Application></Properties>");
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+        file.add("slide.xml", "slide", page("sld", frame), { { "chart", "chart.xml" } });
+        file.addPlain("chart.xml", "<c:chartSpace xmlns:c=\"" + kind.toUtf8() + "\"><c:chart><c:plotArea><c:catAx><c:axId val=\"1\"/></c:catAx></c:plotArea></c:chart></c:chartSpace>");
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const chart::KCTChartLayer *chart = chart::chartOf(p->slides()->item(0)->getShapeTree()->childAt(0));
+        ASSERT_TRUE(chart);
+        EXPECT_EQ(isGone, chart->shown().flag("c:chart/c:plotArea/c:catAx/c:delete")) << maker;
+    }
 }
 
 static QString diagram(int id)

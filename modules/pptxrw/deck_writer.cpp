@@ -608,8 +608,35 @@ static bool linksToSlide(const opc::Package &package, const QString &part, QSet<
     });
 }
 
-/// Writes the page byte for byte as it was read. False when it has changed, or something that it leads to is gone, as in
-/// damaged files.
+/// Of a slide, also on its notes; 0 elsewhere.
+static int shownNumber(ISlideBase *page)
+{
+    ISlideBase *slide = page->getCategory() == CategoryNotesPage ? static_cast<INotesPage *>(page)->slide() : page;
+    tv_stdptr<IKTextFilter> fields;
+    int id = 0, number = 0;
+    if (slide && slide->getCategory() == CategorySlide && SUCCEEDED(slide->getSlideId(&id)) && SUCCEEDED(slide->getPresentation()->getTextFilter(fields.put())))
+        fields->GetSlideNumber(&number, &id);
+    return number;
+}
+
+/// Programs that only read show the number that the file says, though the slide may have moved since.
+static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
+{
+    const QByteArray now = QByteArray::number(number);
+    QByteArray markup = number ? page->read() : QByteArray();
+    bool isChanged = false;
+    for (int at = 0; (at = markup.indexOf("\"slidenum\"", at) + 1) > 0;) {
+        const int behind = markup.indexOf(":fld>", at), begin = markup.indexOf(":t>", at) + int(strlen(":t>")), end = markup.indexOf("</", begin);
+        if (begin < at || end < begin || end > behind || markup.mid(begin, end - begin) == now)
+            continue;
+        markup.replace(begin, end - begin, now);
+        isChanged = true;
+    }
+    return isChanged ? zbase::byteSource(markup) : page;
+}
+
+/// Writes the page byte for byte as it was read, but for its number. False when it has changed, or something that it leads to is
+/// gone, as in damaged files.
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
     const auto &origin = page->getSlideLayer()->origin();
@@ -650,7 +677,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             ways.append({ ways.freeId(), QLatin1String(kRelationTypes) + QLatin1String(type), target, false });
     }
     const QString part = m_names.find(page)->part;
-    m_package.add(part, origin->package->contentType(origin->part), origin->package->source(origin->part));
+    m_package.add(part, origin->package->contentType(origin->part), withNumber(origin->package->source(origin->part), shownNumber(page)));
     m_package.setRelationships(part, ways);
     m_host.tableStyles.addFrom(*origin);
     return true;

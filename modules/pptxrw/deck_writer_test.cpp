@@ -24,6 +24,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
 
@@ -46,7 +47,7 @@ constexpr char kTiming[] =
     "<p:bldLst><p:bldP spid=\"3\" grpId=\"0\"/></p:bldLst></p:timing>";
 
 /// Two slides, the first with animation and a link to the second, and parts that nobody knows.
-QByteArray smallDeck()
+QByteArray smallDeck(const QString &secondSlide = box(2, {}))
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" }, { "signature", "sign.bin" } });
@@ -66,7 +67,7 @@ QByteArray smallDeck()
         page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")
                 + box(3, {}, "<a:hlinkClick r:id=\"rId4\" action=\"ppaction://hlinkpres?slideindex=3&amp;slidetitle=Why, and how\"/>"), kTiming),
         { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/slides/slide2.xml" }, { "unheardOf", "ppt/odd/other.bin" }, { "hyperlink", "other.pptx" } });
-    file.add("ppt/slides/slide2.xml", "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", secondSlide), { { "slideLayout", "ppt/layout.xml" } });
     file.addPlain("sign.bin", "signed");
     file.addPlain("ppt/macros.bin", "macros");
     file.addPlain("ppt/odd/thing.bin", "thing", { { "more", "ppt/odd/deep.bin" } });
@@ -382,6 +383,22 @@ TEST(DeckWriter, linksInDiagramsFindTheirSlide)
     }
 }
 
+// Undoing all left a page of others written anew: its table had been painted meanwhile.
+TEST(DeckWriter, tablesThatSomebodyLookedAtStayAsRead)
+{
+    const QByteArray original = smallDeck("<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"5\" name=\"Plan\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+        "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"635000\" cy=\"635000\"/></p:xfrm><a:graphic>"
+        "<a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblGrid><a:gridCol w=\"635000\"/></a:tblGrid>"
+        "<a:tr h=\"6350\"><a:tc><a:txBody><a:bodyPr/><a:p/></a:txBody></a:tc></a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, original));
+    auto *table = dynamic_cast<objtable::TableGraphic *>(p->slides()->item(1)->getShapeTree()->childAt(0)->getGraphicData());
+    ASSERT_TRUE(table);
+    table->setLayout({ 0, int(635000 / EmuPerTwip) });
+    constexpr char Part[] = "ppt/slides/slide2.xml";
+    EXPECT_EQ(opc::Package::fromBytes(original)->read(Part), opc::Package::fromBytes(savedBytes(p))->read(Part));
+}
+
 TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
 {
     TestPresentation p;
@@ -587,9 +604,13 @@ TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
     file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
-    RandomEdits::forgetOrigins(p.document.get());
-    const auto saved = opc::Package::fromBytes(savedBytes(p));
-    EXPECT_TRUE(saved->read("ppt/slides/slide1.xml").contains("<a:t>1</a:t>"));
+    for (const bool hasChanged : { false, true }) {
+        if (hasChanged)
+            RandomEdits::forgetOrigins(p.document.get());
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        const opc::Relationship *slide = saved->relationships(saved->relationships({}).first("officeDocument")->target).first("slide");
+        EXPECT_TRUE(saved->read(slide->target).contains("<a:t>1</a:t>")) << hasChanged;
+    }
 }
 
 TEST(DeckWriter, samplesSurviveSavingAndEditing)

@@ -1,6 +1,7 @@
 #include "modules/pptxrw/outside_targets.h"
 
 #include "core/base/files.h"
+#include "modules/pptxrw/kept.h"
 #include "vyn/model/records/hyperlinks.h"
 
 #include <QUrl>
@@ -16,9 +17,11 @@ static QString typed(const QString &path)
     return QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
 }
 
-LinkedPlace linkOfTarget(const QString &target)
+LinkedPlace linkOfTarget(const QString &target, const QString &action)
 {
     const int hash = target.indexOf(QLatin1Char('#'));
+    if (hash < 0 && !placeInOtherPresentation(action).isEmpty())
+        return { pathOfLink(target), placeInOtherPresentation(action) };
     const LinkedPlace link { target.left(hash), hash < 0 ? QString() : target.mid(hash + 1) };
     // People and scripts know files by their names.
     return leadsToFile(link.address) ? LinkedPlace { pathOfLink(link.address), pathOfLink(link.place) } : link;

@@ -11,7 +11,8 @@ inline bool operator==(const LinkedPlace &a, const LinkedPlace &b)
 {
     return a.address == b.address && a.place == b.place;
 }
-LinkedPlace linkOfTarget(const QString &target);
+/// The action may know a slide within the target.
+LinkedPlace linkOfTarget(const QString &target, const QString &action);
 QString targetOfLink(const LinkedPlace &);
 
 /// "C:\\Windows\\notepad.exe" for "file:///C:\\Windows\\notepad.exe".

@@ -327,9 +327,6 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
             place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
-    } else if (verb == QLatin1String("hlinkpres")) {
-        if (!address.contains(QLatin1Char('#')))
-            place = placeInOtherPresentation(action);
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
@@ -370,7 +367,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     readActionDetails(c, setting, link.get());
     if (!link)
         return;
-    LinkedPlace leadsTo = linkOfTarget(address);
+    LinkedPlace leadsTo = linkOfTarget(address, action);
     if (!place.isEmpty())
         leadsTo.place = place;
     if (!leadsTo.address.isEmpty())

@@ -282,6 +282,8 @@ static void writeLinkExtensions(dml::WriteContext &c, IKHyperlink *link)
     c.xml.end();
 }
 
+constexpr char kActionScheme[] = "ppaction://";
+
 /// The relationship and the verb that make up an action. Without both there is none.
 struct WrittenAction {
     QString id, verb;
@@ -315,11 +317,13 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
             return { {}, {}, false };
         return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };
     }
-    const bool isInAction = place == placeInOtherPresentation(keptAttribute(c, "hlink", "action"));
-    const LinkedPlace leadsTo { address, isInAction ? QString() : place };
-    const QString kept = keptTarget(c);
-    return { c.relate("hyperlink", linkOfTarget(kept) == leadsTo ? kept : targetOfLink(leadsTo), true),
-        leadsToFile(address) ? QStringLiteral("hlinkfile") : QString() };
+    const QString target = keptTarget(c), action = keptAttribute(c, "hlink", "action"), verb = action.mid(int(strlen(kActionScheme)));
+    if (!target.isEmpty() && linkOfTarget(target, action) == LinkedPlace { address, place })
+        return { c.relate("hyperlink", target, true), verb };
+    // The file went elsewhere, but its slide is still meant.
+    const bool isInAction = verb.startsWith(QLatin1String("hlinkpres")) && place == placeInOtherPresentation(action);
+    return { c.relate("hyperlink", targetOfLink({ address, isInAction ? QString() : place }), true),
+        isInAction ? verb : leadsToFile(address) ? QStringLiteral("hlinkfile") : QString() };
 }
 
 static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
@@ -366,12 +370,6 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
     return { {}, {}, false };
 }
 
-static bool hasPlace(IKActionSettingImpl *setting)
-{
-    tv_stdptr<IKHyperlink> link;
-    return SUCCEEDED(setting->GetHyperlink(link.put())) && link && !toQString(link->GetSubAddress()).isEmpty();
-}
-
 void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSettingImpl *setting)
 {
     const zav::KDTDAtom *record = recordOf(setting);
@@ -381,16 +379,11 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
     const bool hasSound = SUCCEEDED(setting->GetSound(sound.put())) && sound;
     const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && !hasSound && c.raw->isEmpty();
     if (setting->GetAction() > ActionNone || (setting->GetAction() == ActionNone && !isBare) || hasSound) {
-        WrittenAction action = actionOf(c, m_pages, m_presentation, setting);
+        const WrittenAction action = actionOf(c, m_pages, m_presentation, setting);
         if (action.isThere) {
-            // What the file said of a link to another document, such as its slide.
-            const QString verb = keptAttribute(c, "hlink", "action");
-            if (setting->GetAction() == ActionHyperlink && verb.startsWith(QLatin1String("ppaction://hlinkpres"))
-                && action.verb == QLatin1String("hlinkfile") && (hasPlace(setting) || placeInOtherPresentation(verb).isEmpty()))
-                action.verb = verb.mid(int(strlen("ppaction://")));
             c.xml.start(name).attribute("r:id", action.id);
             if (!action.verb.isEmpty())
-                c.xml.attribute("action", QLatin1String("ppaction://") + action.verb);
+                c.xml.attribute("action", QLatin1String(kActionScheme) + action.verb);
             tv_stdptr<IKHyperlink> link;
             if (SUCCEEDED(setting->GetHyperlink(link.put())) && link && link->GetScreenTip())
                 c.xml.attribute("tooltip", toQString(link->GetScreenTip()));

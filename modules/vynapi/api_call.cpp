@@ -10,6 +10,13 @@
 
 namespace script {
 
+/// Paths say at their end what they are about.
+static QString withoutMiddle(const QString &text)
+{
+    constexpr int Side = 50;
+    return text.size() <= 2 * Side ? text : text.left(Side) + QStringLiteral("…") + text.right(Side);
+}
+
 QString written(const VARIANT &value)
 {
     const KVariant copy(value);
@@ -19,7 +26,7 @@ QString written(const VARIANT &value)
             items.append(written(item));
         return QStringLiteral("[%1]").arg(items.join(QLatin1String(", ")));
     }
-    return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(copy.toQString().left(60))
+    return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(withoutMiddle(copy.toQString()))
         : value.vt == VT_BOOL  ? QString::fromLatin1(value.boolVal ? "true" : "false")
         : value.vt == VT_UNKNOWN ? QStringLiteral("the object")
         : value.vt == VT_EMPTY || value.vt == VT_NULL || isMissingVariant(value) ? QStringLiteral("nothing") : copy.toQString();

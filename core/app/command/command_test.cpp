@@ -1,8 +1,11 @@
 #include "core/app/command/description.h"
+#include "core/app/widgets/combo_box.h"
 #include "core/app/window_for_tests.h"
 #include "core/layer/command_ids.h"
 
 #include <gtest/gtest.h>
+
+#include <QAbstractItemView>
 
 namespace {
 
@@ -128,5 +131,19 @@ TEST(Description, survivesDamagedFiles)
         window.write("main.zui", text);
         window.buildCommands();
         EXPECT_FALSE(window.commands()->faults().isEmpty()) << text;
+    }
+}
+
+TEST(ComboBox, marksWhatStandsThere)
+{
+    KLiteComboBox box;
+    box.setEditable(true);
+    box.addItems({ "8", "18", "24" });
+    for (const char *text : { "24", "23", "18" }) {
+        box.setEditText(text);
+        box.showPopup();
+        EXPECT_EQ(box.findText(text), box.view()->currentIndex().row()) << text;
+        EXPECT_EQ(text, box.currentText());
+        box.hidePopup();
     }
 }

@@ -54,7 +54,7 @@ KxHyperlinkDlg::KxHyperlinkDlg(QWidget *parent)
         button->setAutoExclusive(true);
         button->setAutoDefault(false);
         button->setIconSize(KQIVStyle::dpiScaledSize({ 24, 24 }));
-        button->setMinimumSize(px(150), px(48));
+        button->setMinimumSize(button->sizeHint().expandedTo({ px(150), px(48) }));
         side->addWidget(button);
         m_tabs.append(button);
         connect(button, &QPushButton::clicked, this, [this, i] { showPage(Pages[i]); });

@@ -142,7 +142,7 @@ KxParagraphDlg::KxParagraphDlg(QWidget *parent)
 
 void KxParagraphDlg::initTypographyButton()
 {
-    auto *button = static_cast<QDialogButtonBox *>(m_buttons)->addButton(tr("Asian Ty&pography..."), QDialogButtonBox::ActionRole);
+    auto *button = static_cast<QDialogButtonBox *>(m_buttons)->addButton(tr("Asian Ty&pography..."), QDialogButtonBox::ResetRole);
     connect(button, &QPushButton::clicked, this, [this] { openTypographyDialog(); });
 }
 

@@ -110,25 +110,44 @@ void KxStyleDialog::scrollInside(const QSize &room)
     auto *inside = new QWidget;
     if (buttons)
         layout()->removeWidget(buttons);
+    const QMargins around = layout()->contentsMargins();
+    layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
+    setMinimumSize(0, 0);
+    setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     inside->setLayout(layout());
     area->setFrameShape(QFrame::NoFrame);
     area->setFocusPolicy(Qt::NoFocus);
     area->setWidgetResizable(true);
     area->setWidget(inside);
     auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
     column->addWidget(area, 1);
-    if (buttons)
+    if (buttons) {
+        buttons->setContentsMargins(around);
         column->addWidget(buttons);
+    }
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     resize(QSize(inside->sizeHint().width() + 2 * bar, room.height()).boundedTo(room));
 }
 
-void KxStyleDialog::setVisible(bool visible)
+void KxStyleDialog::fitToWords()
 {
+    if (!testAttribute(Qt::WA_Resized))
+        adjustSize();
+    // The toolkit forgets that texts need more lines where there is less room beside them.
+    const QSize least = layout()->totalMinimumSize().expandedTo({ 0, layout()->hasHeightForWidth() ? layout()->totalHeightForWidth(width()) : 0 });
     // With large letters some dialogs are higher than small screens.
     const QSize room = screen()->availableSize() - QSize(px(16), px(48)); // for the frame
-    if (visible && !isVisible() && layout() && layout()->totalMinimumSize().height() > room.height())
+    if (least.height() > room.height() || least.width() > room.width())
         scrollInside(room);
+    else if (const QSize fitting = size().expandedTo(least).boundedTo(room); fitting != size())
+        resize(fitting);
+}
+
+void KxStyleDialog::setVisible(bool visible)
+{
+    if (visible && !isVisible() && layout())
+        fitToWords();
     QDialog::setVisible(visible);
 }
 

@@ -91,6 +91,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void fitToWords();
     void scrollInside(const QSize &room);
 };
 

@@ -167,7 +167,7 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
     recent->setSpacing(px(1));
     for (int i = 0; i < RecentCount; ++i) {
         auto *button = new QToolButton(this);
-        button->setFixedSize(px(28), px(28));
+        button->setFixedSize(rowPx(28), rowPx(28));
         m_recent.append(button);
         recent->addWidget(button);
         connect(button, &QToolButton::clicked, this, [this, i] {
@@ -192,14 +192,14 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
     about->addWidget(m_name, 1);
 
     auto *buttons = new QDialogButtonBox(this);
-    m_insert = buttons->addButton(tr("&Insert"), QDialogButtonBox::ApplyRole);
+    m_insert = buttons->addButton(tr("&Insert"), QDialogButtonBox::AcceptRole);
     m_insert->setDefault(true);
     connect(buttons->addButton(QDialogButtonBox::Close), &QPushButton::clicked, this, &QDialog::reject);
 
     auto *column = new QVBoxLayout(this);
     column->addLayout(choice);
     column->addWidget(area);
-    column->addWidget(new QLabel(tr("Recently used symbols"), this));
+    column->addWidget(new QLabel(tr("Recently Used Symbols"), this));
     column->addLayout(recent);
     column->addLayout(about);
     column->addWidget(buttons);

@@ -221,7 +221,7 @@ int presetOf(const std::vector<KEffectPreset> &presets, const EffectList &effect
     return -1;
 }
 
-void addEffectItems(KGalleryAbstractModel *model, const std::vector<KEffectPreset> &presets)
+void addEffectItems(KGalleryAbstractModel *model, const std::vector<KEffectPreset> &presets, bool ofText)
 {
     // Glows come in the theme's six accents.
     model->setColumns(presets.size() == 3 + 4 * 6 ? 6 : 3);
@@ -231,6 +231,7 @@ void addEffectItems(KGalleryAbstractModel *model, const std::vector<KEffectPrese
             continue;
         }
         KShapeSample sample;
+        sample.isLetter = ofText;
         sample.effects = EffectList::defaultEffect();
         preset.apply(sample.effects);
         model->addElement(createSampleItem(model, sample, preset.name, true));

@@ -22,8 +22,8 @@ struct KEffectPreset {
 std::vector<KEffectPreset> effectPresets(KEffectKind kind);
 /// The preset that gives just these effects; -1 when none does.
 int presetOf(const std::vector<KEffectPreset> &presets, const drawing::EffectList &effects);
-/// One entry for each preset.
-void addEffectItems(KGalleryAbstractModel *model, const std::vector<KEffectPreset> &presets);
+/// One entry for each preset. ofText: on a letter in place of a shape.
+void addEffectItems(KGalleryAbstractModel *model, const std::vector<KEffectPreset> &presets, bool ofText);
 
 /// A look on a small shape; roomy leaves space for effects.
 KGalleryModelAbstractItem *createSampleItem(KGalleryAbstractModel *model, const KShapeSample &sample, const QString &name, bool roomy);

@@ -115,12 +115,16 @@ KxOnlineFontResumeHelper *KxGalleryFontComboBox::createResumeHelper(QObject *par
 
 KxGalleryModelFontItem *KxGalleryFontComboBox::findElemInAllFontList(const QString &family) const
 {
+    KxGalleryModelFontItem *found = nullptr;
     for (int i = 0; i < model()->count(); ++i) {
         auto *item = qobject_cast<KxGalleryModelFontItem *>(model()->element(i));
-        if (item && item->family().compare(family, Qt::CaseInsensitive) == 0)
+        if (!item || item->family().compare(family, Qt::CaseInsensitive) != 0)
+            continue;
+        if (item->schemeIndex() == m_scheme)
             return item;
+        found = found ? found : item;
     }
-    return nullptr;
+    return found;
 }
 
 void KxGalleryFontComboBox::showPopup()
@@ -144,8 +148,9 @@ void KxGalleryFontComboBox::setCurrentText(const QString &family, bool force)
     lineEdit()->setCursorPosition(0);
 }
 
-void KxGalleryFontComboBox::setSchemeFont(const QString &family, qint32, bool force)
+void KxGalleryFontComboBox::setSchemeFont(const QString &family, qint32 schemeIndex, bool force)
 {
+    m_scheme = schemeIndex;
     setCurrentText(family, force);
 }
 
@@ -354,7 +359,7 @@ HRESULT KxFontComboboxCommand::Get(const GUID *, ULONG code, void *, void *out)
 void KxFontComboboxCommand::zavUpdate(IActionTarget *target)
 {
     m_family = askText(target, StateText);
-    Q_EMIT comboBoxEditTextChange(m_family, false);
+    Q_EMIT schemeFontChange(m_family, askNumber(target, StateIndex, -1), false);
 }
 
 void KxFontComboboxCommand::triggerItem(const QString &family)

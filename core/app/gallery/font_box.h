@@ -37,7 +37,7 @@ public:
     /// Applies a font that has to be fetched first.
     virtual KxOnlineFontResumeHelper *createResumeHelper(QObject *parent);
     virtual QStringList getDocumentFonts(IKDocument *) { return {}; }
-    /// Ignores the case of letters; null when there is no such font.
+    /// Ignores the case of letters; null when there is no such font. Of several, the one whose use is that of the text.
     KxGalleryModelFontItem *findElemInAllFontList(const QString &family) const;
     void showPopup() override;
     QSize sizeHint() const override;
@@ -55,6 +55,7 @@ private:
     /// The keys stay where they are.
     void takeText();
     QString m_shown;
+    int m_scheme = -1; ///< which font of the theme that is, as items count them
 };
 
 class KxGalleryFontPreviewComboBox : public KxGalleryFontComboBox {

@@ -388,8 +388,8 @@ int KGalleryView::neighbour(int index, int key) const
         return item && item->isVisible(m_type) && item->isSelectable() && item->isEnabled();
     };
     const int count = m_model->count();
-    if (key == Qt::Key_Left || key == Qt::Key_Right) {
-        const int step = key == Qt::Key_Left ? -1 : 1;
+    if (index < 0 || key == Qt::Key_Left || key == Qt::Key_Right) {
+        const int step = key == Qt::Key_Left || key == Qt::Key_Up ? -1 : 1;
         for (int i = index < 0 ? (step > 0 ? 0 : count - 1) : index + step; i >= 0 && i < count; i += step) {
             if (usable(i))
                 return i;
@@ -397,7 +397,7 @@ int KGalleryView::neighbour(int index, int key) const
         return index;
     }
     // Up and down: the nearest item of the next row that has one.
-    const QRect from = m_rects.value(qMax(0, index));
+    const QRect from = m_rects.value(index);
     int best = index, bestDistance = INT_MAX;
     for (int i = 0; i < count; ++i) {
         const QRect rect = m_rects.value(i);
@@ -565,6 +565,8 @@ KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
         auto *menu = new KMenuWidget(command, this, true);
         m_menu = menu;
         layout->addWidget(menu);
+        if (m_view) // its lines and arrows reach as far as it is wide by itself
+            menu->setMinimumWidth(m_view->sizeHint().width());
         connect(menu, &QMenu::triggered, this, [this] {
             KEvent close(ClosePopupEvent);
             sendPropagatedEvent(this, &close, false);

@@ -537,10 +537,11 @@ void KxEffectGalleryCommand::setEffect(const QString &effect)
     static const QHash<QString, KEffectKind> kinds { { QStringLiteral("shadow"), ShadowEffects }, { QStringLiteral("reflection"), ReflectionEffects },
         { QStringLiteral("glow"), GlowEffects }, { QStringLiteral("softEdges"), SoftEdgeEffects } };
     m_effect = effect;
-    setTextual(effect.startsWith(QLatin1String("text ")));
+    const bool ofText = effect.startsWith(QLatin1String("text "));
+    setTextual(ofText);
     m_presets = effectPresets(kinds.value(effect.section(QLatin1Char(' '), -1)));
     auto *model = new KGalleryAbstractModel(nullptr, this);
-    addEffectItems(model, m_presets);
+    addEffectItems(model, m_presets, ofText);
     setModel(model);
 }
 
@@ -695,6 +696,8 @@ private:
         const TextWarp warp(Geometry2D(PresetShapeType(m_warp)), area);
         QFont font = QFont(QStringLiteral("Liberation Sans"));
         font.setPixelSize(40);
+        if (warp.followsPath())
+            font.setLetterSpacing(QFont::PercentageSpacing, 135); // or they meet on the inner side
         QPainterPath path;
         for (int band = 0; band < warp.bandCount(); ++band) {
             QPainterPath text;

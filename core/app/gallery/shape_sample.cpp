@@ -23,7 +23,20 @@ struct SampleModel : DefaultRenderModel {
     {
     }
     QRectF rect() const override { return { QPointF(), size }; }
-    PathItemList getPaths() const override { return Geometry2D(sample.shape).paths(size * EmuPerTwip, sample.adjusts, 1 / EmuPerTwip); }
+    PathItemList getPaths() const override
+    {
+        PathItemList paths = Geometry2D(sample.shape).paths(size * EmuPerTwip, sample.adjusts, 1 / EmuPerTwip);
+        if (sample.isLetter && !paths.empty()) {
+            QFont font(QStringLiteral("Liberation Sans"));
+            font.setBold(true);
+            QPainterPath letter;
+            letter.addText(0, 0, font, QStringLiteral("A"));
+            const QRectF ink = letter.boundingRect();
+            const double scale = size.height() / ink.height();
+            paths.front().path = QTransform::fromScale(scale, scale).map(letter.translated(-ink.topLeft())).translated((size.width() - ink.width() * scale) / 2, 0);
+        }
+        return paths;
+    }
     FillFetcher fill() const override { return { scheme, sample.fill }; }
     OutlineFetcher outline() const override { return { scheme, sample.line }; }
     EffectListFeather effects() const override { return { sample.effects, scheme }; }

@@ -18,6 +18,7 @@ drawing::SchemeColorInterpreter activeColorScheme();
 struct KShapeSample {
     drawing::PresetShapeType shape = drawing::PresetShapeType(0); ///< the rectangle by default
     drawing::AdjustValues adjusts; ///< of its form, where they differ from the usual ones
+    bool isLetter = false; ///< an "A" in its place
     drawing::Fill fill;
     drawing::Outline line;
     drawing::EffectList effects;

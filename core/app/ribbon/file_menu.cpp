@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/app/ribbon/tool_button.h"
@@ -40,6 +41,13 @@ public:
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         setFixedHeight(rowPx(38));
     }
+    /// Below its name it says what it does.
+    void describe()
+    {
+        m_detail = command()->detail();
+        if (!m_detail.isEmpty())
+            setFixedHeight(rowPx(52));
+    }
     bool current = false;
 
 protected:
@@ -49,12 +57,24 @@ protected:
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         QPainter painter(this);
+        const QRect panel = rect().adjusted(px(6), 1, -px(6), -1);
         if (current || (underMouse() && isEnabled()) || hasFocus())
-            KDrawHelper::drawBackGroundPlus(&painter, rect().adjusted(px(6), 1, -px(6), -1), current ? c.checked : c.hover, QColor(), KQIVStyle::dpiScaled(5));
+            KDrawHelper::drawBackGroundPlus(&painter, panel, current ? c.checked : c.hover, hasFocus() ? c.accent : QColor(), KQIVStyle::dpiScaled(5));
+        if (current)
+            painter.fillRect(QRect(panel.left(), panel.top() + px(8), px(3), panel.height() - px(16)), c.accent);
         icon().paint(&painter, QRect(px(18), (height() - px(18)) / 2, px(18), px(18)), Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
         painter.setPen(isEnabled() ? c.text : c.disabled);
-        painter.drawText(rect().adjusted(px(48), 0, -px(12), 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        const QRect room = rect().adjusted(px(48), 0, -px(12), 0);
+        if (m_detail.isEmpty())
+            return painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, text());
+        const QRect name = room.adjusted(0, px(6), 0, -height() / 2), detail = room.adjusted(0, height() / 2, 0, -px(6));
+        painter.drawText(name, Qt::AlignVCenter | Qt::AlignLeft, text());
+        painter.setPen(isEnabled() ? c.secondary : c.disabled);
+        painter.drawText(detail, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(m_detail, Qt::ElideRight, detail.width()));
     }
+
+private:
+    QString m_detail;
 };
 
 constexpr int PictureRole = Qt::UserRole + 1, ChangedRole = PictureRole + 1;
@@ -197,8 +217,14 @@ QWidget *entriesPane(KAbstractListCommand *command, QWidget *parent)
     layout->addSpacing(px(10));
     for (int i = 0; i < command->count(); ++i) {
         KCommand *entry = command->subCommand(i);
+        if (auto *gallery = qobject_cast<KGalleryCommand *>(entry)) {
+            gallery->beforePopup();
+            layout->addWidget(gallery->requestWidget(pane, KCommand::ExtendedWidget), 100);
+            continue;
+        }
         auto *row = new Entry(entry, pane);
-        row->setMaximumWidth(px(360));
+        row->describe();
+        row->setMaximumWidth(px(entry->detail().isEmpty() ? 360 : 760));
         QObject::connect(row, &KToolButton::LButtonPressed, pane, [pane, entry = QPointer<KCommand>(entry)] {
             KEvent close(ClosePopupEvent);
             sendPropagatedEvent(pane, &close);

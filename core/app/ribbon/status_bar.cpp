@@ -30,6 +30,7 @@ KStatusBar::KStatusBar(QWidget *parent)
 {
     setObjectName(QStringLiteral("statusBar"));
     setFixedHeight(rowPx(26));
+    setMinimumWidth(px(300)); // its buttons would make the window wider than small screens
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(px(8), 1, px(8), 0);
     layout->setSpacing(px(8));

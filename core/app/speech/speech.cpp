@@ -76,6 +76,7 @@ struct Heard {
     QString words;
 } s_heard;
 
+QString s_unlessHeard;
 bool s_isRefreshing = false;
 speech::Listener s_listener = nullptr;
 
@@ -93,6 +94,13 @@ QString wordsOf(QAccessibleInterface *object)
 
 void pass(QAccessibleEvent *event)
 {
+    switch (event->type()) {
+    case QAccessible::Focus:
+    case QAccessible::TextCaretMoved:
+    case QAccessible::TextSelectionChanged:
+    case QAccessible::TextUpdated: s_unlessHeard.clear(); break;
+    default: break;
+    }
     if (s_listener)
         s_listener(event);
     else
@@ -138,6 +146,9 @@ void onUpdate(QAccessibleEvent *event)
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
         if (!s_isRefreshing && dynamic_cast<SpokenWidget *>(object))
+            return;
+        // Lists claim the keys whenever their current entry changes.
+        if (const auto *list = qobject_cast<QAbstractItemView *>(event->object()); list && !list->hasFocus())
             return;
         s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object) };
         if (s_untold.remove(event->object()))
@@ -201,7 +212,7 @@ static QAccessibleInterface *entryWithKeys(const QWidget *widget, QAccessibleInt
     return object->tableInterface()->cellAt(row, current.column());
 }
 
-void speech::refresh()
+static void tellWhatHasKeys()
 {
     const QWidget *popup = QApplication::activePopupWidget();
     QWidget *widget = QAccessible::isActive() ? QApplication::focusWidget() : nullptr;
@@ -225,15 +236,27 @@ void speech::refresh()
         object = QAccessible::queryAccessibleInterface(widget);
     }
     if (s_heard.id == QAccessible::uniqueId(object)) {
-        if (speaking)
+        if (speaking) {
             speaking->tellWriting();
+            speech::say(speaking->newMeasures());
+        }
         return;
+    }
+    if (speaking) {
+        speaking->noteWriting();
+        speaking->newMeasures(); // of another part
     }
     s_isRefreshing = true;
     QAccessibleEvent focus(object, QAccessible::Focus);
     QAccessible::updateAccessibility(&focus);
     s_isRefreshing = false;
     s_heard.of = widget;
+}
+
+void speech::refresh()
+{
+    tellWhatHasKeys();
+    say(std::exchange(s_unlessHeard, {}));
 }
 
 void speech::nameByTip(QObject *object)
@@ -278,12 +301,20 @@ void speech::say(const QString &message)
     // A reader that is busy asks for the words later.
     static std::array<QAccessible::Id, 8> latest {};
     static size_t next = 0;
-    if (!QAccessible::isActive() || message.isEmpty())
+    if (message.isEmpty())
+        return;
+    s_unlessHeard.clear();
+    if (!QAccessible::isActive())
         return;
     auto *notice = new Notice(message);
     KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));
     QAccessibleEvent shown(notice, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);
+}
+
+void speech::sayUnlessHeard(const QString &message)
+{
+    s_unlessHeard = message;
 }
 
 void speech::setListener(Listener listener)

@@ -26,6 +26,8 @@ void nameByTip(QObject *object);
 void nameByTitle(QWidget *field);
 /// Something happened elsewhere than where the keys are.
 void say(const QString &message);
+/// For keys that change what others see: heard unless anything else is until the window has settled.
+void sayUnlessHeard(const QString &message);
 
 /// For tests, which have no reader: gets what one would. Null: nobody listens any more.
 using Listener = void (*)(QAccessibleEvent *event);

@@ -152,7 +152,10 @@ void KAppSkin::load()
 void KAppSkin::raiseContrast()
 {
     const Desktop &d = desktop();
-    const auto raised = [&d](const QString &name, const QColor &color) {
+    const auto mixed = [](const QColor &a, const QColor &b) { return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2); };
+    const auto raised = [&](const QString &name, const QColor &color) {
+        if (name.startsWith(QLatin1String("inactive")))
+            return mixed(d.accent, d.ground);
         const bool isEdge = name.contains(QLatin1String("border"), Qt::CaseInsensitive) || name.contains(QLatin1String("line")) || name.contains(QLatin1String("separator"));
         constexpr int Colourful = 140; // of 255
         QColor result = color.hslSaturation() > Colourful ? d.accent : isEdge || contrast(color, d.ground) > contrast(color, d.text) ? d.text : d.ground;
@@ -166,8 +169,7 @@ void KAppSkin::raiseContrast()
         }
     }
     const auto veil = [&d](int alpha) { return QColor(d.accent.red(), d.accent.green(), d.accent.blue(), alpha); };
-    const QColor dimmed((d.text.red() + d.ground.red()) / 2, (d.text.green() + d.ground.green()) / 2, (d.text.blue() + d.ground.blue()) / 2);
-    m_colors = { d.ground, d.ground, d.ground, d.text, d.text, dimmed, d.text, d.text, d.accent, d.accentText, veil(60), veil(110), veil(80), veil(100), QColor(0, 0, 0, 0) };
+    m_colors = { d.ground, d.ground, d.ground, d.text, d.text, mixed(d.text, d.ground), d.text, d.text, d.accent, d.accentText, veil(60), veil(110), veil(80), veil(100), QColor(0, 0, 0, 0) };
 }
 
 QVariant KAppSkin::value(const QString &className, const QString &key) const

@@ -408,6 +408,10 @@ void KQIVStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
         const bool selected = option->state & State_Selected;
         if (selected || (option->state & State_MouseOver))
             KDrawHelper::drawBackGroundPlus(painter, rect, selected ? c.checked : c.hover, QColor(), 0);
+        // Not everybody sees a tint.
+        if (const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option); selected && item
+            && item->viewItemPosition != QStyleOptionViewItem::Middle && item->viewItemPosition != QStyleOptionViewItem::End)
+            painter->fillRect(QStyle::visualRect(option->direction, rect, QRect(rect.topLeft(), QSize(px(2), rect.height()))), c.accent);
         return;
     }
     case PE_PanelItemViewRow: // beside the entries of trees
@@ -609,7 +613,7 @@ void KQIVStyle::drawMenuItem(const QStyleOptionMenuItem *item, QPainter *painter
         if (item->icon.isNull())
             drawIndicator(painter, icon, (enabled ? State_Enabled : State_None) | State_On, item->checkType == QStyleOptionMenuItem::Exclusive);
         else
-            KDrawHelper::drawBackGroundPlus(painter, icon.adjusted(-px(3), -px(3), px(3), px(3)), c.checked, QColor(), dpiScaled(3));
+            KDrawHelper::drawBackGroundPlus(painter, icon.adjusted(-px(3), -px(3), px(3), px(3)), c.checked, c.accent, dpiScaled(3));
     }
     if (!item->icon.isNull())
         KDrawHelper::drawIcon(painter, icon, item->icon, enabled ? QIcon::Normal : QIcon::Disabled, item->checked ? QIcon::On : QIcon::Off);
@@ -643,7 +647,7 @@ void KQIVStyle::drawTab(const QStyleOptionTab *tab, QPainter *painter) const
     if (upright)
         painter->fillRect(QRect(tab->rect.left() + px(8), tab->rect.bottom() - thick + 1, tab->rect.width() - px(16), thick), c.accent);
     else
-        KDrawHelper::drawBackGroundPlus(painter, tab->rect, c.checked, QColor(), dpiScaled(3));
+        KDrawHelper::drawBackGroundPlus(painter, tab->rect, c.checked, c.accent, dpiScaled(3));
 }
 
 void KQIVStyle::drawToolButton(const QStyleOptionToolButton *button, QPainter *painter, const QWidget *) const

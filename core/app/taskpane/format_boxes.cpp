@@ -53,7 +53,7 @@ KxPresetsCombobox::KxPresetsCombobox(bool text, KxFormatGroupContent *content, K
     , m_text(text)
 {
     auto *model = new KGalleryAbstractModel(nullptr, this);
-    addEffectItems(model, m_presets);
+    addEffectItems(model, m_presets, text);
     setModel(model, {}, true);
     setMaxViewNum(16);
     setPopupWidth(px(model->columns() * 62 + 24));

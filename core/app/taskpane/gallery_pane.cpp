@@ -10,6 +10,7 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 
+#include <QCheckBox>
 #include <QCoreApplication>
 #include <QLabel>
 #include <QVBoxLayout>
@@ -55,9 +56,17 @@ private:
             QWidget *widget = command->requestWidget(this, KCommand::PocketWidget);
             if (auto *item = dynamic_cast<KRibbonItem *>(widget))
                 item->setItemForm(KItemForm::Medium);
-            const bool isWide = widget->sizeHint().width() > px(136);
+            // Labels stand in line, with their fields and alone; only buttons stand beside each other.
+            const bool isWide = widget->sizeHint().width() > px(136) || !qobject_cast<KToolButton *>(widget);
             next += isWide && next % 2;
-            rows->addWidget(widget, next / 2, next % 2, 1, isWide ? 2 : 1, Qt::AlignLeft);
+            QWidget *place = widget;
+            if (qobject_cast<QCheckBox *>(widget)) {
+                place = new QWidget(this);
+                auto *line = new QHBoxLayout(place);
+                line->setContentsMargins(px(3), 0, 0, 0);
+                line->addWidget(widget);
+            }
+            rows->addWidget(place, next / 2, next % 2, 1, isWide ? 2 : 1, Qt::AlignLeft);
             next += isWide ? 2 : 1;
         }
     }

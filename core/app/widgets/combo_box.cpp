@@ -15,6 +15,12 @@ void KLiteComboBox::showPopup()
 {
     m_open = true;
     Q_EMIT popupShown();
+    if (isEditable()) { // what stands there may have come another way than from the list
+        const QString text = currentText();
+        const QSignalBlocker quiet(this);
+        setCurrentIndex(findText(text));
+        setEditText(text);
+    }
     // Boxes in bars are narrower than much of what they offer.
     const int bar = count() > maxVisibleItems() ? view()->verticalScrollBar()->sizeHint().width() : 0;
     view()->setMinimumWidth(qMin(view()->sizeHintForColumn(0) + bar, int(KQIVStyle::dpiScaled(400))));

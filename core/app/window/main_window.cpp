@@ -363,8 +363,11 @@ void KxMainWindow::restoreWindowRect()
     // New, or its screen has gone. The frame that the window manager adds isn't known yet.
     const QScreen *screen = QGuiApplication::screenAt(this->geometry().center());
     const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, 0, 0, -px(40));
-    resize(size().boundedTo(room.size() * 0.95));
+    const QSize wished = size();
+    resize(wished.boundedTo(room.size() * 0.95));
     move(room.center() - rect().center());
+    if (wished != size())
+        setWindowState(windowState() | Qt::WindowMaximized); // small screens have no room to lose
 }
 
 void KxMainWindow::saveWindowRect()
@@ -394,16 +397,21 @@ class StaysBehind {
 public:
     explicit StaysBehind(const QWidget *window)
         : m_front(QApplication::activeWindow() == window ? nullptr : QApplication::activeWindow())
+        , m_worksFor(KxApplication::currentMainWindow())
     {
     }
     ~StaysBehind()
     {
-        if (m_front)
-            m_front->activateWindow();
+        if (!m_front)
+            return;
+        // With a dialog in front the documents of its main window go on being meant.
+        if (m_worksFor && m_front->windowType() == Qt::Dialog)
+            m_worksFor->activateWindow();
+        m_front->activateWindow();
     }
 
 private:
-    const QPointer<QWidget> m_front;
+    const QPointer<QWidget> m_front, m_worksFor;
 };
 
 /// The area shows the document that the core has in front, with the keys where people write.

@@ -83,9 +83,12 @@ HRESULT KxWindowBase::Set_Visible(BOOL visible)
 
 HRESULT KxWindowBase::Activate()
 {
-    // The toolkit doesn't notice who becomes active beside an open menu or card.
-    if (QWidget *popup = m_self->isActiveWindow() ? nullptr : QApplication::activePopupWidget())
+    // The toolkit doesn't notice who becomes active beside open menus and cards.
+    while (QWidget *popup = m_self->isActiveWindow() ? nullptr : QApplication::activePopupWidget()) {
         popup->close();
+        if (popup == QApplication::activePopupWidget())
+            break;
+    }
     if (m_self->isMinimized())
         m_self->setWindowState(m_self->windowState() & ~Qt::WindowMinimized);
     m_self->raise();

@@ -41,7 +41,7 @@ constexpr DesignUse kDesignInPlaceOfMasters { DesignUse::OfTheirMasters,
     DesignUse::DrawnShapes | DesignUse::Transitions | DesignUse::DropOwnThemes | DesignUse::RemoveReplaced };
 constexpr DesignUse kDesignForSelection { DesignUse::Given, DesignUse::DrawnShapes | DesignUse::Transitions };
 constexpr DesignUse kDesignOfFile { DesignUse::Given,
-    DesignUse::DrawnShapes | DesignUse::Transitions | DesignUse::RemoveReplaced };
+    DesignUse::DrawnShapes | DesignUse::Transitions | DesignUse::RemoveOthers };
 constexpr DesignUse kDesignAdded { DesignUse::None, DesignUse::WholeFile | DesignUse::Preserve };
 
 /// design: a master of this presentation, or of any other one; then a copy comes in, unless an equal one is there.

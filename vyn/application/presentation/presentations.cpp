@@ -318,6 +318,10 @@ HRESULT KVPresentations::Compare(BSTR first, BSTR second, BSTR report, VARIANT_B
     HRESULT hr = one.read(bstrToQString(first), nullptr);
     if (SUCCEEDED(hr))
         hr = other.read(bstrToQString(second), nullptr);
+    for (const OpenFreePresentationFileHelper *side : { &one, &other }) {
+        if (SUCCEEDED(hr))
+            hr = ensurePageMasters(side->document());
+    }
     if (FAILED(hr))
         return hr;
     const QString text = differences(one.document(), other.document());

@@ -33,5 +33,8 @@ private:
     uint32_t m_filter = 0; ///< that read it
 };
 
+/// Those of notes and handouts: a file need not bring them, but whatever we save has them.
+HRESULT ensurePageMasters(KPresentation *model);
+
 /// A new presentation with its first slide, as a file in the format of its name.
 HRESULT writeBlankPresentation(const QString &path);

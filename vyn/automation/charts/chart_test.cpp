@@ -1,5 +1,6 @@
 #include "core/api/chart.h"
 #include "core/base/variant.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -21,6 +22,17 @@ struct ChartObjects : testing::Test {
         createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
         ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, shape.put()));
         ASSERT_EQ(S_OK, shape->get_Chart(chart.put()));
+    }
+
+    zbase::tv_stdptr<vynoldapi::ChartWorksheet> sheet()
+    {
+        zbase::tv_stdptr<vynoldapi::ChartData> data;
+        zbase::tv_stdptr<vynoldapi::ChartWorkbook> book;
+        zbase::tv_stdptr<vynoldapi::ChartWorksheet> first;
+        zbase::queryInterface<vynoldapi::Chart>(chart.get())->get_ChartData(data.put());
+        data->get_Workbook(book.put());
+        book->Worksheets(KVariant(1), first.put());
+        return first;
     }
 
     TestProgram program;
@@ -47,6 +59,18 @@ TEST_F(ChartObjects, chartsOfPivotTablesTellTheirButtons)
     EXPECT_EQ(VARIANT_FALSE, isShown);
 }
 
+TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)
+{
+    const auto cells = sheet();
+    const WorkingTime time;
+    for (int i = 0; i < 6000; ++i) {
+        zbase::tv_stdptr<vynoldapi::ChartCells> cell;
+        ASSERT_EQ(S_OK, cells->Cells(2 + i / 4, 1 + i % 4, cell.put()));
+        ASSERT_EQ(S_OK, cell->put_Value(KVariant(1.5)));
+    }
+    EXPECT_GT(1500, time.milliseconds());
+}
+
 TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
 {
     chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
@@ -56,20 +80,14 @@ TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
         return S_OK;
     });
     ASSERT_FALSE(layer->workbook());
-    zbase::tv_stdptr<vynoldapi::ChartData> data;
-    zbase::tv_stdptr<vynoldapi::ChartWorkbook> book;
-    zbase::tv_stdptr<vynoldapi::ChartWorksheet> sheet;
     zbase::tv_stdptr<vynoldapi::ChartList> list;
     zbase::tv_stdptr<vynoldapi::ChartCells> all, fewer;
-    ASSERT_EQ(S_OK, zbase::queryInterface<vynoldapi::Chart>(chart.get())->get_ChartData(data.put()));
-    ASSERT_EQ(S_OK, data->get_Workbook(book.put()));
-    ASSERT_EQ(S_OK, book->Worksheets(KVariant(1), sheet.put()));
-    ASSERT_EQ(S_OK, sheet->ListObjects(KVariant(1), list.put()));
+    ASSERT_EQ(S_OK, sheet()->ListObjects(KVariant(1), list.put()));
     ASSERT_EQ(S_OK, list->get_Range(all.put()));
     zbase::tv_bstr address;
     ASSERT_EQ(S_OK, all->get_Address(address.put()));
     EXPECT_EQ(QStringLiteral("Sheet1!$A$1:$D$5"), bstrToQString(address.get()));
-    ASSERT_EQ(S_OK, sheet->Range(zbase::tv_bstr(QStringLiteral("A1:D4")).get(), fewer.put()));
+    ASSERT_EQ(S_OK, sheet()->Range(zbase::tv_bstr(QStringLiteral("A1:D4")).get(), fewer.put()));
     ASSERT_EQ(S_OK, list->Resize(fewer.get()));
     const chart::Series first = chart::read(layer->markup()).groups[0].series[0];
     EXPECT_EQ(3u, first.values.size());

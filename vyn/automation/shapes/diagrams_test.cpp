@@ -30,8 +30,7 @@ struct DiagramsTest : ShapesTest {
         change();
         guard.done = 1;
     }
-    /// Its shapes stand where our own layout would never put them, or nearly there.
-    GroupShape *strange(bool isNearly = false)
+    GroupShape *makeSteps()
     {
         GroupShape *group = nullptr;
         step([&] {
@@ -39,6 +38,14 @@ struct DiagramsTest : ShapesTest {
             model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "three", {} } });
             const QRectF place(100, 100, 400, 200);
             group = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
+        });
+        return group;
+    }
+    /// Its shapes stand where our own layout would never put them, or nearly there.
+    GroupShape *strange(bool isNearly = false)
+    {
+        GroupShape *group = makeSteps();
+        step([&] {
             Diagram diagram(group);
             const QByteArray own = diagram.layout.document();
             diagram.layout = Element::parse(isNearly ? QByteArray(own).replace("0.65", "0.71") : QByteArray(own).replace("fromL", "fromT"));
@@ -101,6 +108,40 @@ TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
             points.append(item.text());
         EXPECT_EQ(c.words, points.join(QLatin1Char(' ')).toStdString()) << c.change;
     }
+}
+
+TEST_F(DiagramsTest, wordsFitTheirShapesWhereverTheseStand)
+{
+    const auto sizeOf = [](AbstractShape *shape) {
+        int size = 0;
+        wholeText(shape->textFrame()).font()->GetSize(&size);
+        return size / TwipsPerPoint;
+    };
+    const auto type = [&](GroupShape *group, const char *words) {
+        AbstractTextStream *text = group->childAt(0)->textFrame()->textstream();
+        step([&] {
+            text->InsertText(0, text->GetLength() - 1, wstr(QLatin1String(words)), int(std::strlen(words)), nullptr, 0);
+            followTexts({ group->childAt(0) });
+        });
+    };
+    GroupShape *own = makeSteps();
+    step([&] { own->childAt(0)->setOffset(own->childAt(0)->offset() + QPointF(EmuPerInch, 0)); });
+    for (GroupShape *group : { strange(), own }) {
+        const double before = sizeOf(group->childAt(0));
+        type(group, "incomprehensibilities");
+        EXPECT_LT(sizeOf(group->childAt(0)), before / 2);
+        EXPECT_EQ(sizeOf(group->childAt(0)), sizeOf(group->childAt(group->childCount() - 1))) << "all are as large";
+    }
+
+    step([&] {
+        Diagram diagram(own);
+        Element &words = *diagram.model.root.children[0].point.child("dgm:t");
+        words.removeChildren("a:p");
+        words.children.push_back(Element("a:p", {}, { Element("a:endParaRPr", { { "sz", "1100" } }) }));
+        EXPECT_TRUE(diagram.apply());
+    });
+    type(own, "new");
+    EXPECT_EQ(11, sizeOf(own->childAt(0))) << "the size that waited for words";
 }
 
 TEST_F(DiagramsTest, coloursForAllTakeThePlaceOfStylesForSingleShapes)

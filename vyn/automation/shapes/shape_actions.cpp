@@ -384,13 +384,23 @@ bool isPageShown(const AbstractShape *shape)
     return paneFor(shape);
 }
 
+HRESULT giveKeysTo(const AbstractShape *shape)
+{
+    auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
+    if (!presentation || !presentation->GetActiveDocumentWindow())
+        return S_FALSE;
+    KVPane *pane = paneFor(shape);
+    if (pane)
+        pane->ActivatePane();
+    return pane ? S_OK : ViewNotActive;
+}
+
 HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
 {
     AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
     if (!selection)
         return shapes.isEmpty() ? E_FAIL : ViewNotActive;
-    if (KVPane *pane = paneFor(shapes.first()))
-        pane->ActivatePane(); // keys are for the shape from now on
+    giveKeysTo(shapes.first());
     int option = replace ? ReplaceSelection : AddToSelection;
     for (AbstractShape *shape : shapes) {
         selection->selectModel(shape, option);

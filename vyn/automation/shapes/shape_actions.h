@@ -63,6 +63,8 @@ AbstractSelection *activeSelectionOf(drawing::ShapeTree *tree);
 /// The window in front works on pages of its kind.
 bool isPageShown(const drawing::AbstractShape *shape);
 constexpr HRESULT ViewNotActive = HRESULT(0x80041B59); ///< nothing can be selected on a page that nobody shows
+/// The pane of its page takes them. ViewNotActive where the window in front shows other pages, S_FALSE without a window.
+HRESULT giveKeysTo(const drawing::AbstractShape *shape);
 /// In the active window. ViewNotActive without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);
 /// In the pane that shows its page, if one does.

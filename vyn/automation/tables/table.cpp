@@ -5,6 +5,7 @@
 #include "core/layer/visual.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/tables/cells.h"
 #include "vyn/automation/tables/rows_columns.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -38,9 +39,10 @@ KObjTableCellRange meantCells(TableGraphic *table)
 
 HRESULT selectCells(TableGraphic *table, const KObjTableCellRange &cells)
 {
+    const HRESULT hr = table ? giveKeysTo(table->frame()) : E_FAIL;
     VynObjTableControl *control = controlOf(table);
-    if (!control)
-        return E_FAIL;
+    if (FAILED(hr) || !control)
+        return FAILED(hr) ? hr : E_FAIL;
     control->selectCells(cells);
     return S_OK;
 }

@@ -168,18 +168,21 @@ public:
         constexpr int Most = 32, Farthest = 4032; // as files hold it
         if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Farthest))
             return E_INVALIDARG;
-        int added = 0;
+        int place = Most; // that all paragraphs have, so that the answered stop stands for the new one of each
+        m_text.readParas([&](KTextParaBase *para, const TextPiece &) { return place = qMin(place, int(tabsOf(para).count)), S_OK; });
         const auto add = [&](TxTabStops &tabs) -> HRESULT {
             if (tabs.count >= Most)
                 return E_FAIL;
-            added = tabs.count++;
-            tabs.positions[added] = qRound(position * TwipsPerPoint);
-            tabs.stops[added] = {};
-            tabs.stops[added].kind = type - 1;
+            std::copy_backward(tabs.positions + place, tabs.positions + tabs.count, tabs.positions + tabs.count + 1);
+            std::copy_backward(tabs.stops + place, tabs.stops + tabs.count, tabs.stops + tabs.count + 1);
+            ++tabs.count;
+            tabs.positions[place] = qRound(position * TwipsPerPoint);
+            tabs.stops[place] = {};
+            tabs.stops[place].kind = type - 1;
             return S_OK;
         };
         const HRESULT hr = changeTabs(m_text, this, { ApiName, "Add" }, add, type, position);
-        return FAILED(hr) || !result ? hr : make(added, result);
+        return FAILED(hr) || !result ? hr : make(place, result);
     }
     // One of both overrides the family's member.
     HRESULT Item(int32_t index, Stop **result)

@@ -56,7 +56,7 @@ static tv_stdptr<KTextFontBase> chosenAt(const TextPiece &place)
     return font;
 }
 
-/// Puts a text in place of a range and answers where it stands. It looks like the first character of the old one.
+/// Puts a text in place of a range and answers where it stands. It looks like the old one.
 static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QString &text, TxBeanGCPRange *added)
 {
     const TxBeanGCPRange old = piece.stream()->integralRange(range); // equations go as a whole
@@ -65,7 +65,7 @@ static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &range, const QS
     const QString gone = place.text();
     HRESULT hr = S_OK;
     if (!text.isEmpty())
-        hr = place.range()->InsertText(wstr(text), text.size(), (old.length ? place.font() : chosenAt(place)).get());
+        hr = place.range()->InsertText(wstr(text), text.size(), old.length ? nullptr : chosenAt(place).get());
     else if (old.length)
         hr = std::min<HRESULT>(place.range()->DeleteText(1), S_OK);
     *added = { old.start, old.length + piece.stream()->GetLength() - before };

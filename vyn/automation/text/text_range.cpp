@@ -187,7 +187,11 @@ MEMBER::RotatedBounds(float *x1, float *y1, float *x2, float *y2, float *x3, flo
 
 MEMBER::Select()
 {
-    drawing::AbstractTextframeVisual *visual = m_text.isAlive() ? m_text.frame()->textVisual() : nullptr;
+    if (!m_text.isAlive())
+        return E_FAIL;
+    if (const HRESULT hr = giveKeysTo(m_text.frame()->hostShape()); FAILED(hr))
+        return hr;
+    drawing::AbstractTextframeVisual *visual = m_text.frame()->textVisual();
     if (!visual)
         return E_FAIL;
     visual->enterTextEditState();

@@ -31,6 +31,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/model/text/text_fonts.h"
 
 #include <QClipboard>
@@ -283,7 +284,7 @@ public:
         tv_stdptr<vynoldapi::ActionSetting> click;
         const auto settings = present();
         LinkValue value = settings && SUCCEEDED(settings->Item(1, click.put())) ? linkOf(click.get()) : LinkValue();
-        value.text = m_shape ? QString() : m_text->text(m_range.start, m_range.length);
+        value.text = m_shape ? QString() : shownText(m_text, m_range);
         value.hasOwnText = m_shape || value.text.contains(QChar(TxParagraphMark)) || value.text.contains(QChar(TxLineBreak));
         value.page = page;
         return value;
@@ -291,7 +292,7 @@ public:
     HRESULT setLink(const LinkValue &value) override
     {
         const bool isNew = !hasLink();
-        const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)));
+        const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != shownText(m_text, m_range)));
         const OwnLook before = isWritten ? OwnLook::of(hyperlink().get()) : OwnLook();
         if (isWritten) {
             const QString text = !value.text.isEmpty() ? value.text : value.address;

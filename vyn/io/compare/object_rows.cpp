@@ -9,6 +9,7 @@
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
+#include <algorithm>
 #include <map>
 
 using zbase::tv_stdptr;
@@ -179,11 +180,13 @@ KCmpDiffNode compareOleObject(drawing::AbstractShape &first, drawing::AbstractSh
     return object;
 }
 
-/// How slides come, what moves on them and films are told by value; the small picture of a file shows only what the rest tells.
+/// How slides come, what moves on them, films and the looks of tables are told by value. The small picture of a file shows only what
+/// the rest tells, and how somebody last looked at a presentation is no part of it.
 static bool isToldElsewhere(const zav::RawParts::Part &part)
 {
+    const auto is = [&part](const char *type) { return part.name.endsWith(QLatin1String(type)); };
     return part.owner.startsWith(QLatin1String("transition")) || part.owner.startsWith(QLatin1String("timing"))
-        || part.owner.endsWith(QLatin1String("/mediaDigest")) || part.name.endsWith(QLatin1String("/thumbnail"));
+        || part.owner.endsWith(QLatin1String("/mediaDigest")) || is("/thumbnail") || is("/tableStyles") || is("/viewProps");
 }
 
 /// The values of controls, web pages and the like, which only their own programs know.
@@ -194,6 +197,7 @@ static QByteArray partsIn(const zav::RawParts &kept)
         if (part.bytes && !part.contentType.isEmpty() && !isToldElsewhere(part))
             all.append(part.name.toUtf8() + part.bytes->read());
     }
+    std::sort(all.begin(), all.end()); // each program names them in another order
     return all.join();
 }
 

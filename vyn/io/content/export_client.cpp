@@ -177,8 +177,8 @@ bool isShownAsPicture(const AbstractShape *shape)
     if (!shape->hasTable() && !effects.isNull() && (effects.hasInnerShadow() || effects.hasSoftEdges() || effects.hasFillOverlay()))
         return true;
     // What lies around members of groups has no room there. Words, films and places for them are worth more than a glow.
-    const bool isPlain = !shape->parentGroup() && !shape->hasTable() && !shape->hasMedia() && (shape->isPicture() || !shape->isPlaceholder())
-        && !(shape->textFrame() && shape->textFrame()->hasText());
+    const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
+    const bool isPlain = !shape->parentGroup() && !shape->hasTable() && !shape->hasMedia() && (shape->isPicture() || !shape->isPlaceholder()) && !hasWords;
     if (isPlain && !effects.isNull() && (effects.hasGlow() || effects.hasReflection()))
         return true;
     if (!shape->hasTable() && (isTextShownAsPicture(shape->textFrame()) || (dml::hasPhotoLetters(shape) && !shape->textFrame()->fromWordArt())))
@@ -187,12 +187,12 @@ bool isShownAsPicture(const AbstractShape *shape)
         return true;
     if (single && single->fillFetcher().getFill().type() == FillPicture && isTextTurned(single, single->textFrame()))
         return true; // which would turn with the letters
-    if (turnsItsPhoto(shape) && !shape->isPlaceholder() && !shape->hasMedia() && !(shape->textFrame() && shape->textFrame()->hasText()))
+    if (turnsItsPhoto(shape) && !shape->isPlaceholder() && !shape->hasMedia() && !hasWords)
         return true;
     return shape->hasChart() || shape->hasSmartArt() || shape->hasInk() || shape->hasSvg()
         || (shape->isForeignFrame() && !shape->picID()) || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
-        || hasUnSupportLine(shape->outline());
+        || (hasUnSupportLine(shape->outline()) && !hasWords);
 }
 
 /// Other programs show nothing of pictures that end within their frame, cut drawings roughly, and lack the fonts of old formula editors.

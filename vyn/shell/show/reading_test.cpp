@@ -1,9 +1,14 @@
 // A show that somebody reads in the document window.
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "core/app/view/view.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -103,6 +108,30 @@ TEST_F(ReadingTest, showsTheTimeThatIsLeft)
     ASSERT_TRUE(countDown && countDown->isVisibleTo(window->currentView()));
     second->ExitSlideShow();
     EXPECT_FALSE(countDown);
+}
+
+TEST_F(ReadingTest, eachClickIsHeard)
+{
+    drawing::AbstractShape *title = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    title->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Wind", 4, nullptr, 0);
+    KEzuOperation timing(second->coreDocument()->slides()->item(0));
+    for (const int kind : { KEzuEffect::Entrance, KEzuEffect::Exit }) {
+        const auto &all = effectCatalogue();
+        const auto preset = std::find_if(all.begin(), all.end(), [kind](const EffectCatalogueEntry &one) { return one.kind == kind; });
+        timing.insert(buildEffectFromPreset(*preset, { title->id() }));
+    }
+    {
+        KTransToolGuard step(second->GetTextTransactionTool(), QString());
+        step.done = SUCCEEDED(timing.store());
+    }
+    ASSERT_EQ(S_OK, second->StartReadingShow(1));
+    Heard heard;
+    heard.take();
+    auto *view = qobject_cast<KxView *>(window->currentView());
+    for (const char *words : { "Wind", "Step 2 of 2", "Slide 2 of 2" }) {
+        view->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
+        EXPECT_EQ(words, heard.take().toStdString());
+    }
 }
 
 TEST_F(ReadingTest, closingAsksAboutDrawingsBeforeItAsksAboutSaving)

@@ -50,6 +50,8 @@ struct InputMethod {
     }
     void accept()
     {
+        if (composed.isEmpty())
+            return;
         QInputMethodEvent event;
         event.setCommitString(std::exchange(composed, {}));
         if (QGuiApplication::focusObject() == target && target)
@@ -87,15 +89,19 @@ struct FrontTest : WindowTest {
             if (main->isActiveWindow() || !window || !window->isVisible())
                 window = qobject_cast<KxVynMainWindow *>(main);
         }
+        const QWidget *active = QApplication::activeWindow(); // a dialog is beside the document in front
+        if (active && active->windowType() == Qt::Dialog && KxApplication::currentMainWindow())
+            window = qobject_cast<KxVynMainWindow *>(KxApplication::currentMainWindow());
     }
     void settle()
     {
         // Twice: a main window that has lost its last document closes a little later.
         for (int i = 0; i < 2; ++i) {
             findWindow();
-            // As desktops do when a dialog or another main window has gone.
-            if (!QApplication::activeWindow() && !QApplication::activeModalWidget())
-                window->activateWindow();
+            // As desktops do when a dialog, a card or another main window has gone.
+            const bool isFree = !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
+            if (QWidget *active = QApplication::activeWindow(); isFree && (!active || !QGuiApplication::focusWindow()))
+                (active && active->isVisible() ? active : window.data())->activateWindow();
             QCoreApplication::processEvents();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QCoreApplication::processEvents();
@@ -160,6 +166,7 @@ struct FrontTest : WindowTest {
     void press(QWidget *widget) { press(widget, widget->rect().center()); }
     void type(int key, Qt::KeyboardModifiers modifiers = {}, const QString &text = {})
     {
+        method.accept(); // it sees keys first
         QWidget *focus = QApplication::focusWidget();
         QWidget *top = focus ? focus->window() : QApplication::activeWindow();
         if (!top || !top->windowHandle())
@@ -301,4 +308,5 @@ struct FrontTest : WindowTest {
     const QString before = QDir::currentPath();
     const KxSlideShowWindowsCoreNotify shows;
     int time = 0;
+    InputMethod method;
 };

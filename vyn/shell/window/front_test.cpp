@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/popup/quick_help.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
@@ -13,6 +14,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -20,7 +22,10 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/application/gate/macro_security.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation.h"
@@ -42,6 +47,7 @@
 #include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
@@ -654,6 +660,36 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// They belonged to the main window where the document had been opened, and went with it. A look at a slide ended the program.
+TEST_F(FrontTest, buttonsBesideTheSlidesComeAlong)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> former = window;
+    const auto lookAtSlide = [this] {
+        KxVynView *slides = nullptr;
+        for (KxVynView *each : panes())
+            slides = each->paneKind() == ThumbnailsView ? each : slides;
+        ASSERT_TRUE(slides);
+        QMouseEvent move(QEvent::MouseMove, { slides->width() / 2., 40 }, Qt::NoButton, Qt::NoButton, {});
+        QCoreApplication::sendEvent(slides, &move);
+        EXPECT_FALSE(slides->findChildren<KQuickHelpShadowButton *>().isEmpty());
+    };
+    lookAtSlide();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    first->Close(VARIANT_FALSE);
+    settle();
+    ASSERT_FALSE(former);
+    lookAtSlide();
+    int count = 0;
+    for (const KToolButton *button : window->currentDocumentWindow()->findChildren<KToolButton *>()) {
+        if (button->isVisible() && !button->command())
+            ADD_FAILURE() << "dead: " << button->text().toStdString();
+        count += button->isVisible() && button->command();
+    }
+    EXPECT_GT(count, 1);
+}
+
 // Keys went round between frame and pane until the program ended.
 TEST_F(FrontTest, programsActivateDocumentsInMinimisedWindows)
 {
@@ -755,10 +791,38 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         open().front()->NewWindow(nullptr);
         settle();
     };
+    // An add-in that watches all that happens, and whose macros work in the deck in front.
+    setMacroSecurityLevel(RunAllMacros);
+    QFile sound(program->file("beep.wav"));
+    ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f00000100080064617461080000008080808080808080")) && sound.flush());
+    const QStringList macros {
+        "s.Shapes.AddTextbox(1, 100, 100, 200, 50).TextFrame.TextRange.Text = 'typed by a macro'",
+        "s.Shapes(1).TextFrame.TextRange.InsertAfter(' more')",
+        "s.Shapes(1).Select()",
+        "s.Shapes(1).TextFrame.TextRange.Select()",
+        "s.Shapes(1).Delete()",
+        "s.Duplicate()",
+        "s.Delete()",
+        "ActiveWindow.Selection.Unselect()",
+        "Presentations(1).Slides(1).Shapes.AddShape(1, 0, 0, 50, 50)",
+        QStringLiteral("s.Shapes.AddMediaObject('%1', false, true, 0, 0, 50, 50)").arg(sound.fileName()),
+    };
+    QFile script(program->file("Chance.js"));
+    ASSERT_TRUE(script.open(QFile::WriteOnly));
+    script.write("let heard = 0;\nfunction Auto_Open() { listen(() => { ++heard }) }\n");
+    for (int i = 0; i < macros.size(); ++i)
+        script.write(QStringLiteral("function Macro%1() { try { const s = ActivePresentation.Slides(1); %2 } catch (e) { } }\n").arg(i).arg(macros[i]).toUtf8());
+    script.close();
+    zbase::tv_stdptr<vynoldapi::AddIns> addIns;
+    zbase::tv_stdptr<vynoldapi::AddIn> addIn;
+    program->application->get_AddIns(addIns.put());
+    ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
+    ASSERT_EQ(S_OK, addIn->put_Loaded(1));
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
     const QMdiSubWindow *chosen = nullptr; // comes to the front
     int menuEntry = 0; // people choose it in a menu that comes up, unless it is 0
+    int held = 0; // milliseconds that the button stays down
     const auto pressAnyOf = [&](const QWidget *area, Qt::MouseButton button = Qt::LeftButton) {
         const auto all = panes(area);
         if (all.empty())
@@ -769,7 +833,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         const QWidget *top = window->childAt(view->mapTo(window, at)); // other windows may lie over it
         for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
             chosen = frame->isAncestorOf(top) ? frame : chosen;
-        press(view, at, button);
+        press(view, at, button, std::exchange(held, 0));
     };
     const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
@@ -851,6 +915,27 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 if (front())
                     front()->put_ViewType(types[pick(int(std::size(types)))]);
             } },
+        { "hold the button", false, [&] { held = 80, pressAnyPane(); } },
+        { "drag", false,
+            [&] {
+                const auto all = panes();
+                if (all.empty())
+                    return;
+                KxVynView *view = all[size_t(pick(int(all.size())))];
+                const auto any = [&] { return QPoint(1 + pick(view->width() - 2), 1 + pick(view->height() - 2)); };
+                drag(view, { any(), any(), any() }, 20);
+            } },
+        { "look elsewhere", false, // whoever writes goes on where the caret is
+            [&] {
+                constexpr float zooms[] = { 30, 100, 250, 400 };
+                IKViewportService *viewport = front() ? front()->GetActiveView()->GetViewportService() : nullptr;
+                if (!viewport)
+                    return;
+                viewport->SetZoom(zooms[pick(int(std::size(zooms)))]);
+                viewport->ScrollToRect(QRect(pick(20000), pick(15000), 100, 100));
+            } },
+        { "a macro", false,
+            [&] { program->application->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
         { "a field of the ribbon", false,
             [&] {
                 const auto boxes = window->headerBar()->findChildren<QComboBox *>();
@@ -860,6 +945,43 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                     type(pick(2) ? Qt::Key_Escape : Qt::Key_Return);
                 }
             } },
+    };
+    // People go on without ending these.
+    const struct {
+        const char *name;
+        std::function<void()> act;
+    } begun[] = {
+        { "type into a field and",
+            [&] {
+                const auto fields = window->findChildren<QLineEdit *>();
+                QLineEdit *field = fields.isEmpty() ? nullptr : fields.at(pick(fields.size()));
+                if (!field || !field->isVisible() || !field->isEnabled())
+                    return;
+                press(field);
+                type(Qt::Key_A, Qt::ControlModifier);
+                type(QString::number(1 + pick(30)));
+            } },
+        { "type into the cells of a chart and",
+            [&] {
+                if (charts::insert({ chart::ColumnClustered, {} }) == S_OK && charts::editData())
+                    settle(), type(QString::number(1 + pick(30)));
+            } },
+        { "write the words of a diagram and",
+            [&] {
+                if (diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")) == S_OK && front()->runCommand(CmdSmartArtShowTextWin) == S_OK)
+                    settle(), type(QStringLiteral("word"));
+            } },
+        { "write a comment and",
+            [&] {
+                auto *view = qobject_cast<KxVynView *>(window->currentView());
+                zbase::tv_stdptr<IComment> comment;
+                if (!view || !view->comments() || view->comments()->add({ 25, 25 }, comment.put()) != S_OK)
+                    return;
+                activate(view);
+                view->comments()->edit(comment.get());
+                type(QStringLiteral("word"));
+            } },
+        { "compose and", [&] { method.add(QStringLiteral("\u306b")); } },
     };
     // Some menus wait for an answer in a loop of their own.
     QTimer menus;
@@ -887,6 +1009,11 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             qInfo("seed %u", seed); // a crash tells nothing else
         QStringList done;
         for (int i = 0; i < InARow; ++i) {
+            if (pick(6) == 0 && !program->application->slideShowWindows()->GetCount()) {
+                const auto &half = begun[pick(int(std::size(begun)))];
+                done.append(QLatin1String(half.name));
+                half.act();
+            }
             const auto &action = actions[pick(int(std::size(actions)))];
             if (open().size() > 6)
                 open().back()->Close(VARIANT_FALSE), settle();

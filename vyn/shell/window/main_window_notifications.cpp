@@ -13,7 +13,6 @@
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/sub_window.h"
-#include "vyn/ui/views/panes.h"
 
 #include <QScopedValueRollback>
 #include <QScreen>
@@ -195,30 +194,20 @@ void KxVynMainWindow::answerCommandState(zavCommandStateNotify *question)
     question->enabled = enabled;
 }
 
-static void setBrowseCommands(IKWindow *window, KxMainWindow *commands)
-{
-    const KxVynSubWindow *frame = frameOf(window);
-    if (!frame)
-        return;
-    for (KxVynPane *pane : frame->findChildren<KxVynPane *>())
-        pane->setScrollBarBrowseCommands(commands);
-    for (KxVynSlidePane *pane : frame->findChildren<KxVynSlidePane *>())
-        pane->setScrollBarBrowseSelectCommand(commands);
-}
-
 bool KxVynMainWindow::addWindowNotify(IKWindow *window, zavNotify *notify)
 {
     const QScopedValueRollback<bool> adding(m_isAdding, true);
     const bool answer = KxMainWindow::addWindowNotify(window, notify);
-    setBrowseCommands(window, this);
+    if (KxVynSubWindow *frame = frameOf(window))
+        frame->useCommands(this);
     return answer;
 }
 
 bool KxVynMainWindow::removeWindowNotify(IKWindow *window, zavNotify *notify)
 {
-    const KxVynSubWindow *frame = frameOf(window);
+    KxVynSubWindow *frame = frameOf(window);
     if (frame && frame->window() == this)
-        setBrowseCommands(window, nullptr);
+        frame->useCommands(nullptr);
     const bool answer = KxMainWindow::removeWindowNotify(window, notify);
     // A show may lie behind this window, and have been used last but for the document that goes.
     if (isActiveWindow())

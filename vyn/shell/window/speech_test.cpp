@@ -4,10 +4,16 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/speech/spoken_widget.h"
+#include "core/app/window/shortcuts.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QShortcut>
 #include <QTabBar>
 
 namespace {
@@ -109,6 +115,7 @@ TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)
     EXPECT_EQ("<Wind>", heard.take().toStdString());
     EXPECT_EQ("-d|<Win>", after(Qt::Key_Backspace));
     EXPECT_EQ("Title 1, Win", after(Qt::Key_Escape));
+    EXPECT_EQ(0u, after(Qt::Key_Right).find("Horizontal position "));
     EXPECT_EQ("Subtitle 2, Click to add subtitle", after(Qt::Key_Tab));
 }
 
@@ -120,4 +127,36 @@ TEST_F(SpeechTest, slidesAndWhichAreSelected)
     EXPECT_EQ("Slide 3", after(Qt::Key_Up));
     EXPECT_EQ("Slide 3; 2 of 4 slides selected: 2, 3", after(Qt::Key_Up, Qt::ShiftModifier));
     EXPECT_EQ("Slide 4", after(Qt::Key_Down));
+    second->coreDocument()->slides()->item(3)->setHidden(true);
+    EXPECT_EQ("Slide 4; Hidden", heard.take().toStdString());
+}
+
+// Others see them in the ribbon and on the slide.
+TEST_F(SpeechTest, keysThatLeaveTheFocusWhereItIs)
+{
+    goTo(SlideView);
+    after(Qt::Key_Tab);
+    const struct {
+        const char *keys, *heard;
+    } cases[] = { { "Ctrl+C", "Copy" }, { "Ctrl+D", "Title 1, Click to add title" }, { "Ctrl+Z", "Undo Duplicate|Title 1, Click to add title" } };
+    for (const auto &c : cases) {
+        Q_EMIT window->shortcuts()->shortcutAt(c.keys)->activated();
+        EXPECT_EQ(c.heard, heard.take().toStdString()) << c.keys;
+    }
+}
+
+TEST_F(SpeechTest, listsAreSilentWithoutKeys)
+{
+    QDialog dialog(window);
+    auto *list = new QListWidget(&dialog);
+    auto *field = new QLineEdit(&dialog);
+    field->setAccessibleName("Change to");
+    list->addItems({ "one", "two" });
+    dialog.show();
+    field->setFocus();
+    heard.take();
+    list->setCurrentRow(1);
+    EXPECT_EQ("", heard.take().toStdString());
+    field->setAccessibleDescription("Wrong");
+    EXPECT_EQ("Change to; Wrong; <>", heard.take().toStdString());
 }

@@ -48,8 +48,6 @@ void KxStartPage::showEvent(QShowEvent *event)
     delete m_designs;
     delete m_recent;
     if (auto *designs = qobject_cast<KGalleryCommand *>(m_window->commands()->findCommand(QStringLiteral("NewFromTemplateGallery")))) {
-        designs->dataSource()->setColumns(0);
-        static_cast<KxVynDesignModel *>(designs->dataSource())->showLargePreviews(true);
         designs->beforePopup();
         m_designs = designs->createExtendedWidget(this);
         m_designs->setContentsMargins(px(24), 0, 0, 0);

@@ -169,8 +169,19 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
         page = new KxVynVpReading(this, m_pages, core, views());
         break;
     }
-    if (page)
-        m_pages->addWidget(page);
+    if (!page)
+        return;
+    m_pages->addWidget(page);
+    page->useCommands(m_commands);
+}
+
+void KxVynSubWindow::useCommands(const KxMainWindow *window)
+{
+    if (m_commands == window)
+        return;
+    m_commands = window;
+    for (KxVynViewPage *page : m_pages->findChildren<KxVynViewPage *>())
+        page->useCommands(window);
 }
 
 KxVynViewPage *KxVynSubWindow::currentPage() const

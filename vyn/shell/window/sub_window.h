@@ -38,6 +38,8 @@ public:
     KxPluginPane *pluginPane() const override { return m_pluginPane; }
     QList<KxPluginPane *> pluginPanes() const override;
     void leavePrintPreview() override;
+    /// Its buttons run commands of that main window; null: of none.
+    void useCommands(const KxMainWindow *window);
 
     /// The document's name, and in which state it is.
     void refreshTitle() override;
@@ -72,6 +74,7 @@ private:
 
     std::unique_ptr<KxVynThumbnailCoreNotify> m_thumbnailNotify;
     std::unique_ptr<DocumentNotify> m_documentNotify;
+    QPointer<const KxMainWindow> m_commands;
     KxVynViewPages *m_pages;
     QHBoxLayout *m_layout;
     KxPluginPane *m_pluginPane = nullptr;

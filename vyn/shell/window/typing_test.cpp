@@ -11,6 +11,9 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -21,11 +24,15 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
+#include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QTableView>
 #include <QTextEdit>
+#include <QThread>
+#include <QTimer>
 
 struct TypingTest : FrontTest {
     VynShapeTree *shapes() const { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
@@ -189,7 +196,6 @@ struct ChartDataTest : TypingTest {
 TEST_F(ChartDataTest, composedNumbersArriveWhole)
 {
     ASSERT_EQ(cells, QApplication::focusWidget());
-    InputMethod method;
     for (const char *digit : { "7", "7", "7" })
         method.add(digit);
     method.accept();
@@ -267,4 +273,134 @@ TEST_F(TypingTest, aPenStaysOnItsTab)
     window->headerBar()->setCurrentTab(QStringLiteral("CT_Home"));
     settle();
     EXPECT_FALSE(pen->isActive());
+}
+
+// Nobody looked there: people write beside a diagram, and commands went to the other window.
+TEST_F(TypingTest, whatClosesElsewhereBringsNothing)
+{
+    makeWidgetsForMainWindows();
+    program->addPresentation();
+    program->application->moveToNewWindow(front());
+    settle();
+    KVPresentation *behind = program->addPresentation();
+    settle();
+    ASSERT_EQ(2, mainWindows().size());
+    mainWindows().first()->activateWindow();
+    settle();
+    KVDocumentWindow *const here = front();
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    ASSERT_EQ(S_OK, here->runCommand(CmdSmartArtShowTextWin));
+    settle();
+    behind->setSaved(true);
+    behind->Close(VARIANT_FALSE);
+    settle();
+    EXPECT_EQ(here, front());
+}
+
+// Only the last one closed: the other kept the keys, and commands meant the document behind.
+TEST_F(TypingTest, whatComesForwardClosesAllCards)
+{
+    makeWidgetsForMainWindows();
+    program->addPresentation();
+    program->application->moveToNewWindow(front());
+    settle();
+    KVDocumentWindow *const other = front();
+    mainWindows().first()->activateWindow();
+    settle();
+    ASSERT_NE(other, front());
+    for (int i = 0; i < 2; ++i) {
+        auto *view = qobject_cast<KxVynView *>(window->currentView());
+        zbase::tv_stdptr<IComment> comment;
+        ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+        activate(view);
+        view->comments()->edit(comment.get());
+        type(QStringLiteral("word"));
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        if (!i)
+            program->addPresentation();
+    }
+    other->Activate();
+    settle();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(other, front());
+    EXPECT_EQ("", faults());
+}
+
+// It stood in a text of another slide than the one that was seen, and letters came to nothing.
+TEST_F(TypingTest, scriptsSetTheCaretWherePeopleSeeIt)
+{
+    drawing::AbstractShape *box = add({ 100, 50, 300, 100 }, QStringLiteral("here"));
+    type(Qt::Key_M, Qt::ControlModifier);
+    settle();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), shapes(), all.put());
+    all->Item(KVariant(box->getName()), shape.put());
+    ASSERT_TRUE(shape && SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
+    for (const int view : { ViewType::Normal, ViewType::NotesPage, ViewType::SlideMaster, ViewType::SlideSorter }) {
+        front()->put_ViewType(view);
+        settle();
+        front()->GetPaneByKind(view == ViewType::Normal ? ThumbnailsView : view == ViewType::SlideSorter ? SorterView : view == ViewType::NotesPage ? NotesPageView : MasterView)->ActivatePane();
+        const bool isSet = SUCCEEDED(text->Select());
+        EXPECT_EQ(view == ViewType::Normal, isSet) << view;
+        settle();
+        const int before = second->changeCount();
+        type(QStringLiteral("X"));
+        EXPECT_EQ(isSet, shapeText(box).contains('X')) << view;
+        EXPECT_EQ(isSet, second->changeCount() != before) << view;
+        setShapeText(box, QStringLiteral("here"));
+    }
+}
+
+// The window of its words went below their menu, and the program with it.
+TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
+{
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    ASSERT_EQ(S_OK, front()->runCommand(CmdSmartArtShowTextWin));
+    settle();
+    const QPointer<QWidget> words = QApplication::activeWindow();
+    auto *edit = words->findChild<QTextEdit *>();
+    ASSERT_TRUE(edit);
+    QTimer::singleShot(0, words, [this] { second->Undo(1); });
+    QTimer::singleShot(500, [&words] {
+        EXPECT_TRUE(words);
+        QApplication::activePopupWidget()->close();
+    });
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
+    QCoreApplication::sendEvent(edit->viewport(), &menu);
+    for (int i = 0; i < 10 && words; ++i) {
+        QThread::msleep(50);
+        settle();
+    }
+    EXPECT_FALSE(words);
+}
+
+// It came up again in the window behind, and had the keys.
+TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->edit(comment.get());
+    type(QStringLiteral("word"));
+    pressTab(0);
+    settle();
+    ASSERT_EQ(first, front()->GetPresentation());
+    program->application->moveToNewWindow(front());
+    const auto wait = [this] {
+        for (int i = 0; i < 5; ++i) {
+            QThread::msleep(20);
+            settle();
+        }
+    };
+    wait();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ("", faults());
+    here->activateWindow();
+    wait();
+    EXPECT_TRUE(QApplication::activePopupWidget());
 }

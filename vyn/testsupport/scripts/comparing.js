@@ -60,3 +60,9 @@ words.Font.Size = words.Font.Size;
 deck.SaveCopyAs(after);
 same(Application.Presentations.Compare(before, after, report), false, "answer for a size that was inherited");
 deck.Close();
+// Nor does it matter what every saved file has: templates bring no pages for notes and handouts.
+const design = Application.Service("{4A5AB84A-CEF0-4656-B7D4-770ACCD32313}").GetDesignPath(2, 0);
+const drawn = Application.Presentations.Open(design, "", "", -1, 0, 0);
+drawn.SaveCopyAs(after);
+drawn.Close();
+same(Application.Presentations.Compare(design, after, report), false, "answer for a template and its copy");

@@ -24,6 +24,10 @@ body.InsertAfter().InsertDateTime(1);
 body.InsertBefore().InsertSlideNumber();
 same(/^1first.*\d$/.test(shapes(2).TextFrame.TextRange.Text.replace(/\r/g, " ")), true, "fields at the ends");
 
+const selection = Application.ActiveWindow.Selection;
+body.Words(2).Select();
+same([selection.Type, (selection.Unselect(), selection.Type)], "3,1", "selection that was given up within a text");
+
 // The number of arguments tells what is meant
 const main = slide.TimeLine.MainSequence, box = shapes.AddShape(1, 10, 10, 50, 50);
 main.AddEffect(shapes(1), 10);

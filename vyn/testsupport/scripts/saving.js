@@ -139,6 +139,8 @@ locked.Save();
 locked.Close();
 same(readFile(lockedPath).includes("VYC1"), true, "lock");
 fails(() => Application.Presentations.Open(lockedPath, "wrong"));
+const lost = fails(() => Application.Presentations.Open("/" + "folder/".repeat(30) + "lost.pptx"));
+same(/lost\.pptx/.test(lost), true, "name of the file that isn't there: " + lost);
 const unlocked = Application.Presentations.Open(lockedPath, "word");
 same(unlocked.Slides(1).Name, "Secret", "locked name");
 unlocked.Close();

@@ -102,6 +102,7 @@ stops.Add(1, 100);
 stops.Add(3, 200.5).Position = 250;
 stops(1).Clear();
 same([stops.Count, stops(1).Type, stops(1).Position, fails(() => stops(2), "a missing tab stop") !== ""], "1,3,250,true", "tab stops");
+same(shared.Paragraphs(2, 2).ParagraphFormat.TabStops.Add(1, 90).Position, 90, "a tab stop of paragraphs that have different ones");
 const level = shape.TextFrame.Ruler.Levels(2);
 level.LeftMargin = 90;
 same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Levels.Count], "90,90,9", "levels");
@@ -269,6 +270,14 @@ for (const action of [() => owners.font.Size = "big", () => owners.font.Baseline
     () => owners.text.IndentLevel = 0, () => text.ChangeCase(9), () => owners.paragraph2.LeftIndent = -5,
     () => owners.bullet.Picture("/nothing/here.png")])
     fails(action, action);
+
+// New words look like those that they replace, whatever an unseen line's end before them looks like
+const below = slide.Shapes.AddTextbox(1, 10, 480, 100, 50), word = below.TextFrame.TextRange;
+word.Text = "\vWord";
+word.Characters(2, 4).Font.Color.RGB = 255;
+word.Text = "New";
+same(word.Font.Color.RGB, 255, "colour of the new word");
+below.Delete();
 
 // A bar that would fit its text keeps its size until there is one
 const bar = slide.Shapes.AddShape(1, 10, 480, 100, 50);

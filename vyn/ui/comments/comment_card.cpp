@@ -11,9 +11,12 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/comments/comment_edit.h"
+#include "vyn/ui/views/document_view.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -98,9 +101,8 @@ void putCaret(QTextEdit *edit, int position)
 
 }
 
-KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
+KxCommentWidget::KxCommentWidget(KxVynView *view)
     : m_view(view)
-    , m_comments(comments)
     , m_author(label(this, kTextColor, true))
     , m_date(label(this, kDateColor, false))
     , m_more(label(this, kTextColor, false))
@@ -136,7 +138,7 @@ KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
     });
     m_edit->installEventFilter(this);
     m_edit->viewport()->installEventFilter(this);
-    m_comments->setPopup(this);
+    m_view->comments()->setPopup(this);
 
     m_popup = new KPopupWidget(view);
     m_popup->setObjectName(QStringLiteral("qs_pn_PopupWidgetComment"));
@@ -164,7 +166,7 @@ void KxCommentWidget::loadComment()
     m_comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
     const QDate date = signs ? QDate::currentDate() : QDate(year, month, day);
     m_author->setText(signs ? getCurrentUserName() : toQString(m_comment->GetAuthorName()));
-    m_date->setText(date.toString(QStringLiteral("yyyy/MM/dd")));
+    m_date->setText(QLocale().toString(date, QLocale::ShortFormat));
     m_edit->setPlainText(toQString(m_comment->GetText()));
     m_text = m_edit->toPlainText();
 
@@ -189,7 +191,7 @@ void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
     m_marker = QRect(m_view->mapToGlobal(marker.topLeft()), marker.size());
     loadComment();
     m_edit->setReadOnly(mode != Editing);
-    m_edit->setLetsCopy(m_comments->mayCopy());
+    m_edit->setLetsCopy(m_view->comments()->mayCopy());
     m_edit->setVerticalScrollBarPolicy(mode == Hovered ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
     m_close->setVisible(mode == Editing);
     m_more->hide();
@@ -241,8 +243,8 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
     const bool goesOn = saves && m_mode == Editing && !m_edit->toPlainText().isEmpty();
     const int caret = m_edit->textCursor().position();
     hide();
-    if (!undoes)
-        m_comments->dropEmpty();
+    if (!undoes && m_view->comments())
+        m_view->comments()->dropEmpty();
     for (QShortcut *shortcut : m_view->window()->findChildren<QShortcut *>()) {
         if (shortcut->isEnabled() && shortcut->key() == keys) {
             Q_EMIT shortcut->activated();
@@ -258,18 +260,18 @@ void KxCommentWidget::runShortcut(const QKeySequence &keys)
 void KxCommentWidget::closed()
 {
     keepText();
-    if (std::exchange(m_mode, Hidden) == Editing && m_text.isEmpty())
-        m_comments->leaveEmpty(m_comment.get());
+    if (std::exchange(m_mode, Hidden) == Editing && m_text.isEmpty() && m_view->comments())
+        m_view->comments()->leaveEmpty(m_comment.get());
 }
 
 /// A press on the tab of another document closes the card, too. Who comes back writes on.
 void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
 {
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
-    const KMdiArea *area = window ? window->getMdiArea() : nullptr;
+    const QPointer<KMdiArea> area(window ? window->getMdiArea() : nullptr);
     if (!area || m_popup->geometry().contains(pressed))
         return;
-    const QMdiSubWindow *here = area->currentSubWindow();
+    const QPointer<QMdiSubWindow> here(area->currentSubWindow());
     const QMdiSubWindow *visited = area->tabBarEx()->subWindowAt(area->tabBarEx()->tabAt(area->tabBarEx()->mapFromGlobal(pressed)));
     if (!visited || visited == here)
         return;
@@ -278,8 +280,12 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
     m_visit = new QTimer(this);
     connect(area, &KMdiArea::curSubWindowChange, m_visit, [timer = m_visit.data()] { timer->start(Look); });
     connect(m_visit, &QTimer::timeout, this, [this, area, here, comment = m_comment, caret = m_edit->textCursor().position()] {
-        if (area->currentSubWindow() != here)
+        // Gone is also what has moved to another main window.
+        if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
+        // Behind the main window in front it would take the keys.
+        if (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow())))
+            return;
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
             return;
@@ -287,11 +293,12 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
         m_visit->deleteLater();
         m_visit = nullptr;
         zbase::tv_stdptr<IComments> shown;
-        if (ISlide *slide = m_comments->slide())
+        KCommentHandler *comments = m_view->comments();
+        if (ISlide *slide = comments ? comments->slide() : nullptr)
             slide->getComments(shown.put());
         if (!shown || shown->IndexOf(comment.get()) < 0)
             return;
-        m_comments->edit(comment.get());
+        comments->edit(comment.get());
         putCaret(m_edit, caret);
     });
     m_visit->start(Look);
@@ -303,10 +310,10 @@ void KxCommentWidget::keepText()
     m_pause.stop();
     QString text = m_edit->toPlainText();
     // Files have line ends of several kinds: they make no change.
-    if (m_mode != Editing || text == m_text)
+    if (m_mode != Editing || text == m_text || !m_view->comments())
         return;
     m_text = text;
-    m_comments->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
+    m_view->comments()->setText(m_comment.get(), text.replace(QLatin1Char('\n'), QLatin1String("\r\n")));
 }
 
 bool KxCommentWidget::confirm(Question question)
@@ -341,6 +348,8 @@ void KxCommentWidget::paintEvent(QPaintEvent *)
 
 bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
 {
+    if (!m_view->comments())
+        return QWidget::eventFilter(watched, event);
     if (watched == m_popup && event->type() == QEvent::Resize)
         m_popup->setMask(QRegion(cardPath(m_popup->rect()).toFillPolygon().toPolygon()));
     if (watched == m_popup && m_mode == Editing && event->type() == QEvent::MouseButtonPress)
@@ -351,19 +360,22 @@ bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
         if (watched == m_popup && !onMarker)
             return false;
         const auto comment = m_comment;
-        QTimer::singleShot(0, this, [this, comment] { m_comments->edit(comment.get()); });
+        QTimer::singleShot(0, this, [this, comment] {
+            if (m_view->comments())
+                m_view->comments()->edit(comment.get());
+        });
         return true;
     }
     if (m_mode == Pinned && event->type() == QEvent::KeyPress
         && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Delete) {
         hide();
-        m_comments->remove(m_comment.get());
+        m_view->comments()->remove(m_comment.get());
         return true;
     }
     // Nobody has marked any words: the whole comment is meant.
     if (watched == m_edit && event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Copy)
         && !m_edit->textCursor().hasSelection()) {
-        m_comments->copy(m_comment.get());
+        m_view->comments()->copy(m_comment.get());
         return true;
     }
     return QWidget::eventFilter(watched, event);

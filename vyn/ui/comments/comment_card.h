@@ -9,6 +9,7 @@
 
 class KPopupWidget;
 class KxCommentEdit;
+class KxVynView;
 class QAbstractButton;
 class QLabel;
 
@@ -16,8 +17,7 @@ class QLabel;
 class KxCommentWidget : public QWidget, public IKVynCommentService {
     Q_OBJECT
 public:
-    /// Of the pane that the view shows.
-    KxCommentWidget(QWidget *view, KCommentHandler *comments);
+    explicit KxCommentWidget(KxVynView *view);
     ~KxCommentWidget() override;
 
     void preview(IComment *comment, const QRect &marker) override;
@@ -43,8 +43,7 @@ private:
     void goOnAfterVisit(const QPoint &pressed);
     bool fits() const;
 
-    QWidget *const m_view;
-    KCommentHandler *const m_comments;
+    KxVynView *const m_view; ///< may live longer than its pane
     QPointer<KPopupWidget> m_popup;
     QLabel *m_author, *m_date, *m_more;
     QAbstractButton *m_close;

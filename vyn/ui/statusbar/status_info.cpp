@@ -152,7 +152,7 @@ public:
         constexpr int Longest = 24;
         setVisible(!text.isEmpty());
         setText(text.size() > Longest ? text.left(Longest) + QStringLiteral("...") : text);
-        setDetail(text);
+        setDetail(text.isEmpty() ? text : tr("Design: %1").arg(text));
     }
     void onTriggered() override
     {

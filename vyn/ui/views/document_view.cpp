@@ -76,10 +76,9 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
     view->SetIme(&m_ime);
     Set_ViewEvent(view->GetViewEvent());
     Set_ActionTarget(view->GetActionTarget());
-    auto *control = dynamic_cast<VynAbstractDocumentControl *>(view->GetDocumentControl());
-    if (control && control->comments())
-        m_comments = new KxCommentWidget(this, control->comments());
-    if (control)
+    if (comments())
+        m_comments = new KxCommentWidget(this);
+    if (view->GetDocumentControl())
         new KxVynMediaBarWidget(this);
     enableGesture(showsSlides(paneKind()) ? KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch : KxGesture::Pinch);
 }
@@ -88,9 +87,14 @@ KxVynView::~KxVynView()
 {
     if (coreView() && coreView()->GetIme() == &m_ime)
         coreView()->SetIme(nullptr);
-    auto *control = coreView() ? dynamic_cast<VynAbstractDocumentControl *>(coreView()->GetDocumentControl()) : nullptr;
-    if (control && control->comments())
-        control->comments()->setPopup(nullptr);
+    if (comments())
+        comments()->setPopup(nullptr);
+}
+
+KCommentHandler *KxVynView::comments() const
+{
+    const auto *control = coreView() ? dynamic_cast<VynAbstractDocumentControl *>(coreView()->GetDocumentControl()) : nullptr;
+    return control ? control->comments() : nullptr;
 }
 
 int KxVynView::paneKind() const

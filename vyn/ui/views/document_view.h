@@ -6,6 +6,7 @@
 
 #include <QPointer>
 
+class KCommentHandler;
 class KxCommentWidget;
 class KxSubWindow;
 
@@ -21,6 +22,9 @@ public:
     void setSubWindow(KxSubWindow *window) { m_subWindow = window; }
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
+
+    /// Of its pane; null without one, or where comments aren't shown.
+    KCommentHandler *comments() const;
 
     Use fingerUse() const override;
     void scrollBy(const QPointF &way) override;

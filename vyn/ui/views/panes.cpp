@@ -27,13 +27,6 @@
 
 namespace {
 
-const QString kBrowse = QStringLiteral("BrowseSelect");
-
-KCommand *commandOf(const KxMainWindow *window, const QString &name)
-{
-    return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
-}
-
 void readNotesLook()
 {
     const KAppSkin *skin = KAppSkin::instance();
@@ -109,11 +102,9 @@ KxVynPane::KxVynPane(QWidget *parent, IKVynView *view, const QString &name, unsi
     , m_horizontal(new KxVynHScrollBar(view->GetFirstScrollBar(), this))
     , m_vertical(new KxVynVScrollBar(view->GetSecondScrollBar(), this))
     , m_view(new KxVynView(this, view, m_horizontal->scrollBar(), m_vertical->scrollBar(), name))
-    , m_options(options)
 {
     followSkin();
     setProperty("qtspyName", QStringLiteral("Pane_%1").arg(name));
-    setScrollBarBrowseCommands(KxApplication::findRelativeMainWindowX(this));
     m_horizontal->setVisible(options & ShowHorizontalBar);
     m_vertical->setVisible(options & ShowVerticalBar);
     auto *layout = new QGridLayout(this);
@@ -140,11 +131,6 @@ int KxVynPane::chromeWidth() const
     return margins.left() + margins.right() + bar;
 }
 
-void KxVynPane::setScrollBarBrowseCommands(KxMainWindow *window)
-{
-    m_vertical->scrollBar()->resetExtCommand(m_options & BrowseOnVerticalBar ? commandOf(window, kBrowse) : nullptr);
-}
-
 // ---- The slide that is edited ----
 
 KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &name, unsigned options)
@@ -155,7 +141,6 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     , m_options(options)
 {
     setProperty("qtspyName", QStringLiteral("SlidePane_%1").arg(name));
-    setScrollBarBrowseSelectCommand(KxApplication::findRelativeMainWindowX(this));
     m_horizontal->setVisible(options & ShowHorizontalBar);
     m_vertical->setVisible(options & ShowVerticalBar);
     m_view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
@@ -212,9 +197,10 @@ bool KxVynSlidePane::eventFilter(QObject *watched, QEvent *event)
     return QWidget::eventFilter(watched, event);
 }
 
-void KxVynSlidePane::setScrollBarBrowseSelectCommand(KxMainWindow *window)
+void KxVynSlidePane::useCommands(const KxMainWindow *window)
 {
-    m_vertical->scrollBar()->resetExtCommand(m_options & BrowseOnVerticalBar ? commandOf(window, kBrowse) : nullptr);
+    const bool isWanted = m_options & BrowseOnVerticalBar && window && window->commands();
+    m_vertical->scrollBar()->resetExtCommand(isWanted ? window->commands()->findCommand(QStringLiteral("BrowseSelect")) : nullptr);
 }
 
 void KxVynSlidePane::setExtraWidget(QWidget *widget)

@@ -60,15 +60,12 @@ public:
     KxVynVScrollBar *verticalScrollBar() const { return m_vertical; }
     /// Pixels beside the view: margins and the vertical bar.
     int chromeWidth() const;
-    /// The buttons of the bars run commands of that main window; null for none.
-    void setScrollBarBrowseCommands(KxMainWindow *window);
     QSize minimumSizeHint() const override;
 
 private:
     KxVynHScrollBar *m_horizontal;
     KxVynVScrollBar *m_vertical;
     KxVynView *m_view;
-    unsigned m_options;
 };
 
 /// The slide, master or notes page that is being edited.
@@ -81,7 +78,8 @@ public:
     KxVynView *view() const { return m_view; }
     KxVynHScrollBar *horizontalScrollBar() const { return m_horizontal; }
     KxVynVScrollBar *verticalScrollBar() const { return m_vertical; }
-    void setScrollBarBrowseSelectCommand(KxMainWindow *window);
+    /// The buttons of the bars run commands of that main window; null for none.
+    void useCommands(const KxMainWindow *window);
     /// Below everything; the one before is deleted.
     void setExtraWidget(QWidget *widget);
     QWidget *extraWidget() const { return m_extra; }

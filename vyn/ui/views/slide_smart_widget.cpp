@@ -62,15 +62,17 @@ KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
 
 // ---- Buttons of the slide under the pointer ----
 
-/// When they are first wanted: the ribbon stands by then.
+/// When they are first wanted: the ribbon stands by then. Again in another main window, as the first one may close.
 void KxVynSlideSmartWidget::buildButtons()
 {
-    if (!m_buttons.isEmpty())
-        return;
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
-    const auto *list = window && window->commands()
+    auto *list = window && window->commands()
         ? qobject_cast<KAbstractListCommand *>(window->commands()->findCommand(QStringLiteral("SlideSmartWidget")))
         : nullptr;
+    if (m_offers == list && !m_buttons.isEmpty())
+        return;
+    m_offers = list;
+    qDeleteAll(std::exchange(m_buttons, {}));
     for (int i = 0; list && i < list->count(); ++i) {
         auto *button = new KQuickHelpShadowButton(this);
         button->setDefaultCommand(list->subCommand(i));

@@ -7,6 +7,7 @@
 #include <QWidget>
 
 class QAbstractButton;
+class KAbstractListCommand;
 class KQuickHelpShadowButton;
 class KToolButton;
 class KxVynView;
@@ -50,6 +51,7 @@ private:
     void _clearPastRange();
 
     KxVynView *m_view;
+    QPointer<KAbstractListCommand> m_offers; ///< by these buttons
     QVector<KQuickHelpShadowButton *> m_buttons;
     QPointer<QWidget> m_extra;
     int m_hovered = -1; ///< index of the slide

@@ -5,8 +5,11 @@
 #include "core/chart/chart_view.h"
 #include "core/chart/chart_words.h"
 #include "core/drawing/shape_selection.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/share_info.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/player.h"
@@ -79,12 +82,14 @@ public:
         else
             part.name = withTitle(tr("Slide %1").arg(index + slides->firstSlideNumber()), slide);
         part.isSelected = std::find(selected.begin(), selected.end(), index) != selected.end();
+        QStringList details = marks(dynamic_cast<ISlide *>(slide));
         if (part.isSelected && selected.size() > 1) {
             QStringList numbers;
             for (const int each : selected)
                 numbers.append(QString::number(each + slides->firstSlideNumber()));
-            part.detail = tr("%1 of %2 slides selected").arg(selected.size()).arg(count) + QLatin1String(": ") + numbers.join(QLatin1String(", "));
+            details.append(tr("%1 of %2 slides selected").arg(selected.size()).arg(count) + QLatin1String(": ") + numbers.join(QLatin1String(", ")));
         }
+        part.detail = details.join(QLatin1String(". "));
         QRectF twips;
         const auto places = serviceOf<IRenderInfo>(m_view);
         if (places && SUCCEEDED(places->GetItemRect(index, &twips)))
@@ -100,6 +105,18 @@ public:
     }
 
 private:
+    /// Painted beside the slide.
+    static QStringList marks(ISlide *slide)
+    {
+        QStringList marks;
+        if (slide && slide->isHidden())
+            marks.append(tr("Hidden"));
+        if (slide && hasSlideEffects(slide))
+            marks.append(tr("Animation"));
+        if (slide && slide->hasSound())
+            marks.append(tr("Sound"));
+        return marks;
+    }
     const KDrawingTool *slides() const
     {
         const auto pane = serviceOf<IPaneCore>(m_view);
@@ -179,7 +196,7 @@ public:
         part.role = QAccessible::Pane;
         if (index == 0) {
             part.name = pageInWords();
-            part.detail = all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
+            part.detail = isDrawing() ? tr("Enter draws the shape") : all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
             part.place = m_view->rect();
         } else if (index <= int(all.size())) {
             part = shape(all[size_t(index) - 1]);
@@ -227,6 +244,12 @@ private:
         }
         return shapes;
     }
+    /// A new shape was chosen, and waits for its place.
+    bool isDrawing() const
+    {
+        const GlobalFilterMgr *tools = control() ? control()->getGlobalFilterMgr() : nullptr;
+        return tools && dynamic_cast<ShapeCreateShareInfo *>(tools->activeShareInfo(ShareDrawingTools));
+    }
     QString pageInWords() const
     {
         const auto page = this->page();
@@ -247,6 +270,7 @@ private:
         part.name = written && written->textFrame()->hostShape() == shape ? shape->getName() : shapeInWords(shape, &part.detail);
         if (const auto *pane = qobject_cast<const KxVynView *>(m_view))
             part.place = placeInView(pane, shape);
+        part.measures = measuresInWords(shape);
         return part;
     }
     /// Cells, or a part of a chart.

@@ -10,6 +10,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "core/api/enums.h"
 #include "core/text/fonts.h"
 #include "vyn/model/document/presentation.h"
@@ -37,20 +38,25 @@ static void fitToPages(ISlideBase *master)
         rescaleNotesMasterPlaceholder(master, dynamic_cast<VynIndividualShape *>(shape));
 }
 
-HRESULT KVPresentation::ensurePageMasters()
+HRESULT ensurePageMasters(KPresentation *model)
 {
     HRESULT hr = S_OK;
-    if (!m_model->notesMaster()) {
-        hr = m_model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
-        fitToPages(m_model->notesMaster());
-        const QSizeF slide = slideSize(m_model.get());
-        KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(m_model->notesMaster());
+    if (!model->notesMaster()) {
+        hr = model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
+        fitToPages(model->notesMaster());
+        const QSizeF slide = slideSize(model);
+        KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(model->notesMaster());
     }
-    if (SUCCEEDED(hr) && !m_model->handoutMaster()) {
-        hr = m_model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
-        fitToPages(m_model->handoutMaster());
+    if (SUCCEEDED(hr) && !model->handoutMaster()) {
+        hr = model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
+        fitToPages(model->handoutMaster());
     }
     return hr;
+}
+
+HRESULT KVPresentation::ensurePageMasters()
+{
+    return ::ensurePageMasters(m_model.get());
 }
 
 void KVPresentation::rebuildSectionSlideLists()

@@ -63,6 +63,27 @@ private:
     enum { Save = 34 };
 };
 
+/// A copy says when, by whom and for how long it was made. The presentation itself wasn't saved then.
+class StampsOfCopy {
+public:
+    explicit StampsOfCopy(IKDocumentProperties *properties)
+        : m_properties(properties)
+    {
+        for (const uint32_t id : { PropSaved, PropLastAuthor, PropRevision, PropEditMinutes, PropEditingSince })
+            m_former.emplace_back(id, documentProperty(properties, id));
+    }
+    ~StampsOfCopy()
+    {
+        for (const auto &[id, value] : m_former)
+            setDocumentProperty(m_properties, id, value);
+    }
+    StampsOfCopy(const StampsOfCopy &) = delete;
+
+private:
+    IKDocumentProperties *const m_properties;
+    std::vector<std::pair<uint32_t, KVariant>> m_former;
+};
+
 class SaveLogScope {
 public:
     SaveLogScope(const QString &path, const HRESULT &result)
@@ -275,6 +296,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     std::optional<LinksOfCopy> links;
     if (request.copy && request.keepsLinks)
         links.emplace(p, QFileInfo(path).path());
+    std::optional<StampsOfCopy> stamps;
+    if (request.copy)
+        stamps.emplace(p->properties(BuiltinProperties));
     // The first file of a new one is still the same document.
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));

@@ -106,6 +106,8 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     ::close(other);
     EXPECT_EQ(S_OK, copy(taken));
     EXPECT_TRUE(content(taken).startsWith("PK"));
+    EXPECT_EQ(VT_EMPTY, documentProperty(presentation->properties(BuiltinProperties), PropSaved).vt) << "only the copy was saved";
+    EXPECT_EQ(VT_DATE, documentProperty(program.open(taken)->properties(BuiltinProperties), PropSaved).vt);
     for (const char *name : { "", ".pptx" }) { // no names for a file
         const QString path = program.folder.path() + QLatin1Char('/') + QLatin1String(name);
         EXPECT_LT(copy(path), 0);

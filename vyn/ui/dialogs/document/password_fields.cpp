@@ -25,6 +25,8 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     m_hint = new QLineEdit;
     m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
     m_hint->setPlaceholderText(tr("Everybody can read it"));
+    // In fields that can't be used it would look like what somebody typed.
+    connect(m_open.box, &QGroupBox::toggled, m_hint, [this](bool on) { m_hint->setPlaceholderText(on ? tr("Everybody can read it") : QString()); });
     static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint:"), m_hint);
     m_keyBits = new KComboBoxEx;
     m_keyBits->setObjectName(QStringLiteral("btn_advance"));

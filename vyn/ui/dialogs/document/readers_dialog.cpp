@@ -42,15 +42,14 @@ KReadersDialog::KReadersDialog(QWidget *parent)
     m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     m_table->verticalHeader()->hide();
     m_table->setAccessibleName(windowTitle());
-    auto *note = new QLabel(tr("Each reader opens the presentation with a password of his own, and nobody else can open it, in other programs neither. "
-                               "What readers may do with it binds only programs that keep to it: whoever can read it could also copy it with another one."));
+    auto *note = new QLabel(tr("Everyone gets their own password. Only this program enforces the permissions."));
     note->setWordWrap(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    connect(buttons->addButton(tr("&Add"), QDialogButtonBox::ActionRole), &QPushButton::clicked, this, [this] {
+    connect(buttons->addButton(tr("&Add"), QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
         addRow({ {}, P::View });
         field<QLineEdit>(m_table->rowCount() - 1, Name)->setFocus();
     });
-    connect(buttons->addButton(tr("&Remove"), QDialogButtonBox::ActionRole), &QPushButton::clicked, this, [this] {
+    connect(buttons->addButton(tr("&Remove"), QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
         const int row = m_table->currentRow();
         if (row < 0)
             return;

@@ -19,7 +19,7 @@ public:
         : KxShellDialog(parent)
         , m_simplified(new QRadioButton(tr("Traditional Chinese to &Simplified Chinese"), this))
         , m_traditional(new QRadioButton(tr("Simplified Chinese to &Traditional Chinese"), this))
-        , m_words(new QCheckBox(tr("&Words decide between letters"), this))
+        , m_words(new QCheckBox(tr("Convert whole &words, not single characters"), this))
     {
         setWindowTitle(tr("Chinese Conversion"));
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);

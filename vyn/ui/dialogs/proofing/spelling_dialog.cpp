@@ -202,6 +202,8 @@ void KxCheckSpellingDlg::showMistake()
     m_paragraph->setTextCursor(cursor);
     m_paragraph->ensureCursorVisible();
 
+    // Before its words change, or readers don't tell them.
+    m_replacement->setFocus();
     m_suggestions->clear();
     const bool suggests = KVApplication::getInstance()->settings()->number(Setting::SplChkSuggestSpellingCorrections) > 0;
     const QStringList words = suggests ? SpellChecker::instance()->suggestions(mistake.word, mistake.language) : QStringList();
@@ -212,7 +214,6 @@ void KxCheckSpellingDlg::showMistake()
     if (!words.isEmpty())
         m_suggestions->setCurrentRow(0);
     m_undo->setEnabled(m_walk.canUndo());
-    m_replacement->setFocus();
     m_replacement->selectAll();
     stayAside();
 }

@@ -51,8 +51,7 @@ public:
         m_list->setAccessibleName(tr("Languages"));
         m_filter->setClearButtonEnabled(true);
         m_list->setMinimumSize(int(KQIVStyle::dpiScaled(320)), int(KQIVStyle::dpiScaled(260)));
-        auto *note = new QLabel(tr("Languages with a sign can be checked on this computer."), this);
-        note->setEnabled(false);
+        auto *note = new QLabel(tr("Spelling can be checked in languages marked with A"), this);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
         auto *column = new QVBoxLayout(this);
         for (QWidget *widget : std::initializer_list<QWidget *> { label, m_filter, m_list, note, buttons })

@@ -391,6 +391,15 @@ KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *paren
     setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
 }
 
+QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+{
+    if (dataSource()->columns()) { // a narrow pane has said already that they go by its width
+        dataSource()->setColumns(0);
+        static_cast<KxVynDesignModel *>(dataSource())->showLargePreviews(true);
+    }
+    return KGalleryCommand::createExtendedWidget(parent);
+}
+
 void KxNewFromTemplateCommand::beforePopup()
 {
     dataSource()->setDirty();

@@ -60,6 +60,8 @@ class KxNewFromTemplateCommand : public KGalleryCommand {
 public:
     KxNewFromTemplateCommand(QObject *host, QObject *parent);
     void update() override { }
+    /// On a page of its own: large, as many as there is room for.
+    QWidget *createExtendedWidget(QWidget *parent) override;
     void beforePopup() override;
 
 protected:

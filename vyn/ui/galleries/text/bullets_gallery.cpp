@@ -7,6 +7,7 @@
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/contrast.h"
 #include "core/layer/command_ids.h"
 #include "core/text/list_format.h"
 #include "core/text/text_commands.h"
@@ -37,7 +38,7 @@ public:
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         const auto *list = static_cast<const KxVynBulletsNumberingGalleryModel *>(model());
-        const QColor ink = list->color().isValid() ? list->color() : c.text;
+        const QColor ink = list->color().isValid() ? drawing::readableOn(list->color(), c.surface, c.surface) : c.text; // slides may be dark or light
         const QRect box = rect.adjusted(px(3), px(3), -px(3), -px(3));
         KDrawHelper::drawBorder(painter, box, c.line);
         if (m_sample.sign < 0)
@@ -76,9 +77,6 @@ void KxVynBulletsNumberingGalleryModel::showAs(const TxListFormat &list)
 {
     const drawing::TextBulletColor own = list.color.value_or(drawing::TextBulletColor::followText());
     m_color = own.hasBuClr() ? KThemeColorItem(own.color()).toQColor() : QColor();
-    // What is white on its slide would not be seen here.
-    if (m_color == QColor(Qt::white))
-        m_color = {};
     const bool isOwn = list.type == (m_numbers ? TxNumberList : TxBulletList);
     m_first = m_numbers && isOwn ? qMax(1, list.first) : 1;
     int found = list.type == TxNoList ? 0 : -1;

@@ -7,6 +7,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
+#include "core/runtime/settings.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/symbols.h"
 
@@ -44,9 +45,11 @@ public:
     bool prepareItems() override
     {
         clear();
-        addHeader(QCoreApplication::translate("KxSymbolDlg", "Recently used symbols"));
-        for (const KSymbol &symbol : recentSymbols())
-            addElement(new SymbolItem(this, symbol));
+        if (KxSettings().contains(QStringLiteral("RecentSymbols"))) { // until then the usual ones stand for them
+            addHeader(QCoreApplication::translate("KxSymbolDlg", "Recently Used Symbols"));
+            for (const KSymbol &symbol : recentSymbols())
+                addElement(new SymbolItem(this, symbol));
+        }
         addHeader(QCoreApplication::translate("KxSymbolDlg", "Common Symbols"));
         for (const QChar symbol : QStringLiteral("\u20AC\u00A3\u00A5\u00A9\u00AE\u2122\u00B0\u00B5\u00B1\u00D7\u00F7\u2260\u2264\u2265\u2248\u221E"
                                                  "\u2190\u2191\u2192\u2193\u21D2\u2713\u2717\u2022\u2026\u2013\u2014\u00A7\u00B6\u03B1\u03B2\u03C0"))

@@ -73,7 +73,7 @@ protected:
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
         const bool isMeant = columnsTo(cell) <= columnsTo(selectedCell()) && rowsTo(cell) <= rowsTo(selectedCell());
-        painter->setPen(isMeant ? c.accent : c.line);
+        painter->setPen(isMeant ? c.accent : c.fieldBorder);
         painter->setBrush(isMeant ? QBrush(c.hover) : QBrush(Qt::NoBrush));
         painter->drawRect(rect.adjusted(0, 0, -1, -1));
     }

@@ -257,7 +257,7 @@ public:
     void update() override
     {
         setEnabled(transitions::isTransitionEditable() && transitionsLike(currentTransitionKind()).size() > 1);
-        const int effect = currentTransitionEffect();
+        const int effect = isEnabled() ? currentTransitionEffect() : -1; // the only one of its kind is marked in the gallery
         if (std::exchange(m_shown, effect) != effect)
             showOnFace(effect);
     }

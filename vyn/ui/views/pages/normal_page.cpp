@@ -82,7 +82,6 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_slidesTab = new QWidget(m_tabs);
     fill(m_slidesTab, m_thumbnailsPane);
-    addNewSlideButton(window->mainWindow());
     m_tabs->setCurrentIndex(
         m_tabs->addTab(m_slidesTab, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
     new KxVynSlideSmartWidget(m_thumbnailsPane->view());
@@ -176,24 +175,29 @@ void KxVynVpSlideNormal::showSlidesTab()
 }
 
 /// Below the thumbnails: where the list ends, people add to it.
-void KxVynVpSlideNormal::addNewSlideButton(const KxMainWindow *window)
+void KxVynVpSlideNormal::useCommands(const KxMainWindow *window)
 {
+    KxVynThumbnailViewPage::useCommands(window);
+    delete m_newSlide;
     KCommand *command = window && window->commands()
         ? window->commands()->findCommand(QStringLiteral("NewSlideGalleryOnThumbViewBottom"))
         : nullptr;
-    QWidget *button = command ? command->requestWidget(m_slidesTab, KCommand::PocketWidget) : nullptr;
-    if (!button)
+    if (!command)
         return;
+    m_newSlide = new QWidget(m_slidesTab);
+    QWidget *button = command->requestWidget(m_newSlide, KCommand::PocketWidget);
     button->setFocusPolicy(Qt::NoFocus);
     button->setFixedHeight(px(24));
     if (auto *tool = qobject_cast<KToolButton *>(button))
         tool->setButtonStyle(tool->buttonStyle() | KToolButton::ShowText);
-    auto *column = static_cast<QBoxLayout *>(m_slidesTab->layout());
-    column->setStretch(0, 1);
-    column->addWidget(new KxVynThumbnailRegionBottomLine(m_slidesTab));
+    auto *column = new QVBoxLayout(m_newSlide);
+    column->setSpacing(0);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(new KxVynThumbnailRegionBottomLine(m_newSlide));
     column->addSpacing(px(4));
     column->addWidget(button, 0, Qt::AlignHCenter);
     column->addSpacing(px(4));
+    m_slidesTab->layout()->addWidget(m_newSlide);
 }
 
 // ---- Notes ----

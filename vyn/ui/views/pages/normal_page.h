@@ -1,7 +1,6 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
-class KxMainWindow;
 class KxVynTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -18,6 +17,7 @@ public:
     /// A fifth of the height for the notes, as for somebody who wants to write some.
     void openNotes();
     void showSlidesTab();
+    void useCommands(const KxMainWindow *window) override;
 
 protected:
     Content content() const override;
@@ -29,13 +29,13 @@ protected:
 private:
     void fitNotes();
     bool areNotesShut() const;
-    void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
     void giveKeysToTab();
 
     KxVynPane *m_thumbnailsPane;
     KxVynPane *m_outlinePane;
     QWidget *m_slidesTab; ///< with the thumbnails
+    QPointer<QWidget> m_newSlide; ///< the button below them
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     KxVynTabWidget *m_tabs;

@@ -41,6 +41,12 @@ IKVynView *KxVynViewPage::coreView(int paneKind) const
     return m_core->GetWindow()->GetPaneByKind(paneKind);
 }
 
+void KxVynViewPage::useCommands(const KxMainWindow *window)
+{
+    for (KxVynSlidePane *pane : findChildren<KxVynSlidePane *>())
+        pane->useCommands(window);
+}
+
 QVector<QWidget *> KxVynViewPage::focusStops() const
 {
     QVector<QWidget *> stops;
@@ -139,28 +145,28 @@ KxVynVpPrintPreview::KxVynVpPrintPreview(
     : KxVynListPage(window, pages, core, views, PrintPreviewView, QStringLiteral("PrintPreview"),
         ShowHorizontalBar | ShowVerticalBar)
 {
-    static_cast<QBoxLayout *>(layout())->insertWidget(0, makeBar());
 }
 
-QWidget *KxVynVpPrintPreview::makeBar()
+void KxVynVpPrintPreview::useCommands(const KxMainWindow *window)
 {
-    auto *bar = new QWidget(this);
-    bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    auto *row = new QHBoxLayout(bar);
+    KxVynListPage::useCommands(window);
+    delete m_bar;
+    m_bar = new QWidget(this);
+    m_bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    static_cast<QBoxLayout *>(layout())->insertWidget(0, m_bar);
+    auto *row = new QHBoxLayout(m_bar);
     row->setContentsMargins(px(8), px(4), px(8), px(4));
     row->setSpacing(px(4));
-    const KxMainWindow *window = subWindow()->mainWindow();
-    const auto *list = window
+    const auto *list = window && window->commands()
         ? qobject_cast<KAbstractListCommand *>(window->commands()->findCommand(QStringLiteral("PrintPreviewBar")))
         : nullptr;
     for (const KAbstractListCommand::Entry &entry : list ? list->entries() : QVector<KAbstractListCommand::Entry>()) {
-        if (QWidget *control = entry.command ? entry.command->requestWidget(bar, KCommand::PocketWidget) : nullptr)
+        if (QWidget *control = entry.command ? entry.command->requestWidget(m_bar, KCommand::PocketWidget) : nullptr)
             row->addWidget(control);
         else
             row->addSpacing(px(12));
     }
     row->addStretch(1);
-    return bar;
 }
 
 // ---- Reading ----

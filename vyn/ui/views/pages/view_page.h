@@ -1,6 +1,9 @@
 #pragma once
 #include "core/app/window/window_base.h"
 
+#include <QPointer>
+
+class KxMainWindow;
 class KxSubWindow;
 class KxViews;
 class KxVynPane;
@@ -28,6 +31,8 @@ public:
     virtual KxVynView *mainView() const = 0;
     /// Its panes that take keys, in the order of F6.
     virtual QVector<QWidget *> focusStops() const;
+    /// The buttons beside the panes run commands of that main window. Windows move to others; null: to none.
+    virtual void useCommands(const KxMainWindow *window);
     /// The look of the program changed.
     virtual void refreshAppearance() { }
     /// The core shows this page now, or another one. True: others may hear it too.
@@ -83,9 +88,10 @@ class KxVynVpPrintPreview : public KxVynListPage {
     Q_OBJECT
 public:
     KxVynVpPrintPreview(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+    void useCommands(const KxMainWindow *window) override;
 
 private:
-    QWidget *makeBar();
+    QPointer<QWidget> m_bar;
 };
 
 /// A show inside the document window.

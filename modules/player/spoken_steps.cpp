@@ -1,0 +1,39 @@
+#include "modules/player/spoken_steps.h"
+
+#include "core/app/speech/speech.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_ids.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/show/player/slide_scene.h"
+#include "vyn/show/player/slide_actions.h"
+#include "vyn/ui/views/spoken_shape.h"
+
+#include <QAccessible>
+#include <QCoreApplication>
+
+void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
+{
+    if (!QAccessible::isActive() || played.empty())
+        return;
+    const SlideTimeLine &line = scene.timeLine();
+    const std::vector<PlayedStep> before(played.begin(), played.end() - 1);
+    std::vector<PlayedStep> after = played;
+    PlayedStep &last = after.back();
+    last.time = line.settledAfter(last.sequence, last.step);
+    QStringList words;
+    for (const AnimatedObject &object : line.objects()) {
+        drawing::AbstractShape *shape = object.pagesAbove ? nullptr : shapeOfSlide(scene.slide(), object.shape);
+        const int first = object.firstParagraph;
+        if (!shape || object.whole >= 0 || !(object.isWhole() || first >= 0) || scene.isShown(object.shape, before, 0, {}, first)
+            || !scene.isShown(object.shape, after, 0, {}, first))
+            continue;
+        if (first < 0)
+            words += contentInWords(shape);
+        else
+            words += shapeText(shape).split(QChar(TxParagraphMark)).mid(first, object.lastParagraph - first + 1);
+    }
+    // Others leave, move or change their looks.
+    if (words.isEmpty())
+        words += QCoreApplication::translate("SpokenView", "Step %1 of %2").arg(last.step + 1).arg(line.stepCount(last.sequence));
+    speech::say(words.join(QLatin1String(", ")));
+}
