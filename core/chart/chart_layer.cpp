@@ -582,6 +582,12 @@ std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
     return m_workbook;
 }
 
+bool KCTChartLayer::hasWorkbook() const
+{
+    const RawParts::Part *part = workbookPart();
+    return part && (LateCells::behind(part->bytes) || workbook());
+}
+
 QStringList KCTChartLayer::sheetNames() const
 {
     const RawParts::Part *part = workbookPart();
@@ -677,7 +683,7 @@ ChartPictures KCTChartLayer::pictures() const
 {
     ChartPictures pictures;
     const drawing::AbstractShape *frame = this->frame();
-    if (!markup().contains("r:embed") || !frame || !frame->shapeTree())
+    if (!markup().contains(":embed=") || !frame || !frame->shapeTree())
         return pictures;
     pictures.package = packageOf(parts(), &pictures.source.part);
     pictures.source.package = pictures.package.get();

@@ -123,6 +123,8 @@ public:
 
     /// Null when the data lie elsewhere: in a linked file, or nowhere.
     std::shared_ptr<const Workbook> workbook() const;
+    /// Costs nothing while scripts fill its cells.
+    bool hasWorkbook() const;
     void setWorkbook(const Workbook &workbook);
     QStringList sheetNames() const;
     /// Other values in the cells that it has. The chart follows when somebody looks at it. change: null refuses.

@@ -15,11 +15,8 @@ const char *prefixOf(const QString &uri)
 {
     static const QHash<QString, const char *> known = {
         { QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart"), "c" },
-        { QStringLiteral("http://purl.oclc.org/ooxml/drawingml/chart"), "c" },
         { QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/main"), "a" },
-        { QStringLiteral("http://purl.oclc.org/ooxml/drawingml/main"), "a" },
         { QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships"), "r" },
-        { QStringLiteral("http://purl.oclc.org/ooxml/officeDocument/relationships"), "r" },
     };
     return known.value(uri);
 }

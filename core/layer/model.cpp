@@ -1,5 +1,6 @@
 #include "core/layer/model.h"
 
+#include "core/base/near.h"
 #include "core/layer/layer_directory.h"
 #include "core/layer/root_model.h"
 #include "core/layer/tree_edit.h"
@@ -38,10 +39,7 @@ int AbstractModel::getIndex() const
     if (!m_parent)
         return -1;
     const auto &siblings = m_parent->m_children;
-    // Mostly it is where it was, or beside it.
-    if (m_indexHint >= static_cast<int>(siblings.size()) || siblings[static_cast<size_t>(m_indexHint)] != this)
-        m_indexHint = static_cast<int>(std::find(siblings.begin(), siblings.end(), this) - siblings.begin());
-    return m_indexHint;
+    return m_indexHint = indexNear(m_indexHint, m_parent->getChildCount(), [&](int i) { return siblings[static_cast<size_t>(i)] == this; });
 }
 
 bool AbstractModel::isAncestorOf(const AbstractModel *other) const

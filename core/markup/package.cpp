@@ -194,6 +194,23 @@ QString Relationships::freeId() const
 
 // Reading
 
+constexpr char kStrict[] = "http://purl.oclc.org/ooxml/";
+
+/// Markup with the names that all programs know: ".../ooxml/drawingml/main" becomes ".../drawingml/2006/main".
+static QByteArray withUsualNames(QByteArray markup)
+{
+    for (int at = 0; (at = markup.indexOf(kStrict, at)) >= 0;) {
+        const int family = at + int(strlen(kStrict)), behind = markup.indexOf('/', family);
+        if (behind < 0)
+            break;
+        const QByteArray usual = "http://schemas.openxmlformats.org/" + markup.mid(family, behind - family) + "/2006";
+        markup.replace(at, behind - at, usual);
+        at += usual.size();
+    }
+    return markup.replace("/extendedProperties\"", "/extended-properties\"").replace("/customProperties\"", "/custom-properties\"")
+        .replace(" conformance=\"strict\"", "");
+}
+
 struct Package::Data {
     std::shared_ptr<const ZipArchive> archive;
     QHash<QString, const ZipEntry *> parts; // by lower-case name
@@ -206,6 +223,7 @@ struct Package::Data {
     std::mutex aheadLock;
     QHash<const ZipEntry *, QByteArray> ahead; ///< unpacked before anybody asked; each is given out once
     bool isInMemory = false;
+    bool isStrict = false; ///< with the format's other names for the same: nobody else here knows them
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
     QByteArray read(const QString &part);
@@ -290,12 +308,13 @@ QByteArray Package::Data::read(const QString &part)
         if (const auto known = ahead.find(entry); known != ahead.end()) {
             const QByteArray bytes = *known;
             ahead.erase(known);
-            return bytes;
+            return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;
         }
     }
     if (isMarkup(part) && budget.fetch_sub(entry->unpacked) < entry->unpacked)
         return {};
-    return archive->read(*entry, mostOf(*entry));
+    const QByteArray bytes = archive->read(*entry, mostOf(*entry));
+    return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;
 }
 
 void Package::Data::findBombs()
@@ -386,6 +405,7 @@ std::unique_ptr<Package> Package::fromAccess(const std::shared_ptr<RandomAccess>
     }
     data->findBombs();
     data->readContentTypes();
+    data->isStrict = data->read(QStringLiteral("_rels/.rels")).contains(kStrict);
     if (data->defaults.isEmpty() && data->overrides.isEmpty() && !data->find(QStringLiteral("_rels/.rels"))) {
         fault = archive->isCutOff() ? PackageFault::Damaged : PackageFault::NotAPackage;
         return nullptr;
@@ -468,7 +488,9 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
     std::weak_ptr<const zbase::ByteSource> &known = m_data->sources[entry->name];
     zbase::ByteSourcePtr source = known.lock();
     if (!source) {
-        source = knownParts().add(std::make_shared<PartSource>(m_data->archive, *entry, m_data->bombs.contains(entry)), m_data->isInMemory);
+        const auto asItLies = std::make_shared<PartSource>(m_data->archive, *entry, m_data->bombs.contains(entry));
+        source = m_data->isStrict && isMarkup(part) ? zbase::byteSource(withUsualNames(asItLies->read()), asItLies->name())
+                                                    : knownParts().add(asItLies, m_data->isInMemory);
         known = source;
     }
     return source;

@@ -119,6 +119,24 @@ TEST(Package, isReadAsItWasWritten)
     EXPECT_EQ(smallPackage(), smallPackage()) << "equal documents give equal files";
 }
 
+// Mixed with the usual ones, other programs can't open them.
+TEST(Package, strictNamesAreReadAndCopiedAsTheUsualOnes)
+{
+    const auto package = Package::fromBytes(written([](PackageWriter &writer) {
+        opc::Relationships root;
+        root.append({ "rId1", "http://purl.oclc.org/ooxml/officeDocument/relationships/officeDocument", "main.xml", false });
+        root.append({ "rId2", "http://purl.oclc.org/ooxml/officeDocument/relationships/extendedProperties", "app.xml", false });
+        writer.setRelationships({}, root);
+        writer.add("main.xml", kXml, "<p xmlns=\"http://purl.oclc.org/ooxml/presentationml/main\" conformance=\"strict\"><d uri=\"http://purl.oclc.org/ooxml/drawingml/table\"/></p>");
+        writer.add("app.xml", kXml, "<a/>");
+    }));
+    const QByteArray usual = "<p xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><d uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"/></p>";
+    EXPECT_EQ(usual, package->read("main.xml"));
+    EXPECT_TRUE(package->relationships({}).first("extended-properties"));
+    const auto copied = Package::fromBytes(written([&](PackageWriter &writer) { writer.copy(*package, "main.xml"); }));
+    EXPECT_EQ(usual, copied->read("main.xml"));
+}
+
 TEST(Package, unknownPartsAreCopiedByteForByte)
 {
     const auto package = Package::fromBytes(smallPackage());

@@ -36,12 +36,6 @@ constexpr struct {
     { "http://schemas.microsoft.com/office/powerpoint/2012/main", Ns::Presentation2012 },
     { "urn:schemas-microsoft-com:vml", Ns::Vml },
     { "http://www.w3.org/XML/1998/namespace", Ns::Xml },
-    { "http://purl.oclc.org/ooxml/drawingml/main", Ns::Drawing },
-    { "http://purl.oclc.org/ooxml/presentationml/main", Ns::Presentation },
-    { "http://purl.oclc.org/ooxml/officeDocument/relationships", Ns::Relation },
-    { "http://purl.oclc.org/ooxml/drawingml/chart", Ns::Chart },
-    { "http://purl.oclc.org/ooxml/drawingml/diagram", Ns::Diagram },
-    { "http://purl.oclc.org/ooxml/officeDocument/math", Ns::Maths },
 };
 
 Ns namespaceOf(std::string_view uri)
@@ -369,8 +363,11 @@ std::string_view Reader::raw(uint64_t attribute) const
 
 QString Reader::string(uint64_t attribute, const QString &missing) const
 {
+    // Lists, tips and titles lay out all of a name. What programs keep for themselves stands in values.
+    constexpr size_t LongestName = 32767;
     const Attribute *a = find(attribute);
-    return a ? decode(a->value) : missing;
+    const bool isValue = attribute == "val"_x || attribute == "value"_x;
+    return !a ? missing : decode(isValue ? a->value : a->value.substr(0, LongestName));
 }
 
 QString Reader::string(Ns ns, uint64_t attribute) const

@@ -22,7 +22,7 @@ inline namespace literals {
 constexpr uint64_t operator""_x(const char *text, size_t size) { return nameCode({ text, size }); }
 }
 
-/// Namespaces that readers tell apart. Both editions of the standard have the same number.
+/// Namespaces that readers tell apart.
 enum class Ns : uint8_t {
     None,
     Other,

@@ -74,6 +74,15 @@ TEST(XmlReader, brokenDocumentsEndAndKeepWhatCameBefore)
         walked(broken);
 }
 
+TEST(XmlReader, namesWithoutEndAreCutAndDataIsNot)
+{
+    const QByteArray endless(1000000, 'w');
+    xml::Reader reader("<r name='" + endless + "' val='" + endless + "'/>");
+    ASSERT_TRUE(reader.readRoot());
+    EXPECT_LT(reader.string("name"_x).size(), 100000);
+    EXPECT_EQ(endless.size(), reader.string("val"_x).size());
+}
+
 TEST(XmlReader, deepNestingEndsEarlyInsteadOfOverflowing)
 {
     const int depth = 1000000;

@@ -15,13 +15,12 @@
 namespace zpt {
 
 /// Does with the document's painter whatever it is told. It can do what the engine of documents can, so that the page's
-/// painter works around the same gaps.
+/// painter works around the same gaps. Only what a camera sees aslant it places itself: Qt would make a picture of each line.
 class PageDevice::Engine : public QPaintEngine {
 public:
     Engine(QPainter *document, InkColors colors)
         : QPaintEngine(PaintEngineFeatures(AllFeatures)
-            & ~PaintEngineFeatures(
-                PorterDuff | PerspectiveTransform | ObjectBoundingModeGradients | ConicalGradientFill))
+            & ~PaintEngineFeatures(PorterDuff | ObjectBoundingModeGradients | ConicalGradientFill))
         , m_document(document)
         , m_ink(colors)
     {
@@ -52,12 +51,14 @@ public:
         if (dirty & (DirtyClipPath | DirtyClipRegion | DirtyClipEnabled))
             m_isClipKnown = false;
         // Clips are given in the coordinates that hold with them.
-        if (dirty & DirtyTransform)
-            m_document->setTransform(state.transform());
+        if (dirty & DirtyTransform) {
+            m_aslant = state.transform().isAffine() ? QTransform() : state.transform();
+            m_document->setTransform(isAslant() ? QTransform() : state.transform());
+        }
         if (dirty & DirtyClipPath)
-            m_document->setClipPath(state.clipPath(), state.clipOperation());
+            m_document->setClipPath(m_aslant.map(state.clipPath()), state.clipOperation());
         if (dirty & DirtyClipRegion)
-            m_document->setClipRegion(state.clipRegion(), state.clipOperation());
+            m_document->setClipRegion(m_aslant.map(state.clipRegion()), state.clipOperation());
         if (dirty & DirtyClipEnabled)
             m_document->setClipping(state.isClipEnabled());
         if (dirty & DirtyPen)
@@ -93,6 +94,13 @@ public:
 
     void drawPath(const QPainterPath &path) override
     {
+        if (isAslant()) {
+            const QPainterPath seen = m_aslant.map(path);
+            noteHatch(seen.controlPointRect());
+            fillAslant(path, m_document->brush());
+            drawEdge(seen);
+            return strokeAslant(path);
+        }
         // Blanks have no outline, and documents with nothing to close are faulty.
         if (path.isEmpty() || isCutOff(path.controlPointRect(), true))
             return;
@@ -108,6 +116,8 @@ public:
     }
     void drawRects(const QRectF *rects, int count) override
     {
+        if (isAslant())
+            return QPaintEngine::drawRects(rects, count);
         if (!hasClearGradient() && !m_hasEdge) {
             for (int i = 0; i < count; ++i)
                 noteHatch(rects[i]);
@@ -121,15 +131,28 @@ public:
     }
     void drawLines(const QLineF *lines, int count) override
     {
+        if (isAslant())
+            return QPaintEngine::drawLines(lines, count);
         QRectF box;
         for (int i = 0; i < count; ++i)
             box |= QRectF(lines[i].p1(), lines[i].p2()).normalized().adjusted(0, 0, 1e-3, 1e-3);
         if (!isCutOff(box, true))
             m_document->drawLines(lines, count);
     }
-    void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
+    void drawPoints(const QPointF *points, int count) override
+    {
+        m_document->drawPoints(m_aslant.map(QPolygonF(QVector<QPointF>(points, points + count))));
+    }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
+        if (isAslant()) {
+            QPainterPath path = pathOf(QVector<QPointF>(points, points + count));
+            path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
+            if (mode == PolylineMode)
+                return strokeAslant(path);
+            path.closeSubpath();
+            return drawPath(path);
+        }
         const QRectF box = QPolygonF(QVector<QPointF>(points, points + count)).boundingRect();
         if (isCutOff(box, true))
             return;
@@ -147,15 +170,26 @@ public:
     }
     void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
     {
-        m_document->drawPixmap(target, m_ink.pixmap(pixmap), source);
+        isAslant() ? drawImage(target, pixmap.toImage(), source, Qt::AutoColor) : m_document->drawPixmap(target, m_ink.pixmap(pixmap), source);
     }
     void drawTiledPixmap(const QRectF &target, const QPixmap &pixmap, const QPointF &origin) override
     {
-        m_document->drawTiledPixmap(target, m_ink.pixmap(pixmap), origin);
+        if (!isAslant())
+            return m_document->drawTiledPixmap(target, m_ink.pixmap(pixmap), origin);
+        QBrush tiles(m_ink.pixmap(pixmap));
+        tiles.setTransform(QTransform::fromTranslate(target.x() - origin.x(), target.y() - origin.y()));
+        fillAslant(pathOf(target), tiles);
     }
     void drawImage(
         const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags flags) override
     {
+        if (isAslant()) {
+            const auto draw = [&](QPainter *p) {
+                p->setTransform(m_aslant, true);
+                p->drawImage(target, m_ink.image(image), source, flags);
+            };
+            return drawAsPicture(m_aslant.map(pathOf(target)), DpiOfPhotos, draw);
+        }
         if (isCutOff(target, false))
             return;
         if (m_ink.colors() == InkColors::BlackAndWhite) {
@@ -173,11 +207,44 @@ public:
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
-        if (!isCutOff(lettersOf(item).translated(position), false))
+        if (isAslant())
+            QPaintEngine::drawTextItem(position, item); // as outlines
+        else if (!isCutOff(lettersOf(item).translated(position), false))
             m_document->drawTextItem(position, item);
     }
 
 private:
+    static constexpr double DpiOfPhotos = 300, DpiOfColors = 150; ///< these change slowly
+
+    bool isAslant() const { return !m_aslant.isIdentity(); }
+
+    static QPainterPath pathOf(const QPolygonF &polygon)
+    {
+        QPainterPath path;
+        path.addPolygon(polygon);
+        return path;
+    }
+
+    void fillAslant(const QPainterPath &path, const QBrush &brush)
+    {
+        const QPainterPath seen = m_aslant.map(path);
+        if (brush.style() == Qt::NoBrush || seen.isEmpty() || isCutOff(seen.controlPointRect(), false))
+            return;
+        if (brush.style() == Qt::SolidPattern)
+            return m_document->fillPath(seen, brush);
+        drawAsPicture(seen, brush, brush.transform() * m_aslant);
+    }
+    void strokeAslant(const QPainterPath &path)
+    {
+        const QPen pen = m_document->pen();
+        if (pen.style() == Qt::NoPen)
+            return;
+        if (pen.isCosmetic())
+            m_document->strokePath(m_aslant.map(path), pen);
+        else
+            fillAslant(QPainterPathStroker(pen).createStroke(path), pen.brush());
+    }
+
     /// What is wholly outside of the clip stays out of the document: whoever crops a drawing believes that the rest is gone.
     bool isCutOff(const QRectF &box, bool hasLine)
     {
@@ -330,16 +397,29 @@ private:
 
     void drawAsPicture(const QPainterPath &seen, QBrush brush, const QTransform &toDevice)
     {
-        constexpr double Dpi = 150, MostPixels = 4096; // colours change slowly
+        brush.setTransform(toDevice);
+        drawAsPicture(seen, brush.style() == Qt::TexturePattern ? DpiOfPhotos : DpiOfColors, [&](QPainter *p) { p->fillRect(seen.boundingRect(), brush); });
+    }
+    /// draw: in pixels of the document, which has no transform now. What lies beside the path stays as it is.
+    void drawAsPicture(const QPainterPath &seen, double dpi, const std::function<void(QPainter *)> &draw)
+    {
+        constexpr double MostPixels = 4096;
         const QRectF box = seen.boundingRect();
-        const double scale
-            = std::min(Dpi / m_document->device()->logicalDpiX(), MostPixels / std::max(box.width(), box.height()));
+        if (box.isEmpty())
+            return;
+        const double scale = std::min(dpi / m_document->device()->logicalDpiX(), MostPixels / std::max(box.width(), box.height()));
         QImage image((box.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
         image.fill(0);
-        brush.setTransform(toDevice * QTransform::fromTranslate(-box.x(), -box.y()) * QTransform::fromScale(scale, scale));
-        QPainter(&image).fillRect(image.rect(), brush);
+        QPainter p(&image);
+        p.setRenderHint(QPainter::SmoothPixmapTransform);
+        p.scale(image.width() / box.width(), image.height() / box.height());
+        p.translate(-box.topLeft());
+        draw(&p);
+        p.end();
+        m_document->save();
         m_document->setClipPath(seen, Qt::IntersectClip);
         m_document->drawImage(box, image);
+        m_document->restore();
     }
 
     QPainter *m_document;
@@ -349,6 +429,7 @@ private:
     QVector<QRectF> m_hatches; ///< likewise, and whatever else isn't paper
     DocumentStructure *m_structure = nullptr;
     QByteArray m_original;
+    QTransform m_aslant; ///< to pixels of the document, while it has a perspective; the document then has none at all
     QRectF m_clip; ///< around it, in pixels of the document
     bool m_isClipKnown = false;
     bool m_areAreasInked = false;

@@ -3,6 +3,7 @@
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
+#include <QBuffer>
 #include <QGlyphRun>
 #include <QPainterPath>
 #include <QPdfWriter>
@@ -159,4 +160,67 @@ TEST(PageDevice, thinLinesStaySeenOnDarkPhotosInBlackAndWhite)
     }
     for (const auto &[x, y, grey] : { std::tuple(50, 20, 0), { 50, 70, 0 }, { 48, 70, 255 }, { 52, 70, 255 }, { 40, 70, 0 } })
         EXPECT_EQ(grey, qGray(paper.pixel(x, y))) << x << ' ' << y;
+}
+
+/// What a camera sees aslant, on the page of a document and painted at once.
+TEST(PageDevice, shapesSeenAslantStayDrawings)
+{
+    QTransform camera(1, 0, 0.002, 0.2, 1, 0.001, 20, 10, 1);
+    QImage texture(8, 8, QImage::Format_RGB32);
+    texture.fill(Qt::green);
+    QLinearGradient gradient(0, 0, 100, 0);
+    gradient.setColorAt(0, Qt::red);
+    gradient.setColorAt(1, Qt::blue);
+    const struct {
+        const char *name;
+        std::function<void(QPainter *)> draw;
+        bool isPicture;
+    } cases[] = {
+        { "area", [](QPainter *p) { p->fillRect(QRectF(0, 0, 100, 80), Qt::red); }, false },
+        { "line", [](QPainter *p) { p->setPen(QPen(Qt::blue, 12)); p->drawLine(10, 10, 90, 60); }, false },
+        { "outline", [](QPainter *p) { p->setPen(QPen(Qt::blue, 8)); p->setBrush(Qt::yellow); p->drawEllipse(10, 10, 80, 60); }, false },
+        { "letters", [](QPainter *p) { QFont font; font.setPixelSize(70); p->setFont(font); p->drawText(10, 70, "HI"); }, false },
+        { "clipped", [](QPainter *p) { p->setClipRect(QRectF(20, 20, 40, 40)); p->fillRect(QRectF(0, 0, 100, 80), Qt::red); }, false },
+        { "photo", [&](QPainter *p) { p->drawImage(QRectF(10, 10, 80, 60), texture); }, true },
+        { "colours", [&](QPainter *p) { p->fillRect(QRectF(0, 0, 100, 80), gradient); }, true },
+    };
+    for (const auto &c : cases) {
+        QImage direct(150, 120, QImage::Format_RGB32), paged = direct;
+        direct.fill(Qt::white);
+        paged.fill(Qt::white);
+        const auto draw = [&](QPainter *p) {
+            p->setRenderHint(QPainter::Antialiasing);
+            p->setTransform(camera);
+            c.draw(p);
+        };
+        QPainter onImage(&direct), document(&paged);
+        document.setRenderHint(QPainter::Antialiasing);
+        draw(&onImage);
+        {
+            zpt::PageDevice page(&document);
+            QPainter painter(&page);
+            draw(&painter);
+        }
+        int differ = 0, drawn = 0;
+        for (int i = 0; i < 150 * 120; ++i) {
+            const QColor a = direct.pixelColor(i % 150, i / 150), b = paged.pixelColor(i % 150, i / 150);
+            differ += std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 100;
+            drawn += a != QColor(Qt::white);
+        }
+        EXPECT_LT(differ, 250) << c.name; // edges are smoothed otherwise
+        EXPECT_GT(drawn, 500) << c.name;
+
+        QByteArray file;
+        QBuffer buffer(&file);
+        buffer.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&buffer);
+        QPainter pdf(&writer);
+        {
+            zpt::PageDevice page(&pdf);
+            QPainter painter(&page);
+            draw(&painter);
+        }
+        pdf.end();
+        EXPECT_EQ(c.isPicture, file.contains("/Subtype /Image")) << c.name;
+    }
 }

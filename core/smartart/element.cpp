@@ -10,15 +10,14 @@ namespace drawing::smartart {
 namespace {
 
 struct Namespace {
-    const char *prefix, *uri, *strictUri;
+    const char *prefix, *uri;
 };
 constexpr Namespace kNamespaces[] = {
-    { "a", "http://schemas.openxmlformats.org/drawingml/2006/main", "http://purl.oclc.org/ooxml/drawingml/main" },
-    { "dgm", "http://schemas.openxmlformats.org/drawingml/2006/diagram", "http://purl.oclc.org/ooxml/drawingml/diagram" },
-    { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships",
-        "http://purl.oclc.org/ooxml/officeDocument/relationships" },
-    { "dsp", "http://schemas.microsoft.com/office/drawing/2008/diagram", "" },
-    { "p", "http://schemas.openxmlformats.org/presentationml/2006/main", "http://purl.oclc.org/ooxml/presentationml/main" },
+    { "a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
+    { "dgm", "http://schemas.openxmlformats.org/drawingml/2006/diagram" },
+    { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships" },
+    { "dsp", "http://schemas.microsoft.com/office/drawing/2008/diagram" },
+    { "p", "http://schemas.openxmlformats.org/presentationml/2006/main" },
 };
 
 // Text and extensions nest a few levels deep; more is an attack.
@@ -30,7 +29,7 @@ QByteArray nameOf(const QStringRef &uri, const QStringRef &prefix, const QString
     if (uri.isEmpty())
         return local.toUtf8();
     for (const Namespace &known : kNamespaces) {
-        if (uri == QLatin1String(known.uri) || uri == QLatin1String(known.strictUri))
+        if (uri == QLatin1String(known.uri))
             return known.prefix + (':' + local.toUtf8());
     }
     if (prefix == QLatin1String("xml"))

@@ -7,6 +7,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/text_services.h"
+#include "core/text/text_stream.h"
 #include "core/text/written_language.h"
 
 #include <QGuiApplication>
@@ -48,7 +49,7 @@ void txBeginText(AbstractTextStream *text, bool atRight)
 
 // ----------------------------------------------------------------------------------------------------------- directions
 
-static bool hasLetters(const QString &text)
+static bool hasLetters(QStringView text)
 {
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); });
 }
@@ -184,7 +185,7 @@ static int languageBefore(AbstractTextStream *text)
 /// Words in other letters than those of their language are in another one.
 static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
-    const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(all.left(part.start) + all.mid(part.end())); };
+    const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(QStringView(all).left(part.start)) && !hasLetters(QStringView(all).mid(part.end())); };
     for (int at = added.start; at < added.end(); ++at) {
         if (!all[at].isLetter())
             continue;
@@ -218,7 +219,8 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
 
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
 {
-    const QString all = text->text();
+    const auto *stored = dynamic_cast<const KTextStreamBase *>(text);
+    const QString all = stored ? stored->data().text : text->text(); // a copy for each letter would slow long texts down
     TxBeanGCPRange where;
     for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
         const int paragraph = text->LocateParaGCP(at);

@@ -6,6 +6,9 @@
 #include "core/text/math_face.h"
 #include "core/text/text_selection.h"
 
+#include <QScopedValueRollback>
+
+#include <map>
 #include <optional>
 
 using zbase::tv_stdptr;
@@ -256,18 +259,28 @@ HRESULT TextTarget::changeParas(const ParaVisit &change) const
 
 // ---- Steps ----
 
+/// What edits inside of another edit changed, once for each frame.
+static std::map<drawing::AbstractTextFrame *, TextPiece> *s_edited;
+
 HRESULT TextTarget::editAndFit(const std::function<HRESULT()> &edit) const
 {
     for (const TextPiece &piece : pieces()) {
         if (piece.stream()->isEditLocked())
             return E_ACCESSDENIED;
     }
+    std::map<drawing::AbstractTextFrame *, TextPiece> edited;
+    const bool isOutermost = !s_edited;
+    const QScopedValueRollback<std::map<drawing::AbstractTextFrame *, TextPiece> *> scope(s_edited, isOutermost ? &edited : s_edited);
     const HRESULT hr = edit();
-    for (const TextPiece &piece : SUCCEEDED(hr) ? pieces() : std::vector<TextPiece>()) {
+    for (const TextPiece &piece : SUCCEEDED(hr) ? pieces() : std::vector<TextPiece>())
+        s_edited->emplace(piece.frame(), piece);
+    for (const auto &[frame, piece] : edited) { // empty inside of another edit
+        if (!piece.isAlive())
+            continue;
         std::optional<VisualsForNow> measured;
-        if (m_pieces.size() > 1) // a single one may be about to change again
-            measured.emplace(piece.frame());
-        if (drawing::AbstractTextframeVisual *visual = piece.frame()->textVisual())
+        if (edited.size() > 1) // a single one may be about to change again
+            measured.emplace(frame);
+        if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
             visual->autoFit(0);
     }
     return hr;

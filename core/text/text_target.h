@@ -102,7 +102,7 @@ public:
     HRESULT changeRuns(const FontVisit &change, AtCaret atCaret = AtCaret::Typing) const;
     HRESULT changeParas(const ParaVisit &change) const;
 
-    /// The texts are fitted anew after it.
+    /// The texts are fitted anew after it, with those that edits inside of this one change.
     HRESULT editAndFit(const std::function<HRESULT()> &edit) const;
 
 private:

@@ -107,6 +107,17 @@ const bool registered = [] {
                    "sheet.Range('A1:I' + (count + 1)).Value = Array.from({ length: count + 1 }, (x, r) => Array.from({ length: 9 }, (y, c) => r && c ? r % 7 + c : 'x' + r + c));"
                    "slide.Shapes(1).Chart.SetSourceData('Sheet1!$A$1:$I$' + (count + 1), 2);"
                    "slide.Export(folder + 'chart.png', 'png', 1280, 720);", 3000 },
+        { "chartCells", "const sheet = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"
+                        "for (let i = 0; i < count; ++i) sheet.Cells(i / 4 + 2, i % 4 + 1).Value = i % 4 ? i % 9 : 'x' + i;", 8000 },
+        { "slides", "for (let i = 1; i <= count; ++i) deck.Slides.Add(i % 50 + 1, 2);"
+                    "for (let i = 1; i <= count; ++i) deck.Slides(i).MoveTo(count + 1 - i);"
+                    "for (let i = 1; i <= count; ++i) deck.Slides(count % i + 1).Delete();", 4000 },
+        { "pasteBeside", "for (let i = 0; i < count; ++i) slide.Shapes.AddShape(1, i % 70 * 10, i / 10, 8, 6);"
+                         "slide.Shapes.Range().Copy(); slide.Shapes.Paste(); slide.Shapes.Paste();", 8000 },
+        { "replaceWords", "slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange.Text = Array.from({ length: count }, (x, i) => i % 100 ? i % 10 ? 'word' : 'place' : '\\r').join(' ');"
+                          "deck.FindText('place').ReplaceAll('town');", 40000 },
+        { "tableCells", "const size = Math.sqrt(count), cells = slide.Shapes.AddTable(size, size, 0, 0, 900, 500).Table;"
+                        "for (let i = 0; i < count; ++i) cells.Cell(Math.floor(i / size) + 1, i % size + 1).Shape.TextFrame.TextRange.Text = 'cell ' + i;", 4900 },
     };
     for (const auto &work : works) {
         benchmark::RegisterBenchmark((std::string("longWork/") + work.name).c_str(), longWork, work.work)

@@ -269,8 +269,7 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
         return;
     }
     if (const std::function<void()> action = pressOf(widget)) {
-        const auto *button = qobject_cast<KToolButton *>(widget);
-        const KCommand *command = button && button->command() ? button->command() : m_window->commands()->findCommand(widget->objectName());
+        const KCommand *command = commandOf(widget);
         const QString name = command ? command->getDrawText() : widget->accessibleName();
         // The two halves of a split button have a key each.
         auto *split = qobject_cast<KMenuButton *>(widget);
@@ -297,6 +296,12 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
             [widget] { widget->setFocus(Qt::TabFocusReason); } });
 }
 
+KCommand *KKeyTips::commandOf(const QWidget *widget) const
+{
+    const auto *button = qobject_cast<const KToolButton *>(widget);
+    return button && button->command() ? button->command() : m_window->commands()->findCommand(widget->objectName());
+}
+
 QWidget *KKeyTips::openedArea() const
 {
     if (QWidget *popup = QApplication::activePopupWidget())
@@ -312,6 +317,11 @@ void KKeyTips::press(const KKeyTip &pressed)
     close();
     if (!tip.owner)
         return;
+    KCommand *command = commandOf(tip.owner);
+    // The other half of its button opens a menu, under another name.
+    const QPointer<KCommand> toggle = command && command->isCheckable() && tip.name == command->getDrawText() ? command : nullptr;
+    if (!toggle)
+        speech::sayUnlessHeard(tip.name);
     // A command may show a dialog here and come back after that.
     const QPointer<KKeyTips> alive(this);
     if (tip.press) {
@@ -320,6 +330,8 @@ void KKeyTips::press(const KKeyTip &pressed)
         KKeyTipTypedEvent typed(tip.data);
         QCoreApplication::sendEvent(tip.owner, &typed);
     }
+    if (toggle)
+        KShortcuts::tellState(toggle);
     if (alive && !QApplication::activeModalWidget())
         open(leadsToPage ? m_window->headerBar()->currentPage() : openedArea());
 }

@@ -9,6 +9,7 @@
 
 #include <functional>
 
+class KCommand;
 class KMainWindow;
 
 /// One letter, or several, that stand for something.
@@ -73,6 +74,7 @@ private:
     void showSigns();
     /// What opened by the last press, if anything.
     QWidget *openedArea() const;
+    KCommand *commandOf(const QWidget *widget) const;
     QVector<KKeyTip> tipsOfTabs();
     void collect(QWidget *widget, QVector<KKeyTip> *tips);
 

@@ -2,7 +2,7 @@
 // What a widget that paints its contents says of them to people who hear the screen.
 #include <QAccessible>
 #include <QRect>
-#include <QString>
+#include <QStringList>
 
 /// One of the things that it shows.
 struct SpokenPart {
@@ -10,6 +10,7 @@ struct SpokenPart {
     QAccessible::Role role = QAccessible::ListItem;
     bool isSelected = false, isEnabled = true;
     QRect place; ///< in the widget
+    QStringList measures; ///< such as its width; heard alone when they change
 
     /// Whoever has heard one has heard both.
     bool soundsLike(const SpokenPart &other) const { return name == other.name && detail == other.detail && role == other.role; }

@@ -236,12 +236,16 @@ static void tellWhatHasKeys()
         object = QAccessible::queryAccessibleInterface(widget);
     }
     if (s_heard.id == QAccessible::uniqueId(object)) {
-        if (speaking)
+        if (speaking) {
             speaking->tellWriting();
+            speech::say(speaking->newMeasures());
+        }
         return;
     }
-    if (speaking)
+    if (speaking) {
         speaking->noteWriting();
+        speaking->newMeasures(); // of another part
+    }
     s_isRefreshing = true;
     QAccessibleEvent focus(object, QAccessible::Focus);
     QAccessible::updateAccessibility(&focus);
@@ -297,8 +301,10 @@ void speech::say(const QString &message)
     // A reader that is busy asks for the words later.
     static std::array<QAccessible::Id, 8> latest {};
     static size_t next = 0;
+    if (message.isEmpty())
+        return;
     s_unlessHeard.clear();
-    if (!QAccessible::isActive() || message.isEmpty())
+    if (!QAccessible::isActive())
         return;
     auto *notice = new Notice(message);
     KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));

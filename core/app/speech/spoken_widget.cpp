@@ -44,6 +44,8 @@ public:
     int index() const { return m_index; }
     const SpokenPart &part() const { return m_part; }
     void update(const SpokenPart &part) { m_part = part; }
+    /// Another one has come for it. Readers take what has the same name at the same place for the same, and say nothing.
+    void leave() { m_part.place = {}; }
 
     QAccessibleInterface *child(int index) const override { return index == 0 ? m_owner->textBelow(this) : nullptr; }
     int childCount() const override { return m_owner->textBelow(this) ? 1 : 0; }
@@ -239,8 +241,10 @@ QAccessibleInterface *SpokenWidget::part(int index) const
         return part;
     }
     KnownObject before = std::exchange(known, KnownObject(new PartObject(const_cast<SpokenWidget *>(this), index, now)));
-    if (before && (before.id() == m_withKeys || before.id() == m_hadKeys))
+    if (before && (before.id() == m_withKeys || before.id() == m_hadKeys)) {
+        static_cast<PartObject *>(before.get())->leave();
         m_before = std::move(before);
+    }
     return known.get();
 }
 
@@ -282,6 +286,20 @@ QAccessibleInterface *SpokenWidget::placeOfText() const
 QAccessibleInterface *SpokenWidget::textBelow(const QAccessibleInterface *place) const
 {
     return m_text && placeOfText() == place ? m_text.get() : nullptr;
+}
+
+QString SpokenWidget::newMeasures()
+{
+    const auto known = m_parts.find(m_speaking->currentPart());
+    // Shapes grow with the text that is written in them.
+    const bool isTold = known != m_parts.end() && known->second && !m_text;
+    const QStringList before = std::exchange(m_measures, isTold ? static_cast<PartObject *>(known->second.get())->part().measures : QStringList());
+    QStringList changed;
+    for (int i = 0; i < qMin(before.size(), m_measures.size()); ++i) {
+        if (before.at(i) != m_measures.at(i))
+            changed.append(m_measures.at(i));
+    }
+    return changed.join(QLatin1String(", "));
 }
 
 void SpokenWidget::noteWriting()

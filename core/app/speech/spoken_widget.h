@@ -44,6 +44,8 @@ public:
     QAccessibleInterface *withKeys();
     /// Tells what was typed, selected and where the caret went since the last call.
     void tellWriting();
+    /// The measures of the part with the keys that have changed since the last call.
+    QString newMeasures();
     /// Others may have written there while the keys were elsewhere.
     void noteWriting();
     /// As it was told.
@@ -72,4 +74,5 @@ private:
     mutable KnownObject m_before; ///< what had the keys until now: readers go on asking for it, and say nothing without an answer
     QAccessible::Id m_textPlace = 0;
     WrittenText m_writing;
+    QStringList m_measures;
 };

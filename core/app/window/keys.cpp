@@ -34,7 +34,7 @@ void returnKeys(KxMainWindow *window)
     auto *shown = qobject_cast<KxView *>(window->currentView());
     // One of a document that is about to come up can take them. For a pane that is shut the page's own one takes over.
     const bool isShut = view && document && !view->isVisibleTo(document);
-    if (isShut && shown)
+    if (isShut && shown && shown->coreView()) // a frame outlives its document for a moment
         shown->coreView()->ActivatePane();
     if (!view || !document || isShut)
         view = window->currentView();

@@ -7,11 +7,13 @@
 #include <QShortcut>
 #include <QWidget>
 
-/// Others see its button.
-static void tellState(KCommand *command)
+void KShortcuts::tellState(KCommand *command)
 {
-    command->instantUpdate();
-    speech::say((command->checkedHint() ? KShortcuts::tr("%1 on") : KShortcuts::tr("%1 off")).arg(command->getDrawText()));
+    // It may run from the queue, too.
+    QMetaObject::invokeMethod(command, [command] {
+        command->instantUpdate();
+        speech::say((command->checkedHint() ? tr("%1 on") : tr("%1 off")).arg(command->getDrawText()));
+    }, Qt::QueuedConnection);
 }
 
 KShortcuts::KShortcuts(KCommands *commands, QWidget *window)
@@ -75,7 +77,7 @@ void KShortcuts::run(KCommand *command)
         if (!alive)
             return;
         if (command->isCheckable())
-            QMetaObject::invokeMethod(command, [command] { tellState(command); }, Qt::QueuedConnection); // it may run from the queue, too
+            tellState(command);
     } else {
         // The keys seem to do nothing otherwise.
         KToolTip::showForCommand(command, m_window, m_window->mapToGlobal(QPoint(m_window->width() / 2, m_window->height() / 4)));

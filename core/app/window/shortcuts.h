@@ -24,6 +24,8 @@ public:
     void add(const QKeySequence &keys, const std::function<void()> &action);
     /// After commands got other keys.
     void rebind();
+    /// After keys have switched it: others see its button.
+    static void tellState(KCommand *command);
 
 private:
     void run(KCommand *command);

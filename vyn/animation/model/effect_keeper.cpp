@@ -124,26 +124,27 @@ public:
     void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) override
     {
         std::vector<int> now;
-        for (int i = 0; i < document->getSlideCount(CategorySlide); ++i)
-            now.push_back(document->getSlide(CategorySlide, i)->getSlideId());
-        std::map<int, std::vector<const drawing::AbstractShape *>> media; ///< by slide
+        std::map<int, std::vector<const drawing::AbstractShape *>> media; ///< by slide, where some go on behind others
         std::set<int> music;
-        for (const int id : now) {
-            ISlideBase *slide = document->getSlideById(id)->getSlide();
+        for (int i = 0; i < document->getSlideCount(CategorySlide); ++i) {
+            ISlideBase *slide = document->getSlide(CategorySlide, i)->getSlide();
+            const int id = document->getSlide(CategorySlide, i)->getSlideId();
+            now.push_back(id);
+            if (!timingBytes(slide)) // most slides, and each change comes by all of them
+                continue;
             std::vector<const drawing::AbstractShape *> found;
-            for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
-                findMedia(slide->getShapeTree()->childAt(i), &found);
-            if (found.empty())
+            for (int shape = 0; shape < slide->getShapeTree()->childCount(); ++shape)
+                findMedia(slide->getShapeTree()->childAt(shape), &found);
+            if (found.empty() || !timingBytes(slide)->read().contains("numSld"))
                 continue;
             KEzuOperation timing(slide);
             const auto goesOn = [&timing](const drawing::AbstractShape *shape) { return mediaPlayback(timing, shape->id()).slides > 1; };
-            if (std::any_of(found.begin(), found.end(), goesOn))
-                music.insert(id);
+            if (!std::any_of(found.begin(), found.end(), goesOn))
+                continue;
+            music.insert(id);
             media.emplace(id, std::move(found));
         }
         for (const auto &[id, shapes] : media) {
-            if (!music.count(id))
-                continue;
             KEzuOperation timing(document->getSlideById(id)->getSlide());
             for (const drawing::AbstractShape *shape : shapes) {
                 KMovieInformation playback = mediaPlayback(timing, shape->id());

@@ -9,23 +9,22 @@
 namespace {
 
 struct Namespace {
-    const char *prefix, *address, *strictAddress = nullptr;
+    const char *prefix, *address;
     bool isExtension = false; ///< older programs don't know it
 };
 constexpr Namespace kNamespaces[] = {
-    { "p", "http://schemas.openxmlformats.org/presentationml/2006/main", "http://purl.oclc.org/ooxml/presentationml/main" },
-    { "a", "http://schemas.openxmlformats.org/drawingml/2006/main", "http://purl.oclc.org/ooxml/drawingml/main" },
-    { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships",
-        "http://purl.oclc.org/ooxml/officeDocument/relationships" },
+    { "p", "http://schemas.openxmlformats.org/presentationml/2006/main" },
+    { "a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
+    { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships" },
     { "mc", "http://schemas.openxmlformats.org/markup-compatibility/2006" },
-    { "p14", "http://schemas.microsoft.com/office/powerpoint/2010/main", nullptr, true },
-    { "p15", "http://schemas.microsoft.com/office/powerpoint/2012/main", nullptr, true },
+    { "p14", "http://schemas.microsoft.com/office/powerpoint/2010/main", true },
+    { "p15", "http://schemas.microsoft.com/office/powerpoint/2012/main", true },
 };
 
 template <class Text> const Namespace *findNamespace(const Text &address)
 {
     for (const Namespace &known : kNamespaces) {
-        if (address == QLatin1String(known.address) || (known.strictAddress && address == QLatin1String(known.strictAddress)))
+        if (address == QLatin1String(known.address))
             return &known;
     }
     return nullptr;

@@ -82,13 +82,9 @@ private:
         return apiCall(
             this, documentOf(chart()), member,
             [&] {
-                const auto change = [&](const LateCells &now) { return filled(now, values); };
-                // Asking for the workbook first would work out all cells for each one that is written.
-                const HRESULT hr = chart()->changeCells(change);
-                if (hr != E_FAIL)
-                    return hr;
-                giveWorkbook(chart());
-                return chart()->changeCells(change);
+                if (!chart()->hasWorkbook())
+                    giveWorkbook(chart());
+                return chart()->changeCells([&](const LateCells &now) { return filled(now, values); });
             },
             arguments...);
     }
@@ -158,7 +154,7 @@ public:
             const Workbook book = bookOf(*chart(), root);
             if (cells->range() != sourceRange(root))
                 chooseSource(root, book, cells->range());
-            if (!chart()->workbook())
+            if (!chart()->hasWorkbook())
                 chart()->setWorkbook(book);
             return S_OK;
         });

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/place_grid.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
 #include "core/base/variant.h"
@@ -78,6 +79,7 @@
 
 #include <iterator>
 #include <numeric>
+#include <set>
 
 using drawing::AbstractShape;
 using zbase::tv_bstr;
@@ -96,11 +98,12 @@ static QRectF boundsOf(const ShapeList &shapes)
     return bounds;
 }
 
-static bool liesOn(const AbstractShape *shape, const QRectF &place)
+constexpr double Hair = EmuPerTwip; // parts of a stretched group are measured again when they leave it
+
+static bool isSamePlace(const QRectF &a, const QRectF &b)
 {
-    constexpr double Hair = EmuPerTwip; // parts of a stretched group are measured again when they leave it
-    const QSizeF more = place.size() - shape->extents();
-    return (place.topLeft() - shape->offset()).manhattanLength() < Hair && std::abs(more.width()) < Hair && std::abs(more.height()) < Hair;
+    const QSizeF more = a.size() - b.size();
+    return (a.topLeft() - b.topLeft()).manhattanLength() < Hair && std::abs(more.width()) < Hair && std::abs(more.height()) < Hair;
 }
 
 namespace {
@@ -479,7 +482,7 @@ private:
             if (!isHeaderFooterType(own->placeholderType()) || std::count(added.begin(), added.end(), own))
                 continue;
             for (AbstractShape *shape : added) {
-                if (shape->textFrame() && shape->textFrame()->hasText() && liesOn(shape, placeOf(own)))
+                if (shape->textFrame() && shape->textFrame()->hasText() && isSamePlace(placeOf(shape), placeOf(own)))
                     doubles.append(shape);
             }
         }
@@ -768,29 +771,59 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     return hr;
 }
 
-/// Empty placeholders hide below nothing.
+namespace {
+
+class TakenPlaces {
+public:
+    void add(AbstractShape *shape)
+    {
+        const QRectF place = drawing::parentToPage(*shape).mapRect(placeOf(shape));
+        m_corners.add({ place.topLeft(), place.topLeft() });
+        m_places.push_back({ place, isSeen(shape) });
+    }
+    bool hold(AbstractShape *shape, const QPointF &movedBy) const
+    {
+        const QRectF place = placeOf(shape).translated(movedBy);
+        const std::vector<int> near = m_corners.near({ place.topLeft() - QPointF(Hair, Hair), QSizeF(2 * Hair, 2 * Hair) });
+        return std::any_of(near.begin(), near.end(), [&](int number) {
+            const Taken &old = m_places[size_t(number)];
+            return isSamePlace(place, old.place) && (old.isSeen || !isSeen(shape));
+        });
+    }
+
+private:
+    struct Taken {
+        QRectF place;
+        bool isSeen;
+    };
+    /// Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
+    static bool isSeen(AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); }
+
+    PlaceGrid m_corners { Hair };
+    std::vector<Taken> m_places;
+};
+
+}
+
 void offsetInsertedShapes(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * EmuPerTwip; // 200 twips
-    ShapeList old; // parts of groups, too: each can be copied alone
+    const std::set<const AbstractShape *> fresh(added.begin(), added.end());
+    TakenPlaces old;
     for (int i = 0; i < page->childCount(); ++i) {
         AbstractShape *shape = page->childAt(i);
-        if (added.contains(shape))
+        if (fresh.count(shape))
             continue;
-        old.append(shape);
-        if (shape->isGroupShape())
-            visitShapes(static_cast<drawing::GroupShape *>(shape), [&old](AbstractShape *part) { old.append(part); });
+        old.add(shape);
+        if (shape->isGroupShape()) // each part can be copied alone
+            visitShapes(static_cast<drawing::GroupShape *>(shape), [&old](AbstractShape *part) { old.add(part); });
     }
-    // Cutting a placeholder's contents leaves an empty one, which hides nothing and isn't hidden when they come back.
-    const auto isSeen = [](AbstractShape *shape) { return !shape->isPlaceholder() || hasContent(shape); };
-    const auto covers = [&](AbstractShape *shape) {
-        return std::any_of(old.begin(), old.end(), [&](AbstractShape *other) { return liesOn(shape, drawing::parentToPage(*other).mapRect(placeOf(other))) && (isSeen(other) || !isSeen(shape)); });
-    };
     // All together: what was arranged stays so.
-    while (std::any_of(added.begin(), added.end(), covers)) {
-        for (AbstractShape *shape : added)
-            shape->setOffset(shape->offset() + QPointF(Step, Step));
-    }
+    QPointF way;
+    while (std::any_of(added.begin(), added.end(), [&](AbstractShape *shape) { return old.hold(shape, way); }))
+        way += QPointF(Step, Step);
+    for (AbstractShape *shape : way.isNull() ? ShapeList() : added)
+        shape->setOffset(shape->offset() + way);
 }
 
 void moveTo(const ShapeList &shapes, const QPointF &centre)

@@ -6,6 +6,7 @@
 #include "core/api/text_frame.h"
 #include "core/api/text_range2.h"
 #include "core/base/units.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/io/filters/file_types.h"
@@ -136,10 +137,18 @@ TEST_F(TableFaces, filesTellHowHighRowsHaveGrown)
     EXPECT_NEAR(0, gap(), 0.1);
     ASSERT_EQ(S_OK, line->Delete());
     const QString path = program.folder.filePath("rows.pptx");
+    tv_stdptr<vynoldapi::Slides> pages;
+    ASSERT_TRUE(SUCCEEDED(presentation->get_Slides(pages.put())) && SUCCEEDED(pages->Add(1, oldapi::vyLayoutBlank, nullptr))); // for the preview
+    VynShapeTree *here = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+    auto *made = dynamic_cast<objtable::TableGraphic *>(here->childAt(here->childCount() - 1)->getGraphicData());
+    ASSERT_TRUE(made);
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(u"short").get()));
+    made->ensureLayout();
+    presentation->undo().Undo(0, 1); // and nobody looks
     ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
     KVPresentation *again = program.open(path);
     ASSERT_TRUE(again);
-    const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    const VynShapeTree *page = again->coreDocument()->slides()->item(1)->getShapeTree();
     drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
     const auto *rows = dynamic_cast<const objtable::TableGraphic *>(found->getGraphicData());
     ASSERT_TRUE(rows);

@@ -118,7 +118,7 @@ public:
             }
             return S_OK;
         };
-        return apiCall(this, document, { "Findings", "ReplaceAll" }, replace, text);
+        return apiCall(this, document, { "Findings", "ReplaceAll" }, [&] { return TextTarget().editAndFit(replace); }, text);
     }
 
 protected:

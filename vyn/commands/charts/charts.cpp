@@ -260,7 +260,7 @@ bool charts::canChange()
 KCTChartLayer *charts::withCells()
 {
     KCTChartLayer *chart = canChange() ? active()->chart() : nullptr;
-    return chart && (chart->workbook() || chart->linkedFile().isEmpty()) ? chart : nullptr;
+    return chart && (chart->hasWorkbook() || chart->linkedFile().isEmpty()) ? chart : nullptr;
 }
 
 PartRef charts::element()

@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstddef>
 #include <iterator>
+#include <utility>
 
 #include <fcntl.h>
 #include <linux/audit.h>
@@ -156,10 +157,14 @@ void ClosedProcess::setResult(const QString &file)
 void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;
-    rlimit seconds {};
-    ::getrlimit(RLIMIT_CPU, &seconds);
-    seconds.rlim_cur = seconds.rlim_max; // previews keep less for themselves
-    ::setrlimit(RLIMIT_CPU, &seconds);
+    // Previews keep fewer seconds for themselves, and others may have less of the rest. Few bytes of a file can stand for days of silence.
+    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 } };
+    for (const auto &[what, most] : Most) {
+        rlimit present {};
+        ::getrlimit(what, &present);
+        present.rlim_cur = present.rlim_max = std::min(present.rlim_max, most);
+        ::setrlimit(what, &present);
+    }
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

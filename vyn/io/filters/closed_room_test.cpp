@@ -25,8 +25,10 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cp " + own + " " + lent.filePath("copy"), true },
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
-        { "bash -c 'echo > /dev/tcp/127.0.0.1/" + port + "'", false },
-        { "bash -c 'echo > /dev/udp/127.0.0.1/" + port + "'", false },
+        { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
+        { "/usr/bin/truncate -s 5G $TMPDIR/endless", false },
+        { "/bin/bash -c 'echo > /dev/tcp/127.0.0.1/" + port + "'", false },
+        { "/bin/bash -c 'echo > /dev/udp/127.0.0.1/" + port + "'", false },
     };
     for (const auto &c : cases) {
         ClosedProcess process;

@@ -678,6 +678,10 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         const bool isDamaged = QStringList { "docx", "docm", "doc", "odt", "rtf" }.contains(QFileInfo(path).suffix().toLower());
         lines = isCompoundFile(bytes) ? readWordLines(bytes) : isRichText(bytes) ? readRichLines(bytes) : isDamaged ? Lines() : readPlainText(bytes);
     }
+    // Nothing that people have divided into lines: no slide could show it.
+    constexpr int Longest = 100000;
+    if (std::any_of(lines.begin(), lines.end(), [](const OutlineLine &line) { return line.text.size() > Longest; }))
+        return {};
     const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
         [](const OutlineLine &line) { return line.level >= 0 && !line.text.trimmed().isEmpty(); });
     Lines outline, introduction;

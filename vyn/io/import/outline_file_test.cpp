@@ -45,6 +45,7 @@ static QString read(const QByteArray &bytes)
 
 TEST(OutlineFile, LinesAndHeadings)
 {
+    const QByteArray endless = QByteArray("word ").repeated(100000);
     const struct {
         const char *file, *outline;
     } cases[] = {
@@ -52,6 +53,7 @@ TEST(OutlineFile, LinesAndHeadings)
         { "\xEF\xBB\xBF\xC3\xA4", "0\xC3\xA4|" },
         { "\xD6\xD0\xCE\xC4\xB1\xEA\xCC\xE2\xB2\xE2\xCA\xD4\xC4\xDA\xC8\xDD", "0中文标题测试内容|" },
         { "a picture, or what is left of one\x01\x02", "" },
+        { endless.constData(), "" },
         { "{\\rtf1\\ansicpg1251{\\fonttbl{\\f0 Arial;}}{\\stylesheet{\\s0 Normal;}{\\s1\\b heading 1;}{\\s2 Heading "
           "2;}}"
           "\\pard\\s1 \\'c0\\{\\b b\\}\\par\\pard plain\\par{\\*\\x no}\\pard\\s2 \\uc2\\u8364??{\\b 5} \\emdash\\par}",

@@ -26,8 +26,14 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QCoreApplication>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
+
+#include <algorithm>
+#include <limits>
+#include <utility>
 
 using zbase::tv_stdptr;
 
@@ -127,32 +133,34 @@ bool isOutlineFile(const QString &path)
     return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm;*.doc;*.odt"), QFileInfo(path).fileName().toLower());
 }
 
-static HRESULT insertLines(const std::vector<OutlineLine> &lines, IPresentation *presentation, int position, int first, int last, int *count)
+using Line = std::vector<OutlineLine>::const_iterator;
+
+static bool isTitle(const OutlineLine &line) { return !line.level; }
+
+static HRESULT insertLines(IPresentation *presentation, int position, Line title, Line end)
 {
+    tv_stdptr<ISlide> slide;
+    const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
+    if (SUCCEEDED(hr))
+        fill(slide.get(), *title, { title + 1, end });
+    return hr;
+}
+
+HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
+{
+    const std::vector<OutlineLine> lines = readOutlineFile(path);
     int number = 0, added = 0;
-    for (auto line = lines.begin(); line != lines.end();) {
-        const auto next = std::find_if(line + 1, lines.end(), [](const OutlineLine &one) { return !one.level; });
-        if (++number < first || (last > 0 && number > last)) {
-            line = next;
+    for (Line title = lines.begin(), next; title != lines.end(); title = next) {
+        next = std::find_if(title + 1, lines.end(), isTitle);
+        if (++number < first || (last > 0 && number > last))
             continue;
-        }
-        tv_stdptr<ISlide> slide;
-        const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
-        if (FAILED(hr))
+        if (const HRESULT hr = insertLines(presentation, position + added, title, next); FAILED(hr))
             return hr;
-        fill(slide.get(), *line, { line + 1, next });
-        line = next;
-        ++position;
         ++added;
     }
     if (count)
         *count = added;
     return added ? S_OK : E_FAIL;
-}
-
-HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
-{
-    return insertLines(readOutlineFile(path), presentation, position, first, last, count);
 }
 
 // ---- As a presentation of its own
@@ -163,20 +171,40 @@ class PreparedOutline final : public zbase::KUnknown<IKPrepared> {
 public:
     explicit PreparedOutline(std::vector<OutlineLine> lines)
         : m_lines(std::move(lines))
+        , m_next(m_lines.begin())
     {
     }
-    HRESULT fill(IUnknown *document, IKFilterEventNotify *) override
+    HRESULT fillSome(IUnknown *document, double seconds) override
     {
         const auto presentation = zbase::queryInterface<IPresentation>(document);
-        const HRESULT hr = presentation ? KVynObjectCreator::newDefaultBlankDocument(presentation.get()) : E_INVALIDARG;
+        HRESULT hr = !presentation ? E_INVALIDARG : m_slides ? S_OK : KVynObjectCreator::newDefaultBlankDocument(presentation.get());
         if (FAILED(hr))
             return hr;
         const TransactionLockGuard lock(presentation->documentLayer(), true);
-        return insertLines(m_lines, presentation.get(), 0, 1, -1, nullptr);
+        QElapsedTimer time;
+        time.start();
+        while (SUCCEEDED(hr) && m_next != m_lines.end() && m_slides < MostSlides) {
+            const Line title = std::exchange(m_next, std::find_if(m_next + 1, m_lines.end(), isTitle));
+            hr = insertLines(presentation.get(), m_slides++, title, m_next);
+            if (time.elapsed() >= seconds * 1000)
+                return FAILED(hr) ? hr : S_FALSE;
+        }
+        return hr;
+    }
+    HRESULT fill(IUnknown *document, IKFilterEventNotify *notifier) override
+    {
+        const HRESULT hr = fillSome(document, std::numeric_limits<double>::infinity());
+        if (const auto missing = std::count_if(m_next, m_lines.end(), isTitle); SUCCEEDED(hr) && missing)
+            tellDamage({ QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(missing) }, {}, notifier);
+        return hr;
     }
 
 private:
+    static constexpr int MostSlides = 20000; ///< any long list passes for an outline
+
     const std::vector<OutlineLine> m_lines;
+    Line m_next;
+    int m_slides = 0;
 };
 
 }

@@ -1,5 +1,6 @@
 #include "vyn/model/design/legibility.h"
 
+#include "core/base/place_grid.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_scene.h"
@@ -602,11 +603,18 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
+    PlaceGrid grid(1.0 / 32); ///< of their places
+    const auto putBelow = [&](const drawing::AbstractShape *shape, const QRectF &place) {
+        below.emplace_back(shape, place);
+        grid.add(place);
+    };
     // Frames and lines reach farther than what lies at their centre.
     const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
         QColor own(Qt::transparent), ownBefore;
-        for (auto other = below.rbegin(); other != below.rend() && own.isValid() && !isSolid(own); ++other) {
-            constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
+        constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
+        const std::vector<int> near = grid.near({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
+        for (auto number = near.rbegin(); number != near.rend() && own.isValid() && !isSolid(own); ++number) {
+            const auto *other = &below[size_t(*number)];
             if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
             const QRectF part = within(other->second, place);
@@ -647,7 +655,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = placeOn(shape);
         isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
         if (!isReached) {
-            below.emplace_back(shape, place);
+            putBelow(shape, place);
             return;
         }
         if (chart::KCTChartLayer *chart = chart::chartOf(shape)) {
@@ -666,7 +674,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
             const auto coversWords = [&] {
-                return std::any_of(below.begin(), below.end(), [&](const auto &other) {
+                const std::vector<int> near = grid.near(place);
+                return std::any_of(near.begin(), near.end(), [&](int number) {
+                    const auto &other = below[size_t(number)];
                     auto *text = other.first->textFrame() && other.first->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(other.first->textFrame()->textstream()) : nullptr;
                     auto *visual = text && other.second.intersects(place) ? upToDateText(const_cast<drawing::AbstractShape *>(other.first)) : nullptr;
                     const TxBeanGCPRange all { 0, text ? text->GetLength() : 0 };
@@ -676,7 +686,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             };
             keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); }, coversWords);
         }
-        below.emplace_back(shape, place);
+        putBelow(shape, place);
         const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
         // What will be typed there looks like the end of its text.
         const bool isToBeFilled = !hasWords && slide->getBackground(0) && shape->isPlaceholder() && shape->textFrame();
@@ -686,13 +696,15 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         if (!text)
             return;
         // One point of an agenda may lie on a bar, the others beside it.
-        const auto liesBelowPart = [&](const auto &other) {
+        const auto liesBelowPart = [&](int number) {
+            const auto &other = below[size_t(number)];
             return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
         Ground around = groundAt(words), ground = around;
-        auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(below.begin(), below.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
+        const std::vector<int> near = hasWords && isClear ? grid.near(place) : std::vector<int>();
+        auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(near.begin(), near.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
             return within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect());

@@ -1,5 +1,7 @@
 #include "vyn/model/document/document_layer.h"
 
+#include "core/base/near.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/document.h"
@@ -32,14 +34,11 @@ SlideLayer *SlideContainer::slideAt(int index) const
 
 int SlideContainer::indexOfId(int id) const
 {
-    const int count = getChildCount(), last = m_lastFound;
-    if (last < count && slideAt(last)->getSlideId() == id)
-        return last;
-    for (int i = 0; i < count; ++i) {
-        if (slideAt(i)->getSlideId() == id)
-            return m_lastFound = i;
-    }
-    return -1;
+    const auto known = m_lastPlaces.find(id);
+    const int index = indexNear(known == m_lastPlaces.end() ? m_lastFound : known->second, getChildCount(), [&](int i) { return slideAt(i)->getSlideId() == id; });
+    if (index >= 0)
+        m_lastFound = m_lastPlaces[id] = index;
+    return index;
 }
 
 SlideLayer *SlideContainer::slideById(int id) const
@@ -180,10 +179,8 @@ void VynDocumentLayer::setDocument(IKDocument *document, IPresentationHost *host
 
 void VynDocumentLayer::onSlideLayerFollowChanged(SlideLayer *layer)
 {
-    if (layer->getLayerType() == LayerType::Slide)
-        m_changedSlides.push_back(layer->getSlideId());
-    else if (layer->getLayerType() == LayerType::SlideLayout)
-        m_changedLayouts.push_back(layer->getSlideId());
+    if (layer->getLayerType() == LayerType::Slide || layer->getLayerType() == LayerType::SlideLayout)
+        m_changedPages.insert(layer->getSlideId());
 }
 
 /// Shapes look up again what they inherit.
@@ -196,11 +193,19 @@ static void refreshShapes(SlideLayer *slide)
     }
 }
 
+/// Without media nothing plays across slides, and changes needn't look at all of them.
+bool VynDocumentLayer::hasMedia()
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> drawings;
+    return getPresentation() && SUCCEEDED(getPresentation()->getDrawingDataManager(drawings.put())) && !drawings->media().empty();
+}
+
 void VynDocumentLayer::setTransactionState(int state)
 {
     if (state == TransactionOpened) {
         m_slidesBefore.clear();
-        for (int i = 0; i < getSlideCount(CategorySlide); ++i)
+        const int count = hasMedia() ? getSlideCount(CategorySlide) : 0;
+        for (int i = 0; i < count; ++i)
             m_slidesBefore.push_back(getSlide(CategorySlide, i)->getSlideId());
     }
     AbstractRootModel::setTransactionState(state);
@@ -210,7 +215,7 @@ void VynDocumentLayer::setTransactionState(int state)
 void VynDocumentLayer::keepAnimations()
 {
     const AbstractLayerTransaction *changes = getSlideCat(CategorySlide)->getTrans();
-    if (!changes || !changes->getSubTransactionCount() || !animationKeeper())
+    if (!changes || !changes->getSubTransactionCount() || !animationKeeper() || !hasMedia())
         return;
     std::set<int> moved;
     for (int i = 0; i < changes->getSubTransactionCount(); ++i) {
@@ -226,24 +231,19 @@ void VynDocumentLayer::doAfterTransaction(ZavTransactionType type)
     AbstractRootModel::doAfterTransaction(type);
     if (type == TransactionCommitting)
         keepAnimations();
-    if (m_changedSlides.empty() && m_changedLayouts.empty())
+    if (m_changedPages.empty())
         return;
-    const std::vector<int> slides = std::exchange(m_changedSlides, {});
-    const std::vector<int> layouts = std::exchange(m_changedLayouts, {});
-    const auto holds = [](const std::vector<int> &ids, int id) { return std::count(ids.begin(), ids.end(), id) > 0; };
-    std::vector<SlideLayer *> affected;
-    for (int id : layouts) {
-        SlideLayer *layout = getSlideById(id);
-        if (layout && !std::count(affected.begin(), affected.end(), layout))
-            affected.push_back(layout);
-    }
-    for (int i = 0; i < getSlideCount(CategorySlide); ++i) {
+    std::set<int> pages = std::exchange(m_changedPages, {}); // ids of layouts are the smaller ones
+    const bool hasLayouts = slideCategoryOf(*pages.begin()) == CategoryLayout;
+    for (int i = 0; hasLayouts && i < getSlideCount(CategorySlide); ++i) {
         SlideLayer *slide = getSlide(CategorySlide, i);
-        if (holds(slides, slide->getSlideId()) || holds(layouts, slide->getFollowId()))
-            affected.push_back(slide);
+        if (pages.count(slide->getFollowId()))
+            pages.insert(slide->getSlideId());
     }
-    for (SlideLayer *slide : affected)
-        refreshShapes(slide);
+    for (const int id : pages) {
+        if (SlideLayer *page = getSlideById(id))
+            refreshShapes(page);
+    }
 }
 
 // --- Answers that depend on who shows the document

@@ -4,6 +4,8 @@
 
 #include <map>
 #include <memory>
+#include <set>
+#include <unordered_map>
 
 class IPresentationHost;
 class SlideLayer;
@@ -28,7 +30,8 @@ public:
 
 private:
     const int m_category;
-    mutable int m_lastFound = 0; ///< who asks for a slide or layout mostly asks again
+    mutable int m_lastFound = 0; ///< who asks for a slide or layout mostly asks again, or for the next
+    mutable std::unordered_map<int, int> m_lastPlaces; ///< by id, as far as somebody asked
 };
 
 /// Hears of everything that is selected or left in one window, from slides down to text.
@@ -113,14 +116,15 @@ protected:
 private:
     SlideContainer *addSlideCat(int category);
     AbstractContext *fallbackContext();
+    bool hasMedia();
     void keepAnimations();
 
     const std::shared_ptr<const void> m_life = std::make_shared<char>();
     IKDocument *m_document = nullptr;
     IPresentationHost *m_host = nullptr;
     std::map<int, ISelectionListener *> m_selectionListeners;
-    std::vector<int> m_changedSlides, m_changedLayouts; ///< ids
-    std::vector<int> m_slidesBefore; ///< their ids when the transaction began
+    std::set<int> m_changedPages; ///< ids of slides and layouts that follow another page now
+    std::vector<int> m_slidesBefore; ///< their ids when the transaction began, if there are media
     AbstractContext *m_fallbackContext = nullptr;
     bool m_rollingBack = false;
 };

@@ -810,9 +810,13 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         GTEST_SKIP() << "this deck has too few slides";
     trace(0);
     const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
+    const QString kept = qEnvironmentVariable("VYN_CHANCE_FILES");
+    int keptCount = 0;
     const auto fileNow = [&] {
         KVynGuideLines::of(deck->coreDocument())->SetGuides(guides);
         Parts parts = file();
+        if (!kept.isEmpty())
+            QFile::copy(program->file("copy.pptx"), QStringLiteral("%1/%2.pptx").arg(kept).arg(++keptCount));
         parts.erase(QStringLiteral("ppt/presProps.xml")); // how shows run has no steps either
         return parts;
     };

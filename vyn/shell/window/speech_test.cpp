@@ -115,6 +115,7 @@ TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)
     EXPECT_EQ("<Wind>", heard.take().toStdString());
     EXPECT_EQ("-d|<Win>", after(Qt::Key_Backspace));
     EXPECT_EQ("Title 1, Win", after(Qt::Key_Escape));
+    EXPECT_EQ(0u, after(Qt::Key_Right).find("Horizontal position "));
     EXPECT_EQ("Subtitle 2, Click to add subtitle", after(Qt::Key_Tab));
 }
 

@@ -27,9 +27,12 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
+#include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QTableView>
 #include <QTextEdit>
+#include <QThread>
+#include <QTimer>
 
 struct TypingTest : FrontTest {
     VynShapeTree *shapes() const { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
@@ -349,4 +352,55 @@ TEST_F(TypingTest, scriptsSetTheCaretWherePeopleSeeIt)
         EXPECT_EQ(isSet, second->changeCount() != before) << view;
         setShapeText(box, QStringLiteral("here"));
     }
+}
+
+// The window of its words went below their menu, and the program with it.
+TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
+{
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    ASSERT_EQ(S_OK, front()->runCommand(CmdSmartArtShowTextWin));
+    settle();
+    const QPointer<QWidget> words = QApplication::activeWindow();
+    auto *edit = words->findChild<QTextEdit *>();
+    ASSERT_TRUE(edit);
+    QTimer::singleShot(0, words, [this] { second->Undo(1); });
+    QTimer::singleShot(500, [&words] {
+        EXPECT_TRUE(words);
+        QApplication::activePopupWidget()->close();
+    });
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
+    QCoreApplication::sendEvent(edit->viewport(), &menu);
+    for (int i = 0; i < 10 && words; ++i) {
+        QThread::msleep(50);
+        settle();
+    }
+    EXPECT_FALSE(words);
+}
+
+// It came up again in the window behind, and had the keys.
+TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
+{
+    makeWidgetsForMainWindows();
+    const QPointer<KxVynMainWindow> here = window;
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->edit(comment.get());
+    type(QStringLiteral("word"));
+    pressTab(0);
+    settle();
+    ASSERT_EQ(first, front()->GetPresentation());
+    program->application->moveToNewWindow(front());
+    const auto wait = [this] {
+        for (int i = 0; i < 5; ++i) {
+            QThread::msleep(20);
+            settle();
+        }
+    };
+    wait();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ("", faults());
+    here->activateWindow();
+    wait();
+    EXPECT_TRUE(QApplication::activePopupWidget());
 }

@@ -147,10 +147,13 @@ void TableWriter::writeCell(int row, int column)
 static BordersPos toldRows(const TableGraphic *table)
 {
     const BordersPos &own = table->rowBorders();
-    const std::vector<int> &shown = table->rowPositions();
     const double height = table->frame() ? table->frame()->extents().height() : 0;
     const auto isFrame = [height](double bottom) { return std::abs(bottom - height) <= 2 * EmuPerTwip; };
-    if (shown.size() != own.size() || isFrame(double(own.back())) || !isFrame(shown.back() * EmuPerTwip))
+    if (isFrame(double(own.back())))
+        return own;
+    const_cast<TableGraphic *>(table)->ensureLayout(); // nobody may have painted it since the last change was undone
+    const std::vector<int> &shown = table->rowPositions();
+    if (shown.size() != own.size() || !isFrame(shown.back() * EmuPerTwip))
         return own;
     BordersPos rows = own;
     std::transform(shown.begin(), shown.end(), rows.begin(), [](int position) { return position * int(EmuPerTwip); });

@@ -11,7 +11,9 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/comments/comment_edit.h"
 #include "vyn/ui/views/document_view.h"
@@ -266,10 +268,10 @@ void KxCommentWidget::closed()
 void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
 {
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
-    const KMdiArea *area = window ? window->getMdiArea() : nullptr;
+    const QPointer<KMdiArea> area(window ? window->getMdiArea() : nullptr);
     if (!area || m_popup->geometry().contains(pressed))
         return;
-    const QMdiSubWindow *here = area->currentSubWindow();
+    const QPointer<QMdiSubWindow> here(area->currentSubWindow());
     const QMdiSubWindow *visited = area->tabBarEx()->subWindowAt(area->tabBarEx()->tabAt(area->tabBarEx()->mapFromGlobal(pressed)));
     if (!visited || visited == here)
         return;
@@ -278,8 +280,12 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
     m_visit = new QTimer(this);
     connect(area, &KMdiArea::curSubWindowChange, m_visit, [timer = m_visit.data()] { timer->start(Look); });
     connect(m_visit, &QTimer::timeout, this, [this, area, here, comment = m_comment, caret = m_edit->textCursor().position()] {
-        if (area->currentSubWindow() != here)
+        // Gone is also what has moved to another main window.
+        if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
+        // Behind the main window in front it would take the keys.
+        if (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow())))
+            return;
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
             return;

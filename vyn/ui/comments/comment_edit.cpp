@@ -12,6 +12,7 @@ KxCommentEdit::KxCommentEdit(QWidget *parent)
     : QTextEdit(parent)
 {
     setObjectName(QStringLiteral("qs_pn_CommentEdit"));
+    setAccessibleName(tr("Comment"));
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setContextMenuPolicy(Qt::NoContextMenu);

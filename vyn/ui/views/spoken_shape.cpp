@@ -1,13 +1,16 @@
 #include "vyn/ui/views/spoken_shape.h"
 
+#include "core/app/widgets/unit_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_words.h"
 #include "core/drawing/group_shape.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/textview/placeholder_visual.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QCoreApplication>
+#include <QLocale>
 
 namespace {
 
@@ -60,6 +63,19 @@ QString contentInWords(drawing::AbstractShape *shape)
 {
     const QString content = joined({ shape->description(), contentOf(shape, nullptr) });
     return content.isEmpty() ? shape->getName() : content;
+}
+
+QStringList measuresInWords(const drawing::AbstractShape *shape)
+{
+    const KUnitDefine *units = KUnitDefine::getInstance();
+    const QString unit = units->currentUnitName();
+    const auto length = [&](const char *name, double points) {
+        return tr(name) + QLatin1Char(' ') + QLocale().toString(units->Convert(points, KUnitDefine::Points, unit), 'f', 2) + QLatin1Char(' ') + KUnitDefine::shownName(unit);
+    };
+    const QRectF place = pageRectOf(shape);
+    return { length(QT_TRANSLATE_NOOP("SpokenView", "Horizontal position"), place.x()), length(QT_TRANSLATE_NOOP("SpokenView", "Vertical position"), place.y()),
+        length(QT_TRANSLATE_NOOP("SpokenView", "Width"), place.width()), length(QT_TRANSLATE_NOOP("SpokenView", "Height"), place.height()),
+        tr("Rotation") + QStringLiteral(" %1\u00B0").arg(qRound(rotationOf(shape))) };
 }
 
 QString cellsInWords(const KObjTableCellRange &cells)

@@ -1,6 +1,6 @@
 #pragma once
 // Shapes and cells in words.
-#include <QString>
+#include <QStringList>
 
 namespace drawing {
 class AbstractShape;
@@ -12,5 +12,7 @@ struct KObjTableCellRange;
 QString shapeInWords(drawing::AbstractShape *shape, QString *details = nullptr);
 /// Without its name, unless it has nothing else.
 QString contentInWords(drawing::AbstractShape *shape);
+/// Where it lies, its size and turn, each with its name.
+QStringList measuresInWords(const drawing::AbstractShape *shape);
 /// "Row 2, column 1", or the first and the last of several.
 QString cellsInWords(const KObjTableCellRange &cells);

@@ -5,6 +5,8 @@
 #include "core/chart/chart_view.h"
 #include "core/chart/chart_words.h"
 #include "core/drawing/shape_selection.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/share_info.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -194,7 +196,7 @@ public:
         part.role = QAccessible::Pane;
         if (index == 0) {
             part.name = pageInWords();
-            part.detail = all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
+            part.detail = isDrawing() ? tr("Enter draws the shape") : all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
             part.place = m_view->rect();
         } else if (index <= int(all.size())) {
             part = shape(all[size_t(index) - 1]);
@@ -242,6 +244,12 @@ private:
         }
         return shapes;
     }
+    /// A new shape was chosen, and waits for its place.
+    bool isDrawing() const
+    {
+        const GlobalFilterMgr *tools = control() ? control()->getGlobalFilterMgr() : nullptr;
+        return tools && dynamic_cast<ShapeCreateShareInfo *>(tools->activeShareInfo(ShareDrawingTools));
+    }
     QString pageInWords() const
     {
         const auto page = this->page();
@@ -262,6 +270,7 @@ private:
         part.name = written && written->textFrame()->hostShape() == shape ? shape->getName() : shapeInWords(shape, &part.detail);
         if (const auto *pane = qobject_cast<const KxVynView *>(m_view))
             part.place = placeInView(pane, shape);
+        part.measures = measuresInWords(shape);
         return part;
     }
     /// Cells, or a part of a chart.

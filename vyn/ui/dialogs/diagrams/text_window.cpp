@@ -108,7 +108,8 @@ private:
     void refresh()
     {
         if (!isAlive() || isLeft()) {
-            close();
+            if (!QApplication::activePopupWidget()) // its own menu would lose the lines below it
+                close();
             return;
         }
         if (m_pause.isActive())
