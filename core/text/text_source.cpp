@@ -6,6 +6,7 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -141,6 +142,7 @@ struct TxSourceReader::Private {
     struct Face {
         QString family;
         QString name;
+        bool isOwn = false; ///< that font, not another in its place
         bool heavy = false;
     };
     Face face(int id, int style, int language) const;
@@ -180,7 +182,8 @@ TxSourceReader::Private::Face TxSourceReader::Private::face(int id, int style, i
     face.family = fonts ? fonts->renderFamily(id, style) : TxFonts::installedFamily(face.name);
     if (face.family.isEmpty())
         face.family = TxFonts::substitute(face.name);
-    face.heavy = face.family != face.name && TxFonts::isHeavy(face.name) && !TxFonts::isHeavy(face.family);
+    face.isOwn = face.family == face.name || TxEmbeddedFonts::isOfDocument(face.family);
+    face.heavy = !face.isOwn && TxFonts::isHeavy(face.name) && !TxFonts::isHeavy(face.family);
     return face;
 }
 
@@ -204,7 +207,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     const Face latinFace = face(number(Chp::FontLatin), style, f.language);
     f.latin = latinFace.family.isEmpty() ? TxFonts::substitute(QStringLiteral("Calibri")) : latinFace.family;
     f.latinHeavy = latinFace.heavy;
-    f.symbolText = TxFonts::isSymbolFont(latinFace.name) && latinFace.family != latinFace.name;
+    f.symbolText = TxFonts::isSymbolFont(latinFace.name) && !latinFace.isOwn;
     if (f.symbolText)
         f.symbolFont = latinFace.name;
 
@@ -217,7 +220,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     if (complex >= 0) {
         const Face complexFace = face(complex, style, f.language);
         f.complex = complexFace.family;
-        f.complexSize = complexFace.family == complexFace.name ? 1 : TxFonts::lentSize(complexFace.family, complexFace.family, f.bold);
+        f.complexSize = complexFace.isOwn ? 1 : TxFonts::lentSize(complexFace.family, complexFace.family, f.bold);
     }
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
@@ -793,7 +796,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         if (!own.family.isEmpty() && !showsSigns) {
             f.latin = f.asian = own.family;
             f.latinHeavy = own.heavy;
-            f.symbolText = TxFonts::isSymbolFont(own.name) && own.family != own.name;
+            f.symbolText = TxFonts::isSymbolFont(own.name) && !own.isOwn;
             f.symbolFont = own.name;
         }
     }
