@@ -115,7 +115,9 @@ QSet<const QObject *> s_untold;
 bool canWait(const QAccessibleEvent &event)
 {
     const auto *widget = qobject_cast<const QWidget *>(event.object());
-    if (!widget || widget->isWindow() || widget == QApplication::focusWidget())
+    // What is being made has no parent yet.
+    const bool isWindow = widget && widget->isWindow() && (widget->isVisible() || event.type() == QAccessible::ObjectHide);
+    if (!widget || isWindow || widget == QApplication::focusWidget())
         return false;
     switch (event.type()) {
     case QAccessible::NameChanged:
@@ -137,16 +139,29 @@ void tellLook(QObject *widget)
         pass(event);
 }
 
+/// Nobody asks what happens in a field without the keys. One that gets them tells its caret first: readers would take it for
+/// known then, and not name it.
+bool isOfOtherField(const QAccessibleEvent &event)
+{
+    const auto *field = qobject_cast<const QWidget *>(event.object());
+    switch (event.type()) {
+    case QAccessible::TextInserted:
+    case QAccessible::TextRemoved:
+    case QAccessible::TextUpdated: return field && !field->hasFocus();
+    case QAccessible::TextCaretMoved:
+    case QAccessible::TextSelectionChanged: return field && (!field->hasFocus() || (field == QApplication::focusWidget() && field != s_heard.of));
+    default: return false;
+    }
+}
+
 void onUpdate(QAccessibleEvent *event)
 {
+    if (isOfOtherField(*event))
+        return;
     if (canWait(*event)) {
         s_untold.insert(event->object());
         return;
     }
-    // A field that gets the keys tells its caret first. Readers would take it for known then, and not name it.
-    const bool isOfCaret = event->type() == QAccessible::TextCaretMoved || event->type() == QAccessible::TextSelectionChanged;
-    if (isOfCaret && event->object() && event->object() == QApplication::focusWidget() && event->object() != s_heard.of)
-        return;
     QAccessibleInterface *object = event->accessibleInterface();
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
