@@ -101,9 +101,9 @@ bool VynIndividualShapeVisual::needInnerHittest(bool) const
 
 ZavHitTest VynIndividualShapeVisual::hitTestInnerLayer(const QPointF &point, bool inner)
 {
-    // Who takes a text box by its line moves it, from inside, too.
+    // Who takes a text by its line moves its box, from inside, too. On empty places a drag frames other shapes.
     const double pixels = std::sqrt(std::fabs(calcTransFromCurrent2Device().determinant()));
-    const bool isOnLine = textFrameVisual() && pixels > 0 && QRectF(QPointF(0, 0), rect().size()).contains(point)
+    const bool isOnLine = textFrameVisual() && textFrameVisual()->hasText() && pixels > 0 && QRectF(QPointF(0, 0), rect().size()).contains(point)
         && !drawing::placeOfWords(this, 1 / pixels).contains(point);
     return isOnLine ? ZavHitTest() : ShapeVisual::hitTestInnerLayer(point, inner);
 }
