@@ -390,6 +390,9 @@ protected:
     virtual drawing::ThemeFormatScheme *buildLegacyFormatScheme() = 0;
     virtual drawing::ThemeColorScheme *buildLegacyColorScheme() = 0;
     virtual drawing::ThemeFontScheme *buildLegacyFontScheme() = 0;
+    virtual drawing::ThemeFormatScheme *buildThirdFormatScheme() { return nullptr; }
+    virtual drawing::ThemeColorScheme *buildThirdColorScheme() { return nullptr; }
+    virtual drawing::ThemeFontScheme *buildThirdFontScheme() { return nullptr; }
 
 private:
     zbase::tv_stdptr<ITheme> m_themes[3];
