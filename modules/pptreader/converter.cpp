@@ -423,7 +423,7 @@ private:
         w.empty("a:bodyPr");
         w.start("a:lstStyle");
         if (kind >= CenteredBody)
-            writeTextLevels(p, styles[size_t(kind)]);
+            writeOwnTextLevels(p, styles, kind);
         w.end();
         w.start("a:p").empty("a:endParaRPr");
         w.end();

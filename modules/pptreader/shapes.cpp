@@ -416,8 +416,11 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
         whole.paragraph.merge(own.paragraph);
         whole.characters.merge(own.characters);
         writeTextLevels(part, { whole }); // slides follow this one, and not its text
-    } else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
+    } else if (isFree) {
         writeTextLevels(part, page.styles[size_t(text.kind())]);
+    } else if (page.isLayout && text.kind() >= CenteredBody) {
+        writeOwnTextLevels(part, page.styles, text.kind());
+    }
     w.end();
     if (isArt)
         writeArtText(part, shape);

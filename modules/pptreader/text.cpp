@@ -378,6 +378,19 @@ void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &the
     }
 }
 
+void writeOwnTextLevels(Part &part, const TextStyles &styles, int kind)
+{
+    for (size_t i = 0; i < styles[size_t(kind)].size(); ++i) {
+        const LevelFormat &below = styles[kindBelow(kind)][i];
+        LevelFormat own = styles[size_t(kind)][i];
+        own.paragraph.leaveOut(below.paragraph);
+        own.characters.leaveOut(below.characters);
+        writeParagraphFormat(part, kLevelElements[i], own.paragraph, below.paragraph, 0);
+        writeCharFormat(part, "a:defRPr", own.characters, {});
+        part.w.end();
+    }
+}
+
 LevelFormat Text::firstFormat() const
 {
     int end = 0;

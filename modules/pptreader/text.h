@@ -80,5 +80,7 @@ struct ThemeFonts {
 };
 /// a:lvl1pPr to a:lvl5pPr, and the deeper ones that newer programs know, where `deeper` tells of which kind they are.
 void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &theme = {}, int deeper = TitleText);
+/// For layouts: what a kind of text from CenteredBody on has of its own. In all else it follows the master, also when that changes.
+void writeOwnTextLevels(Part &part, const TextStyles &styles, int kind);
 
 }
