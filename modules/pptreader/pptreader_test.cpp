@@ -97,7 +97,7 @@ struct More {
     bool hasUser = true; ///< the stream that names the newest state
     bool isDual = false; ///< beside the presentation for an older version
     int letter = 1; ///< the style of the title's second one: bold
-    QByteArray onMaster {}; ///< shapes
+    QByteArray onMaster {}, onSlide {}; ///< shapes
     int mentions = 1; ///< of the slide in the list of slides
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
@@ -138,7 +138,7 @@ QByteArray smallDeck(const More &more = {})
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
                 + list(1, 2, 0x80000000) + list(0, 3, 256, more.mentions) + more.ofDocument),
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
-        record(0x3EE, slideAtom + drawing(title + ellipse) + later + more.ofSlide),
+        record(0x3EE, slideAtom + drawing(title + ellipse + more.onSlide) + later + more.ofSlide),
     };
     QByteArray stream, places = bytes(U(3u << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -370,6 +370,32 @@ TEST(BinaryPresentations, titleSlidesFollowTheirMaster)
     ASSERT_EQ(S_OK, title->GetCurTextPara(title->LocateParaGCP(0), para.put(), nullptr));
     EXPECT_EQ(900, int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
     EXPECT_EQ(TxAlignCenter, int(para->GetPropA(Pap::Alignment, nullptr, nullptr))) << "which is its own";
+}
+
+// Footers of slides lie beside the page's edge with all that the master says of them, too.
+TEST(BinaryPresentations, footersFollowTheirMaster)
+{
+    const auto footer = [](U id, const char *text) {
+        return record(0xF004,
+            record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(4000), H(100), H(1000), H(4200)))
+                + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(9), uint8_t(0), H(0))))
+                + record(0xF00D, record(0xF9F, bytes(U(4))) + record(0xFA0, utf16(text))
+                        + record(0xFA1, bytes(U(strlen(text) + 1), H(0), U(0)) + bytes(U(strlen(text) + 1), U(0x20000), H(11)))));
+    };
+    More more;
+    more.onMaster = footer(4, "On all");
+    more.onSlide = footer(5, "Here");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    drawing::AbstractShape *above = GetPlaceholderShape(p->designs()->masterItem(0), PlaceholderFooter);
+    const drawing::AbstractShape *own = GetPlaceholderShape(p->slides()->item(0), PlaceholderFooter);
+    ASSERT_TRUE(above && own);
+    EXPECT_EQ(above->extents(), own->extents());
+    {
+        TestStep step(p);
+        above->setExtents(above->extents() * 2);
+    }
+    EXPECT_EQ(above->extents(), own->extents());
 }
 
 // Its records say "index.php"; the properties of the document know the rest.

@@ -391,10 +391,21 @@ void writeOwnTextLevels(Part &part, const TextStyles &styles, int kind)
     }
 }
 
-LevelFormat Text::firstFormat() const
+LevelFormat Text::wholeFormat(const TextLevels &styles) const
 {
     int end = 0;
-    return { paragraphAt(0).format, charactersAt(0, &end) };
+    LevelFormat whole = styles[0];
+    whole.paragraph.merge(paragraphAt(0).format);
+    whole.characters.merge(charactersAt(0, &end));
+    return whole;
+}
+
+void Text::leaveOut(const LevelFormat &known)
+{
+    for (ParagraphRun &run : m_paragraphs)
+        run.format.leaveOut(known.paragraph);
+    for (CharRun &run : m_characters)
+        run.format.leaveOut(known.characters);
 }
 
 void Text::write(Part &part, const TextStyles &styles) const
