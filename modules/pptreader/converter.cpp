@@ -388,7 +388,7 @@ private:
             for (const auto &[index, place] : places) {
                 const Shape &shape = place.second;
                 m_layoutPlaces[part].insert(index, shape.place);
-                writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master.styles);
+                writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master);
             }
             writeFooterPlaceholders(p, part, master);
         };
@@ -410,7 +410,8 @@ private:
         return part;
     }
 
-    void writeLayoutPlaceholder(Part &p, const Shape &shape, int kind, const TextStyles &styles)
+    /// What lies where the master has it follows the master.
+    void writeLayoutPlaceholder(Part &p, const Shape &shape, int kind, const Master &master)
     {
         xml::Writer &w = p.w;
         const int id = p.nextShapeId();
@@ -421,13 +422,14 @@ private:
         writePlaceholderMark(w, shape.placeholder);
         w.end();
         w.start("p:spPr");
-        writePlace(w, "a:xfrm", shape.place);
+        if (!shape.placeholder.isOfText() || shape.place != placeOnMaster(shape.placeholder, master))
+            writePlace(w, "a:xfrm", shape.place);
         w.end();
         w.start("p:txBody");
         w.empty("a:bodyPr");
         w.start("a:lstStyle");
         if (kind >= CenteredBody)
-            writeOwnTextLevels(p, styles, kind);
+            writeOwnTextLevels(p, master.styles, kind);
         w.end();
         w.start("a:p").empty("a:endParaRPr");
         w.end();

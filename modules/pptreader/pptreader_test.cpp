@@ -346,6 +346,12 @@ TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
     ASSERT_TRUE(own && next);
     EXPECT_NEAR(914400, own->extents().width(), 1);
     EXPECT_NEAR(8.5 * 914400, next->extents().width(), 1);
+    drawing::AbstractShape *above = GetPlaceholderShape(p->designs()->masterItem(0), PlaceholderTitle);
+    {
+        TestStep step(p);
+        above->setExtents(above->extents() / 2);
+    }
+    EXPECT_EQ(above->extents(), next->extents()) << "also when it changes";
 }
 
 // Centred titles build upon titles, and their records repeat what they take from there.
