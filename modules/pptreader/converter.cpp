@@ -902,7 +902,14 @@ private:
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)
             writeBackground(p, *notes);
-        writeShapeTree(p, { *notes, m_defaults, {} }, [&] { writeMissingBody(p, *notes); }, [&] {
+        PageShapes shapes { *notes, m_defaults, {} };
+        const std::vector<Shape> above = placeholdersOf(m_deck.notesMaster());
+        for (const Shape &shape : placeholdersOf(*notes)) {
+            const auto same = std::find_if(above.begin(), above.end(), [&](const Shape &other) { return !strcmp(other.placeholder.type, shape.placeholder.type); });
+            if (same != above.end())
+                shapes.inheritedPlaces.insert(shape.placeholder.index, same->place);
+        }
+        writeShapeTree(p, shapes, [&] { writeMissingBody(p, *notes); }, [&] {
             if (own.showsMasterShapes)
                 createSlideHeaderFooterPlaceholders(p, *notes, m_deck.notesMaster());
         });
