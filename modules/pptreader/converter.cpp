@@ -309,7 +309,7 @@ private:
 
     static QRectF placeOnMaster(const PlaceholderMark &mark, const Master &master)
     {
-        for (const Shape &above : placeholdersOf(master.page)) {
+        for (const Shape &above : mark ? placeholdersOf(master.page) : std::vector<Shape>()) {
             const bool isFooter = above.placeholder.isFooter() || mark.isFooter();
             if (isFooter ? !strcmp(above.placeholder.type, mark.type) : isTitle(above.placeholder) == isTitle(mark))
                 return above.place;

@@ -84,7 +84,7 @@ static PlaceholderMark readPlaceholder(const Record &client)
 bool PlaceholderMark::isFooter() const
 {
     constexpr const char *types[] = { "dt", "ftr", "sldNum", "hdr" };
-    return std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
+    return type && std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
 }
 
 bool PlaceholderMark::isOfText() const
@@ -397,7 +397,7 @@ static void writeArtText(Part &part, const Shape &shape)
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
     Text text = shape.text(page.page);
-    if (shape.placeholder && shape.placeholder.isFooter())
+    if (shape.placeholder.isFooter())
         text.leaveOut(page.footerFormats.value(shape.placeholder.index));
     const bool isArt = !warp.isEmpty();
     if (shape.placeholder && text.isEmpty())
