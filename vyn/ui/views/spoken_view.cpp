@@ -99,7 +99,7 @@ public:
     int currentPart() const override
     {
         const KDrawingTool *slides = this->slides();
-        const auto state = zbase::queryInterface<IKSectionsStateInfo>(m_view->coreView() ? m_view->coreView()->GetWindow() : nullptr);
+        const auto state = sectionStates();
         const int header = slides && slides->sections() && state ? state->GetCurrentSectionIndex() : 0;
         return !slides ? -1 : header ? slides->slideCount() + header - 1 : slides->shownIndex();
     }
@@ -122,11 +122,17 @@ private:
         const auto pane = serviceOf<IPaneCore>(m_view);
         return pane ? pane->GetSlides() : nullptr;
     }
+    zbase::tv_stdptr<IKSectionsStateInfo> sectionStates() const
+    {
+        return zbase::queryInterface<IKSectionsStateInfo>(m_view->coreView() ? m_view->coreView()->GetWindow() : nullptr);
+    }
     SpokenPart section(int index) const
     {
         ISections *sections = slides() ? slides()->sections() : nullptr;
         ISection *section = sections ? sections->getSection(index) : nullptr;
         SpokenPart part;
+        if (const auto state = sectionStates(); section && state)
+            part.isOpen = state->IsSectionExpanded(index + 1);
         if (section)
             part.name = tr("Section %1, %2 slides").arg(QString::fromUtf16(section->getName())).arg(section->getSlideCount());
         return part;
