@@ -397,7 +397,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
 }
 
 /// Of those that its texts use.
-static QStringList fontsOfOtherDocuments(KPresentation *document)
+static QStringList fetchedFonts(KPresentation *document)
 {
     QStringList names;
     for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
@@ -412,7 +412,7 @@ static void askToEmbedFonts(KVPresentation *presentation)
 {
     KPresentation *document = presentation->coreDocument();
     bool &isSettled = presentation->saving().areFontsSettled;
-    if (document->embedFonts() || isSettled || fontsOfOtherDocuments(document).isEmpty())
+    if (document->embedFonts() || isSettled || fetchedFonts(document).isEmpty())
         return;
     isSettled = true;
     IKSettings *settings = presentation->application()->settings();

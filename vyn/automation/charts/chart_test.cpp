@@ -4,6 +4,9 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "vyn/api/interfaces/chart.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
@@ -57,6 +60,19 @@ TEST_F(ChartObjects, chartsOfPivotTablesTellTheirButtons)
     EXPECT_EQ(VARIANT_TRUE, isShown);
     EXPECT_EQ(S_OK, chart->get_ShowLegendFieldButtons(&isShown));
     EXPECT_EQ(VARIANT_FALSE, isShown);
+}
+
+TEST_F(ChartObjects, chartsHaveTheFontsThatTheirPresentationBrought)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Figures of the House");
+    zbase::tv_stdptr<IKFontTable> table;
+    program.application->presentations()->presentationAt(0)->coreDocument()->getFontTable(table.put());
+    static_cast<KFontTable *>(table.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
+    EXPECT_TRUE(TxFonts::installedFamily(name).isEmpty());
+    const TxEmbeddedFonts::Use brought(chart::chartOf(getCoreShapeOfApiShape(shape.get()))->broughtFonts());
+    EXPECT_FALSE(TxFonts::installedFamily(name).isEmpty());
 }
 
 TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)
