@@ -34,13 +34,12 @@ using zbase::tv_stdptr;
 
 HRESULT recordNarration(IKPresentationInfo *presentation, int firstSlide)
 {
-    constexpr int Yes = 6;
     const bool hasMicrophone = SoundRecorder::hasMicrophone();
     if (!hasMicrophone
         && KVApplication::getInstance()->showMessageBox(
                QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
                BoxYesNo | BoxQuestion)
-            != Yes)
+            != AnswerYes)
         return S_OK;
     return presentation->StartRehearsal(firstSlide, hasMicrophone);
 }

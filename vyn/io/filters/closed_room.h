@@ -33,6 +33,11 @@ class ClosedProcess : public QProcess {
 public:
     ClosedProcess();
 
+    /// What it works on lies under these names, whatever it is called: some tools read commands out of names.
+    static constexpr char Source[] = "/proc/self/fd/0", Result[] = "/proc/self/fd/1";
+    void setSource(const QString &file);
+    void setResult(const QString &file);
+
     ClosedRoom room;
     bool hasNetwork = false;
 

@@ -108,12 +108,11 @@ HRESULT KxVynPlayerCaptureCtrl::start(KVPresentation *presentation, int firstSli
 {
     if (!canCapture(presentation))
         return E_FAIL;
-    constexpr int Yes = 6;
     if (!SoundRecorder::hasMicrophone()
         && presentation->application()->showMessageBox(
                QCoreApplication::translate("KxVynPlayerCaptureCtrl", "There is no microphone. Do you want to record the show without your voice?"),
                BoxYesNo | BoxQuestion)
-            != Yes)
+            != AnswerYes)
         return E_ABORT;
     KVAppSlideShowWindows *shows = presentation->showWindows();
     if (!shows->GetCount()) {

@@ -128,8 +128,7 @@ HRESULT VynSlideControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftStat
 
 HRESULT VynSlideControl::subLayerControlsOnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    constexpr uint32_t DrawTable = 0xE0000;
-    if (!isCapturing(ShareFormatPainter) && !isCapturing(DrawTable))
+    if (!isCapturing(ShareFormatPainter))
         return NotHandled;
     VynShapeTreeControl *shapes = getShapeTreeControl();
     return shapes ? shapes->getUilControl()->OnKeyboard(event, key, shift) : NotHandled;
