@@ -509,7 +509,8 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
     const double sx = drawn.width() > 0 ? size.width() / drawn.width() : 1 / EmuPerTwip;
     const double sy = drawn.height() > 0 ? size.height() / drawn.height() : 1 / EmuPerTwip;
     const QColor color = ink.color().toRgb(colorScheme());
-    const double width = qMin(ink.getLineWidthBy(ink::Emu) / EmuPerTwip, size.width() + size.height()); // more covers no more
+    constexpr double Widest = 100000; // twips; no slide is larger
+    const double width = qMin(ink.getLineWidthBy(ink::Emu) / EmuPerTwip, Widest);
     zpt::GraphicsStorer state(painter->painter());
     // A marker shines on dark slides, too.
     constexpr double OfMarker = 0.5, AreaOfStep = 1000, LargestArea = 1e7;
