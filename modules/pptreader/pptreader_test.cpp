@@ -88,6 +88,17 @@ QByteArray timeLine(U shape, U other, U kindOfTarget)
             + node(1, 24, U(-1), record(0xF13D, property(20, 5)) + clicked + step));
 }
 
+/// A shape, below the page.
+QByteArray footer(U id, const char *text)
+{
+    const U length = U(strlen(text) + 1);
+    return record(0xF004,
+        record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(4000), H(100), H(1000), H(4200)))
+            + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(9), uint8_t(0), H(0))))
+            + record(0xF00D, record(0xF9F, bytes(U(4))) + record(0xFA0, utf16(text))
+                    + record(0xFA1, bytes(length, H(0), U(0)) + bytes(length, U(0x20000), H(11)))));
+}
+
 /// Records that a deck has beside the usual ones.
 struct More {
     bool timeLine = false;
@@ -378,16 +389,9 @@ TEST(BinaryPresentations, titleSlidesFollowTheirMaster)
     EXPECT_EQ(TxAlignCenter, int(para->GetPropA(Pap::Alignment, nullptr, nullptr))) << "which is its own";
 }
 
-// Footers of slides lie beside the page's edge with all that the master says of them, too.
+// Footers of slides repeat all that the master says of them.
 TEST(BinaryPresentations, footersFollowTheirMaster)
 {
-    const auto footer = [](U id, const char *text) {
-        return record(0xF004,
-            record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(4000), H(100), H(1000), H(4200)))
-                + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(9), uint8_t(0), H(0))))
-                + record(0xF00D, record(0xF9F, bytes(U(4))) + record(0xFA0, utf16(text))
-                        + record(0xFA1, bytes(U(strlen(text) + 1), H(0), U(0)) + bytes(U(strlen(text) + 1), U(0x20000), H(11)))));
-    };
     More more;
     more.onMaster = footer(4, "On all");
     more.onSlide = footer(5, "Here");
@@ -615,7 +619,7 @@ TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
     const QByteArray page = keptPackage("slideLayout",
         "<p:sldLayout type=\"obj\"><p:cSld name=\"Mine\"><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>"
         "<p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"Title\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"title\"/></p:nvPr></p:nvSpPr><p:spPr/>"
-        "</p:sp></p:spTree></p:cSld></p:sldLayout>");
+        "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"Drawn\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/></p:sp></p:spTree></p:cSld></p:sldLayout>");
     const auto shape = [](const char *width) {
         return keptPackage("shapeXml",
             QByteArray("<p:sp><p:nvSpPr><p:cNvPr id=\"9\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
@@ -626,6 +630,7 @@ TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
         more.optionData = shape(isMoved ? "1000000" : "914400");
         more.optionCount = 1;
         more.options = bytes(H(0x8000 | 937), U(more.optionData.size()));
+        more.onMaster = footer(4, "On all");
         more.ofMaster = record(0x41C, bytes(U(5))) + record(0x41E, page, 4);
         more.ofSlide = record(0x422, bytes(U(5), U(4)));
         TestPresentation p;
