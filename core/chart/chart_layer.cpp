@@ -16,9 +16,12 @@
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
 #include "core/runtime/number_format.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
 
 #include <QBuffer>
 
@@ -688,6 +691,16 @@ ChartPictures KCTChartLayer::pictures() const
     return pictures;
 }
 
+std::shared_ptr<const TxEmbeddedFonts::OfDocument> KCTChartLayer::broughtFonts() const
+{
+    AbstractGlobalData *data = const_cast<KCTChartLayer *>(this)->getGlobalData();
+    IKTextEnv *texts = data ? data->getTextEnv() : nullptr;
+    zbase::tv_stdptr<IKFontTable> table;
+    if (texts)
+        texts->GetFontTable(table.put());
+    return KFontTable::broughtTo(table.get());
+}
+
 std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
 {
     const std::shared_ptr<const Source> source = this->source();
@@ -697,6 +710,7 @@ std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
         fonts << scheme->minorFont().latinFont().typeface << scheme->majorFont().latinFont().typeface;
     if (m_scene && size == m_sceneSize && fonts == m_sceneFonts)
         return m_scene;
+    const TxEmbeddedFonts::Use brought(broughtFonts());
     m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures().source, fonts));
     m_sceneFonts = fonts;
     m_sceneSize = size;

@@ -7,6 +7,7 @@
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 #include "core/markup/package.h"
+#include "core/text/embedded_fonts.h"
 
 #include <functional>
 
@@ -140,6 +141,8 @@ public:
 
     /// What it looks like in that size. Twips.
     std::shared_ptr<const Scene> scene(const QSizeF &size) const;
+    /// For whoever lays out or paints its words.
+    std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtFonts() const;
 
     /// For the file formats.
     const zav::RawParts &parts() const { return m_data->rawParts(); }

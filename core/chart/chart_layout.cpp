@@ -53,11 +53,11 @@ Measure &measureOf(const TextLook &look)
     thread_local int generation = -1;
     if (std::exchange(generation, TxFonts::generation()) != generation)
         known.clear();
-    const QString name = fontOf(look);
-    const QString key = name + QLatin1Char(look.bold > 0 ? 'b' : ' ') + QLatin1Char(look.italic > 0 ? 'i' : ' ');
+    const QString name = fontOf(look), installed = TxFonts::installedFamily(name); // one for each document
+    const QString key = name + QLatin1Char('\n') + installed + QLatin1Char(look.bold > 0 ? 'b' : ' ') + QLatin1Char(look.italic > 0 ? 'i' : ' ');
     auto found = known.find(key);
     if (found == known.end()) {
-        const QString installed = TxFonts::installedFamily(name), family = installed.isEmpty() ? TxFonts::substitute(name) : installed;
+        const QString family = installed.isEmpty() ? TxFonts::substitute(name) : installed;
         const TxFontMetrics &metrics = TxFonts::metrics(family, look.bold > 0, look.italic > 0);
         QFont font = TxFonts::font(family, Fine, look.bold > 0, look.italic > 0);
         font.setKerning(false); // as these words are painted

@@ -95,6 +95,7 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
         ground = { page->fill(), page->fillArea() };
         ground.area.transform = ground.area.transform * page->calcTransFromCurrent2View() * calcTransFromCurrent2View().inverted();
     }
+    const TxEmbeddedFonts::Use brought(chart()->broughtFonts());
     paintScene(painter, *scene, chart()->theme(theme), event->getDrawEnvParam(), without, ground);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (control && control->selectedElement().part != Part::None)

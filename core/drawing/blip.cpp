@@ -115,7 +115,7 @@ bool isSameBlip(const IKBlipAtom *a, const IKBlipAtom *b)
     const auto x = a->source(), y = b->source();
     if (!x || !y)
         return !x && !y;
-    return x->size() == y->size() && x->checksum() == y->checksum();
+    return zbase::isSameContent(*x, *y);
 }
 
 }

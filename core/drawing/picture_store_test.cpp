@@ -73,6 +73,18 @@ TEST(PictureStore, sharesEqualPicturesAndReadsLate)
     EXPECT_EQ(STG_E_FILENOTFOUND, store->createFromFile(1, "/no/such/file.png", late.put(), 0));
 }
 
+TEST(PictureStore, forgedPicturesAreOthers)
+{
+    QByteArray forged("the signature of the boss");
+    const zbase::ByteSourcePtr first = zbase::byteSource(forged), same = zbase::byteSource(forged + QByteArray());
+    for (const int bit : { 0, 6, 9, 10, 16, 20, 21, 22, 24, 25, 27, 28, 30, 31, 32 })
+        forged[bit / 8] = char(forged[bit / 8] ^ 1 << bit % 8);
+    const zbase::ByteSourcePtr other = zbase::byteSource(forged);
+    ASSERT_EQ(first->checksum(), other->checksum());
+    EXPECT_TRUE(isSameBlip(createBlipAtom(BlipPng, first).get(), createBlipAtom(BlipPng, same).get()));
+    EXPECT_FALSE(isSameBlip(createBlipAtom(BlipPng, first).get(), createBlipAtom(BlipPng, other).get()));
+}
+
 TEST(PictureStore, comparesInOtherThreads)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

@@ -165,15 +165,8 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     look.color = drawing::FillFetcher(colors, fill).fillColor();
     if (!look.color.isValid())
         look.color = Qt::black;
-    TxFontFamilyName name;
-    if (look.isText && table) {
-        int id = number(Chp::FontLatin);
-        if (id >= 0 && SUCCEEDED(table->GetAt(id, &name))) {
-            look.family = TxFonts::installedFamily(name.name());
-            if (look.family.isEmpty())
-                look.family = TxFonts::substitute(name.name());
-        }
-    }
+    if (auto *fonts = look.isText ? dynamic_cast<KFontTable *>(table) : nullptr)
+        look.family = fonts->renderFamily(number(Chp::FontLatin), 0);
     return look;
 }
 

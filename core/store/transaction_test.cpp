@@ -179,6 +179,8 @@ TEST(Transactions, bringBackEveryAtomUnderRandomUse)
                     const ZavCommitTransMode mode = random(3) ? CommitStep : CommitMerge;
                     mirror.start();
                     mirror.now = states[state];
+                    if (random(2))
+                        root->setIntProperty(0, mirror.now.nodes[0].value = random(1000));
                     history->CommitTrans(u"back", mode, 0);
                     mirror.commit(mode);
                     ++returns;

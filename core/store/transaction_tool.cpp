@@ -315,17 +315,17 @@ bool KTransactionTool::returnTo(const QString &state)
     if (!isRecording() || !std::all_of(m_levels.begin(), m_levels.end(), [](const KChangeSet &level) { return level.isUntouched(); }))
         return false;
     size_t first = m_undo.size();
-    for (;;) {
+    QString origin;
+    do {
         if (!first || m_undo[first - 1].changes->origin.isEmpty())
             return false;
         const KChangeSet &step = *m_undo[--first].changes;
-        if (step.earlier.empty() && step.origin == state)
-            break;
-        // One that returned, too, leaves all as it was before those that it took back.
+        // One that returned first led away from what was there before the steps that it took back.
         if (step.earlier.size() > first)
             return false;
         first -= step.earlier.size();
-    }
+        origin = step.origin;
+    } while (!state.isEmpty() && origin != state);
     m_replaying = true;
     updateLayer();
     notify(TransactionRollingBack);
@@ -334,7 +334,7 @@ bool KTransactionTool::returnTo(const QString &state)
         m_undo[i].changes->undo();
         level.earlier.push_back({ m_undo[i].changes, true });
     }
-    level.origin = state;
+    level.origin = origin;
     notify(TransactionReplayed);
     m_ignoredLevels = 0;
     m_replaying = false;

@@ -96,6 +96,8 @@ public:
     /// Brings that state back exactly, as the first change of an open step. False when it isn't known, or anything but such
     /// changes happened since.
     bool returnTo(const QString &state);
+    /// The same with the newest state that has a name.
+    bool returnToOrigin() { return returnTo(QString()); }
 
     void record(std::unique_ptr<KChangeRecord> change);
     void recordAtom(zav::KDTDAtom *atom);

@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QHash>
 #include <QRawFont>
+#include <QRegularExpression>
 #include <QSet>
 #include <QtEndian>
 
@@ -114,8 +115,10 @@ QByteArray called(const QString &family, const QByteArray &font)
     constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
+    static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
     const std::pair<hb_ot_name_id_t, QString> names[]
-        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) } };
+        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) },
+              { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
     QByteArray table, texts;
     const auto add = [](QByteArray &to, int number) {
         to += char(number >> 8);
@@ -162,15 +165,11 @@ bool isEditingAllowed(const QByteArray &font)
     return true;
 }
 
-struct Cut {
-    QString family; ///< as the system knows it
-    bool bold, italic;
-};
-
-/// What documents brought since the program began, by the names that they use.
+/// Since the program began.
 struct Brought {
-    QHash<QString, QVector<Cut>> cuts;
+    Cuts cuts; ///< for all texts
     QSet<QString> refused;
+    QSet<QString> ofDocuments; ///< families
 };
 
 Brought &brought()
@@ -179,29 +178,59 @@ Brought &brought()
     return all;
 }
 
-void rememberCut(const QString &name, const QByteArray &data, const QString &family)
+thread_local std::shared_ptr<const OfDocument> s_inUse;
+
+void rememberCut(Cuts *all, const QString &name, const QByteArray &data, const QString &family)
 {
     enum { Italic = 27, Weight = 28, SemiBold = 600 };
     const Fields header(data);
     const bool isWrapped = !isFontFile(data);
     const Cut cut { family, isWrapped && header.little<quint32>(Weight) >= SemiBold, isWrapped && header.little<quint8>(Italic) };
-    QVector<Cut> &cuts = brought().cuts[name.toCaseFolded()];
+    QVector<Cut> &cuts = (*all)[name.toCaseFolded()];
     const auto isSame = [&cut](const Cut &other) { return other.bold == cut.bold && other.italic == cut.italic; };
     if (std::none_of(cuts.begin(), cuts.end(), isSame))
         cuts.append(cut);
 }
 
+/// Fonts of one name and different makers must not lend each other letters. owner: what tells one document's fonts from those of others.
+QString freeFamily(const QString &name, const QByteArray &owner)
+{
+    static QHash<QString, QVector<QByteArray>> owners;
+    QVector<QByteArray> &all = owners[name.toCaseFolded()];
+    if (!all.contains(owner))
+        all.append(owner);
+    const int number = all.indexOf(owner) + 1;
+    return number == 1 ? name : QStringLiteral("%1 (%2)").arg(name).arg(number);
 }
 
-QString familyFor(const QString &name, bool bold, bool italic)
+QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
 {
-    const QVector<Cut> cuts = brought().cuts.value(name.toCaseFolded());
+    const QVector<Cut> cuts = all.value(name.toCaseFolded());
     // Upright letters in place of slanted ones disturb least, slanted ones in place of upright ones most.
     const auto distance = [=](const Cut &cut) { return 2 * (cut.bold != bold) + (italic ? 1 : 3) * (cut.italic != italic); };
     const auto nearest = std::min_element(
         cuts.begin(), cuts.end(), [&](const Cut &one, const Cut &other) { return distance(one) < distance(other); });
     return nearest == cuts.end() ? QString() : nearest->family;
 }
+
+}
+
+QString familyInUse(const QString &name) { return s_inUse ? s_inUse->familyFor(name) : QString(); }
+
+QString familyFor(const QString &name, bool bold, bool italic)
+{
+    const QString own = s_inUse ? s_inUse->familyFor(name, bold, italic) : QString();
+    return own.isEmpty() ? nearest(brought().cuts, name, bold, italic) : own;
+}
+
+bool isOfDocument(const QString &family) { return brought().ofDocuments.contains(family); }
+
+Use::Use(std::shared_ptr<const OfDocument> fonts)
+    : m_outer(std::exchange(s_inUse, std::move(fonts)))
+{
+}
+
+Use::~Use() { s_inUse = m_outer; }
 
 bool hasAny()
 {
@@ -218,7 +247,8 @@ bool isRefused(const QString &name)
     return brought().refused.contains(name.toCaseFolded());
 }
 
-Result load(const QByteArray &data, QString *name)
+/// owner: empty for all texts.
+static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name)
 {
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
@@ -242,20 +272,35 @@ Result load(const QByteArray &data, QString *name)
     }
 
     static QHash<QByteArray, QString> loaded;
-    const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5);
+    const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner;
     if (!loaded.contains(key)) {
-        if (QFontDatabase::addApplicationFontFromData(called(own, font)) < 0)
+        const QString shown = freeFamily(own, owner);
+        if (QFontDatabase::addApplicationFontFromData(called(shown, font)) < 0)
             return Unreadable;
-        loaded.insert(key, own);
-        ours.insert(own);
-        ours.insert(family);
+        loaded.insert(key, shown);
+        (owner.isEmpty() ? ours : brought().ofDocuments).insert(shown);
+        if (owner.isEmpty())
+            ours.insert(family);
         TxFonts::refresh();
     }
-    rememberCut(family.isEmpty() ? loaded.value(key) : family, data, loaded.value(key));
+    rememberCut(cuts, family.isEmpty() ? own : family, data, loaded.value(key));
     if (name)
         *name = loaded.value(key);
     return Loaded;
 }
+
+Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, name); }
+
+OfDocument::OfDocument(const QVector<QByteArray> &fonts)
+{
+    QCryptographicHash all(QCryptographicHash::Md5);
+    for (const QByteArray &font : fonts)
+        all.addData(font);
+    for (const QByteArray &font : fonts)
+        load(&m_cuts, all.result(), font, nullptr);
+}
+
+QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }
 
 // ------------------------------------------------------------------------------------------------------------- saving
 

@@ -1,7 +1,11 @@
 #pragma once
 // Fonts that documents bring along.
 #include <QByteArray>
+#include <QHash>
 #include <QString>
+#include <QVector>
+
+#include <memory>
 
 namespace TxEmbeddedFonts {
 
@@ -12,14 +16,45 @@ enum Result {
     Unreadable, ///< damaged, or packed in a way that we can't undo
 };
 
-/// Makes the font usable for all texts until the program ends. data: a font file as it is, or in the wrapper that
+/// Makes a font that people chose usable for all texts until the program ends. data: a font file as it is, or in the wrapper that
 /// presentations have. name: of the family, as far as it is known.
 Result load(const QByteArray &data, QString *name = nullptr);
 
-/// Under which family the system has the nearest cut of a font that some document brought; empty when none did. Documents
+struct Cut {
+    QString family; ///< as the toolkit knows it
+    bool bold, italic;
+};
+using Cuts = QHash<QString, QVector<Cut>>; ///< by the names that documents use, in small letters
+
+/// The fonts that one document brought. No others see them: their letters may show anything, such as a 9 for each 1.
+class OfDocument {
+public:
+    explicit OfDocument(const QVector<QByteArray> &fonts);
+    QString familyFor(const QString &name, bool bold = false, bool italic = false) const;
+
+private:
+    Cuts m_cuts;
+};
+
+/// While it lives, this thread has them everywhere, also where it knows only names of fonts.
+class Use {
+public:
+    explicit Use(std::shared_ptr<const OfDocument> fonts);
+    ~Use();
+    Use(const Use &) = delete;
+
+private:
+    const std::shared_ptr<const OfDocument> m_outer;
+};
+
+/// Under which family the system has the nearest cut of a font that was loaded or is in use; empty when none was. Documents
 /// name "Open Sans Light" what is a light "Open Sans" there.
 QString familyFor(const QString &name, bool bold = false, bool italic = false);
-/// Some document brought one.
+/// The same of those in use alone.
+QString familyInUse(const QString &name);
+/// The toolkit has it for some document alone.
+bool isOfDocument(const QString &family);
+/// One was loaded.
 bool hasAny();
 bool hasRefused();
 /// A document brought it, but nobody else may edit texts in it.

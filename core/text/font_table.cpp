@@ -100,6 +100,25 @@ void KFontTable::SetMatchFamilyIndex(int entry, int substitute)
     ClearRenderFontCache(entry);
 }
 
+void KFontTable::bring(std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts)
+{
+    m_brought = std::move(fonts);
+    m_rendered.fill(QString());
+}
+
+std::shared_ptr<const TxEmbeddedFonts::OfDocument> KFontTable::broughtTo(IKFontTable *table)
+{
+    const auto *own = dynamic_cast<KFontTable *>(table);
+    return own ? own->m_brought : nullptr;
+}
+
+QString KFontTable::broughtFamily(const QString &name, int style) const
+{
+    const bool isBold = style & 1, isItalic = style & 2;
+    const QString own = m_brought ? m_brought->familyFor(name, isBold, isItalic) : QString();
+    return own.isEmpty() ? TxEmbeddedFonts::familyFor(name, isBold, isItalic) : own;
+}
+
 void KFontTable::ClearRenderFontCache(int entry)
 {
     if (entry >= 0 && entry < m_rendered.size())
@@ -135,6 +154,8 @@ QString KFontTable::renderFamily(int index, int style)
     GetAtForStyle(index, style, &named);
     const QString name = named.name();
     QString family = TxFonts::installedFamily(name);
+    if (family.isEmpty())
+        family = broughtFamily(m_entries.at(index).name(), style);
     m_entries[index].substituted = family.isEmpty();
     if (family.isEmpty()) {
         // The program's own choice comes first, and may add entries to the table.

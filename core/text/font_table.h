@@ -1,6 +1,7 @@
 #pragma once
 // The fonts that a document names, and what stands for them on this machine.
 #include "core/base/unknown.h"
+#include "core/text/embedded_fonts.h"
 
 #include <QString>
 #include <QVector>
@@ -77,6 +78,13 @@ public:
     /// The index of a name, added when new.
     int indexOf(const QString &name);
 
+    /// What the document has for its texts besides installed fonts.
+    void bring(std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts);
+    /// Null for tables without any.
+    static std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtTo(IKFontTable *table);
+    /// Empty where neither the document nor people brought the font.
+    QString broughtFamily(const QString &name, int style) const;
+
     /// The user's substitute for an entry, by index.
     void SetMatchFamilyIndex(int entry, int substitute);
     void ClearRenderFontCache(int entry);
@@ -98,6 +106,7 @@ protected:
     IKDocument *m_document = nullptr;
 
 private:
+    std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought;
     QVector<TxFontFamilyNameEx> m_entries;
     QVector<QString> m_rendered; ///< by entry; empty = not looked up
     int m_generation = 0; ///< of the installed fonts that they were looked up in

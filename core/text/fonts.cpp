@@ -1,5 +1,7 @@
 #include "core/text/fonts.h"
 
+#include "core/text/embedded_fonts.h"
+
 #include "core/runtime/at_exit.h"
 #include "core/text/font_substitutes.h"
 
@@ -82,8 +84,12 @@ struct Installed {
 
     Installed()
     {
-        for (const QString &family : QFontDatabase().families())
-            families += TxFonts::withoutVendor(family);
+        for (const QString &family : QFontDatabase().families()) {
+            if (TxEmbeddedFonts::isOfDocument(family))
+                addCuts(family);
+            else
+                families += TxFonts::withoutVendor(family);
+        }
         families.removeDuplicates();
         for (const QString &family : qAsConst(families))
             byName.insert(family.toCaseFolded(), family);
@@ -120,7 +126,7 @@ private:
         const int boldWeight = heavier == styles.end() || bold != styles.end() ? int(QFont::Bold) : styles.lastKey();
         if (plain != QFont::Normal || boldWeight != QFont::Bold)
             cuts.insert(family, { family, plain, boldWeight });
-        for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal; ++style) {
+        for (auto style = styles.begin(); style != styles.end() && style.key() < QFont::Normal && !TxEmbeddedFonts::isOfDocument(family); ++style) {
             for (const QString &word : { style.value(), QStringLiteral("Light") }) {
                 const QString name = family + QLatin1Char(' ') + word, folded = name.toCaseFolded();
                 if (byName.contains(folded) && !cuts.contains(name))
@@ -163,9 +169,13 @@ const QStringList &families()
     return installed().families;
 }
 
+/// Whatever a document brought: for what serves all texts.
+static bool isOnMachine(const QString &name) { return installed().byName.contains(name.toCaseFolded()); }
+
 QString installedFamily(const QString &name)
 {
-    return installed().byName.value(name.toCaseFolded());
+    const QString found = installed().byName.value(name.toCaseFolded());
+    return found.isEmpty() ? TxEmbeddedFonts::familyInUse(name) : found;
 }
 
 bool isHeavy(const QString &name)
@@ -224,9 +234,7 @@ bool isMissing(const QString &name)
             return false;
     }
     const QStringList others = fonts.substitutes.value(name.toCaseFolded());
-    const auto isInstalled = [](const QString &family) { return !installedFamily(family).isEmpty(); };
-    return !isSymbolFont(name)
-        && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isInstalled));
+    return !isSymbolFont(name) && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isOnMachine));
 }
 
 QString substitute(const QString &name, Kind kind)
@@ -243,9 +251,8 @@ QString substitute(const QString &name, Kind kind)
         candidates += kind == Serif ? QStringLiteral("Liberation Serif") : QStringLiteral("Liberation Mono");
     candidates += { QStringLiteral("Liberation Sans"), QStringLiteral("DejaVu Sans") };
     for (const QString &candidate : qAsConst(candidates)) {
-        const QString family = installedFamily(candidate);
-        if (!family.isEmpty())
-            return family;
+        if (isOnMachine(candidate))
+            return installedFamily(candidate);
     }
     return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
 }
@@ -315,12 +322,12 @@ const TxFontFit *fitOf(const QString &missing)
         for (QString stem = missing; !stem.isEmpty(); stem = stemOf(stem)) {
             const auto *room = std::find_if(std::begin(kFontRooms), std::end(kFontRooms),
                 [&](const NamedRoom &each) { return !stem.compare(QLatin1String(each.name), Qt::CaseInsensitive); });
-            if (room != std::end(kFontRooms) && installedFamily(stem).isEmpty()) {
+            if (room != std::end(kFontRooms) && !isOnMachine(stem)) {
                 const QString family = substitute(missing);
                 const auto spacing = [&](double width, bool bold) { return width > 0 ? width - letterWidth(family, bold) : 0; };
                 *found = { room->ascent, room->descent, spacing(room->width, false), spacing(room->boldWidth, true) };
             }
-            if (found->ascent > 0 || !installedFamily(stem).isEmpty() || installed().substitutes.contains(stem.toCaseFolded()))
+            if (found->ascent > 0 || isOnMachine(stem) || installed().substitutes.contains(stem.toCaseFolded()))
                 break;
         }
     }
@@ -412,7 +419,7 @@ static QString familyOfScript(uint32_t character, const QString &otherwise)
         const QStringList families = QFontDatabase().families(entry.system);
         for (const QString &family : families) {
             // One plain face serves all: those for running text in preference to display and serif cuts.
-            if (hasCharacter(family, character)
+            if (!TxEmbeddedFonts::isOfDocument(family) && hasCharacter(family, character)
                 && (answer.isEmpty() || (family.startsWith(QLatin1String("Noto Sans")) && family.size() < answer.size())))
                 answer = family;
         }
@@ -435,7 +442,7 @@ QString letterLender(const QString &family)
     const auto kind = [&](int at) { return os2.size() > Panose + at ? os2.at(Panose + at) : 0; };
     const bool isMonospaced = kind(Proportion) == 9, isSerif = kind(Serifs) >= 2 && kind(Serifs) <= 10;
     const QString lender = isMonospaced ? QStringLiteral("DejaVu Sans Mono") : isSerif ? QStringLiteral("Noto Serif") : QStringLiteral("Noto Sans");
-    answer = installedFamily(lender).isEmpty() ? family : lender;
+    answer = isOnMachine(lender) ? lender : family;
     return answer;
 }
 
@@ -446,7 +453,7 @@ static QString asianLender(int language)
         { 0x404, "Noto Sans CJK TC" }, { 0xC04, "Noto Sans CJK HK" }, { 0x1404, "Noto Sans CJK HK" } };
     const auto *found = std::find_if(std::begin(lenders), std::end(lenders), [language](const auto &each) { return each.first == language; });
     const QString name = QLatin1String(found == std::end(lenders) ? "Noto Sans CJK SC" : found->second);
-    return installedFamily(name).isEmpty() ? QStringLiteral("Noto Sans CJK JP") : name;
+    return isOnMachine(name) ? name : QStringLiteral("Noto Sans CJK JP");
 }
 
 QString familyFor(uint32_t character, const QString &first, int language, bool bold, bool italic)
@@ -459,7 +466,7 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         const QString lender = letterLender(first);
         if (hasCharacter(lender, character, bold, italic))
             return lender;
-        if (lender == QLatin1String("Noto Serif") && !installedFamily(RareSerifs).isEmpty() && hasCharacter(RareSerifs, character, bold, italic))
+        if (lender == QLatin1String("Noto Serif") && isOnMachine(RareSerifs) && hasCharacter(RareSerifs, character, bold, italic))
             return RareSerifs;
     }
     static QHash<uint64_t, QString> known;
@@ -473,7 +480,7 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         for (const QString &family : others) {
             if (&family == others && !isArabic)
                 continue; // its hyphens lie on the line
-            if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
+            if (isOnMachine(family) && hasCharacter(family, character)) {
                 answer = family;
                 break;
             }

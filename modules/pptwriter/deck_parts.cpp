@@ -59,7 +59,7 @@ void DeckParts::readPictures(const ContentNode &pictures)
         }
         m_pictureNumbers.push_back(storePicture(record));
         if (picture.data && record.kind == picture.kind) // markup that is kept mostly has them, too
-            m_pictureIds[{ picture.data->size(), picture.data->checksum() }] = record.id;
+            m_knownPictures[{ picture.data->size(), picture.data->checksum() }] = { picture.data, record.id };
     }
 }
 
@@ -107,16 +107,16 @@ QByteArray DeckParts::withoutShared(const QByteArray &bytes, uint32_t object, co
         }
         const int kind = way.external || shared.contains(way.target) ? -1 : keptKind(package->contentType(way.target));
         if (const zbase::ByteSourcePtr picture = kind < 0 ? nullptr : opc::wholeSource(*package, way.target, m_apart)) {
-            QByteArray &id = m_pictureIds[{ picture->size(), picture->checksum() }];
-            if (id.isEmpty()) {
+            KnownPicture &known = m_knownPictures[{ picture->size(), picture->checksum() }];
+            if (!known.source || !zbase::isSameContent(*known.source, *picture)) {
                 const PictureRecord record = pictureRecord(picture->read(), kind);
                 if (record.bytes.isEmpty() && picture->size())
                     return {}; // can no longer be had
                 storePicture(record);
-                id = record.id;
+                known = { picture, record.id };
             }
             gone.insert(way.target);
-            way.target = QLatin1String(kPictureAddress) + QLatin1String(id.toHex());
+            way.target = QLatin1String(kPictureAddress) + QLatin1String(known.id.toHex());
             way.external = true;
         }
         ways.append(way);

@@ -71,7 +71,11 @@ private:
     int64_t m_size = 0; ///< of all pictures
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
-    QHash<QPair<int64_t, uint32_t>, QByteArray> m_pictureIds; ///< of those in small packages, by size and checksum
+    struct KnownPicture {
+        zbase::ByteSourcePtr source;
+        QByteArray id;
+    };
+    QHash<QPair<int64_t, uint32_t>, KnownPicture> m_knownPictures; ///< of those in small packages, by size and checksum
     QByteArray m_pieces;
     RecordWriter m_objects, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;

@@ -207,10 +207,13 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
     }
     // Before any text is measured. The list of them is kept as it is.
+    QVector<QByteArray> brought;
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (!way.external && opc::Relationships::isType(way, "font"))
-            TxEmbeddedFonts::load(m_package->read(way.target));
+            brought.append(m_package->read(way.target));
     }
+    if (auto *fonts = dynamic_cast<KFontTable *>(m_fonts.get()); fonts && !brought.isEmpty())
+        fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(brought));
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
         case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;

@@ -5,6 +5,9 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/server_for_tests.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -151,6 +154,38 @@ TEST(HostileFiles, reachNothingOutside)
         EXPECT_EQ("", harm(path)) << target.toStdString();
     }
     EXPECT_TRUE(server.asked.isEmpty());
+}
+
+TEST(HostileFiles, bringFontsForTheirOwnTextsAlone)
+{
+    QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Warlito");
+    font.replace(QByteArray("\0Q\0a\0r\0l\0i\0t\0o", 14), QByteArray("\0W\0a\0r\0l\0i\0t\0o", 14)).replace("Qarlito", "Warlito");
+    const auto readWith = [&](const QByteArray &brought, TestPresentation &presentation) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main", "<p:presentation/>", { { "font", "ppt/font.fntdata" } });
+        file.addPlain("ppt/font.fntdata", wrapped(brought, name, 0));
+        return readBytes(presentation, file.bytes());
+    };
+    const auto shown = [&name](TestPresentation &presentation) {
+        zbase::tv_stdptr<IKFontTable> table;
+        presentation->getFontTable(table.put());
+        auto *fonts = static_cast<KFontTable *>(table.get());
+        return fonts->renderFamily(fonts->indexOf(name), 0).toStdString();
+    };
+    TestPresentation own, stranger, again, other;
+    const std::string usual = shown(own);
+    ASSERT_EQ(S_OK, readWith(font, stranger));
+    ASSERT_EQ(S_OK, readWith(font, again));
+    ASSERT_EQ(S_OK, readWith(font + "other letters", other));
+    EXPECT_EQ("Warlito", shown(stranger));
+    EXPECT_EQ("Warlito", shown(again));
+    EXPECT_EQ("Warlito (2)", shown(other));
+    EXPECT_EQ(usual, shown(own));
+    EXPECT_EQ("", TxFonts::installedFamily(name).toStdString()) << "charts ask by name";
 }
 
 namespace {

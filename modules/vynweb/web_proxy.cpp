@@ -9,28 +9,36 @@
 
 #include <algorithm>
 
-/// This machine, its network, and what is never public.
-static bool isNearAddress(const QHostAddress &any)
+using Networks = QVector<QPair<QHostAddress, int>>;
+static Networks networks(std::initializer_list<const char *> names)
 {
-    static const auto reserved = [] {
-        QVector<QPair<QHostAddress, int>> all;
-        for (const char *network : { "0.0.0.0/8", "10.0.0.0/8", "100.64.0.0/10", "127.0.0.0/8", "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16", "224.0.0.0/3",
-                 "::/127", "64:ff9b::/96", "2002::/16", "fc00::/7", "fe80::/10", "ff00::/8" })
-            all.append(QHostAddress::parseSubnet(QLatin1String(network)));
-        return all;
-    }();
+    Networks all;
+    for (const char *name : names)
+        all.append(QHostAddress::parseSubnet(QLatin1String(name)));
+    return all;
+}
+
+/// What is never public counts as our network.
+static Nearness nearnessOf(const QHostAddress &any)
+{
+    static const Networks own = networks({ "0.0.0.0/8", "127.0.0.0/8", "::/127" }),
+                          reserved = networks({ "10.0.0.0/8", "100.64.0.0/10", "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16", "224.0.0.0/3",
+                              "64:ff9b::/96", "2002::/16", "fc00::/7", "fe80::/10", "ff00::/8" });
     bool isOld = false;
     const quint32 old = any.toIPv4Address(&isOld); // also of those that are written as new ones
     const QHostAddress address = isOld ? QHostAddress(old) : any;
-    if (std::any_of(reserved.begin(), reserved.end(), [&](const auto &network) { return address.isInSubnet(network); }))
-        return true;
+    const auto isIn = [&address](const Networks &all) { return std::any_of(all.begin(), all.end(), [&](const auto &network) { return address.isInSubnet(network); }); };
+    if (isIn(own) || QNetworkInterface::allAddresses().contains(address))
+        return OnThisMachine;
+    if (isIn(reserved))
+        return InOurNetwork;
     for (const QNetworkInterface &card : QNetworkInterface::allInterfaces()) {
-        for (const QNetworkAddressEntry &own : card.addressEntries()) {
-            if (address.isInSubnet(own.ip(), own.prefixLength()))
-                return true;
+        for (const QNetworkAddressEntry &entry : card.addressEntries()) {
+            if (address.isInSubnet(entry.ip(), entry.prefixLength()))
+                return InOurNetwork;
         }
     }
-    return false;
+    return InTheWeb;
 }
 
 namespace {
@@ -130,7 +138,7 @@ private:
         // Some houses let only their own proxy out, which may be the only one there to know the names outside.
         const QUrl url(QStringLiteral("%1://%2:%3").arg(m_port == 80 ? QStringLiteral("http") : QStringLiteral("https"), m_host).arg(m_port));
         const QNetworkProxy none(QNetworkProxy::NoProxy);
-        const QNetworkProxy house = m_proxy->isNear(m_host) ? none : QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(url)).value(0, none);
+        const QNetworkProxy house = m_proxy->nearness(m_host) ? none : QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(url)).value(0, none);
         m_server->setProxy(house);
         if (house.type() != QNetworkProxy::NoProxy)
             m_server->connectToHost(m_host, m_port);
@@ -180,19 +188,21 @@ QString WebProxy::plainHost(const QString &host)
     return plain.endsWith(QLatin1Char('.')) ? plain.left(plain.size() - 1) : plain;
 }
 
-bool WebProxy::isNear(const QString &host) const
+Nearness WebProxy::nearness(const QString &host) const
 {
     const QHostAddress address(host);
-    const bool isLocalName = !host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")) || host.endsWith(QLatin1String(".localhost"));
-    return address.isNull() ? m_isNear.value(host, isLocalName) : isNearAddress(address);
+    const bool isOwnName = host == QLatin1String("localhost") || host.endsWith(QLatin1String(".localhost"));
+    const bool isLocalName = !host.isEmpty() && (!host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")));
+    return address.isNull() ? m_known.value(host, isOwnName ? OnThisMachine : isLocalName ? InOurNetwork : InTheWeb) : nearnessOf(address);
 }
 
 QHostAddress WebProxy::choose(const QString &host, const QList<QHostAddress> &addresses)
 {
-    const auto far = std::find_if_not(addresses.begin(), addresses.end(), isNearAddress);
-    const bool isNearNow = far == addresses.end();
-    if (addresses.isEmpty() || (m_isNear.contains(host) && m_isNear.value(host) != isNearNow))
+    const auto farthest = std::min_element(addresses.begin(), addresses.end(), [](const auto &a, const auto &b) { return nearnessOf(a) < nearnessOf(b); });
+    const Nearness now = addresses.isEmpty() ? InTheWeb : nearnessOf(*farthest);
+    if (addresses.isEmpty() || m_known.value(host, now) != now)
         return {};
-    m_isNear.insert(host, isNearNow);
-    return !isNearNow ? *far : m_letNear.contains(host) ? addresses.first() : QHostAddress();
+    m_known.insert(host, now);
+    const bool isLet = now == InTheWeb || std::any_of(m_let.begin(), m_let.end(), [&](const auto &hosts) { return hosts.value(host, InTheWeb) >= now; });
+    return isLet ? *farthest : QHostAddress();
 }

@@ -1,12 +1,13 @@
 #pragma once
 #include <QHash>
-#include <QSet>
 #include <QTcpServer>
 
 class QHostAddress;
 
+enum Nearness { InTheWeb, InOurNetwork, OnThisMachine };
+
 /// The one way of all pages to the web. A name is looked up here once, its address judged and used, so no public name leads to this machine or
-/// its network. What lies there is reached by pages that lie there, too, and by nobody else.
+/// its network. Pages reach nothing that is nearer than they are themselves.
 class WebProxy {
 public:
     /// Null when it can't listen: then no page is shown. The first call must come before the browser starts.
@@ -15,9 +16,10 @@ public:
     /// In small letters, without the dot that may end it.
     static QString plainHost(const QString &host);
     /// As far as is known by now. It stays so: who changes the address of his name later doesn't change sides.
-    bool isNear(const QString &host) const;
-    /// People agreed to this host, or a page that lies near wants it.
-    void letNear(const QString &host) { m_letNear.insert(host); }
+    Nearness nearness(const QString &host) const;
+    /// However near this host turns out to be, until the view shows another page.
+    void let(const QObject *view, const QString &host, Nearness most) { m_let[view].insert(host, most); }
+    void endLet(const QObject *view) { m_let.remove(view); }
     /// The address to connect to; null for none.
     QHostAddress choose(const QString &host, const QList<QHostAddress> &addresses);
 
@@ -25,6 +27,6 @@ private:
     WebProxy();
 
     QTcpServer m_server;
-    QSet<QString> m_letNear;
-    QHash<QString, bool> m_isNear;
+    QHash<const QObject *, QHash<QString, Nearness>> m_let;
+    QHash<QString, Nearness> m_known;
 };

@@ -35,6 +35,7 @@ namespace {
 class Border : public QWebEngineUrlRequestInterceptor {
 public:
     using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+    ~Border() override { WebProxy::instance()->endLet(this); }
     void interceptRequest(QWebEngineUrlRequestInfo &info) override
     {
         const QUrl url = info.requestUrl();
@@ -43,23 +44,30 @@ public:
         const bool isOwn = scheme == QLatin1String("data") || scheme == QLatin1String("blob") || scheme == QLatin1String("about")
             || (url.isLocalFile() && !m_addOn.isEmpty() && QDir::cleanPath(url.toLocalFile()).startsWith(m_addOn));
         WebProxy &proxy = *WebProxy::instance();
-        const QString host = WebProxy::plainHost(url.host());
-        const bool startsNear = !m_start.isEmpty() && proxy.isNear(m_start);
-        if (startsNear)
-            proxy.letNear(host);
-        info.block(!isOwn && (!isWeb || (proxy.isNear(host) && !startsNear)));
+        const QString host = WebProxy::plainHost(url.host()), page = WebProxy::plainHost(info.initiator().host()), from = page.isEmpty() ? m_shown : page;
+        const Nearness most = proxy.nearness(from);
+        if (most != InTheWeb)
+            proxy.let(this, host, most);
+        info.block(!isOwn && (!isWeb || proxy.nearness(host) > most));
+    }
+    /// Some ways of pages don't come by here, only by the proxy.
+    void setShown(const QUrl &address)
+    {
+        const QString before = std::exchange(m_shown, WebProxy::plainHost(address.host()));
+        if (m_shown != before && WebProxy::instance()->nearness(m_shown) == InTheWeb)
+            WebProxy::instance()->endLet(this);
     }
     void setStart(const QUrl &address)
     {
         // Pages of add-ons are installed like the program, and see the files of their own add-on.
         const QString addOns = QDir::cleanPath(zrt::dirs::frameworks()) + QLatin1String("/addons/"), file = QDir::cleanPath(address.toLocalFile());
         m_addOn = file.startsWith(addOns) ? addOns + file.mid(addOns.size()).section(QLatin1Char('/'), 0, 0) + QLatin1Char('/') : QString();
-        m_start = WebProxy::plainHost(address.host());
-        WebProxy::instance()->letNear(m_start);
+        setShown(address);
+        WebProxy::instance()->let(this, m_shown, OnThisMachine); // people agreed
     }
 
 private:
-    QString m_start; ///< where people wanted to go
+    QString m_shown; ///< first where people want to go, then where links have led them
     QString m_addOn; ///< its folder
 };
 
@@ -172,6 +180,7 @@ public:
         });
         connect(page, &QWebEnginePage::loadFinished, this, &KxWebViewContainer::loadFinished);
         connect(page, &QWebEnginePage::urlChanged, this, &KxWebViewContainer::addressChanged);
+        connect(page, &QWebEnginePage::urlChanged, m_border, &Border::setShown);
         // Scripts click by themselves, and would ask for ever.
         connect(page, &Page::leftWeb, this, [this](const QUrl &address) {
             if (std::exchange(m_wasClicked, false))

@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-/// Answers each request with the page of that path.
+/// Answers each request with the page of that path, and stands for the way that a house has to the web.
 struct LocalServer : QTcpServer {
     LocalServer()
     {
@@ -20,7 +20,9 @@ struct LocalServer : QTcpServer {
         connect(this, &QTcpServer::newConnection, this, [this] {
             QTcpSocket *socket = nextPendingConnection();
             connect(socket, &QTcpSocket::readyRead, socket, [this, socket] {
-                const QByteArray path = socket->readAll().split(' ').value(1);
+                const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
+                if (request.startsWith("CONNECT"))
+                    return void(socket->write("HTTP/1.1 200 OK\r\n\r\n"));
                 asked << QString(path);
                 const QByteArray page = pages.value(path);
                 socket->write("HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nConnection: close\r\nContent-Length: "
@@ -140,6 +142,26 @@ TEST(WebView, noNameLeadsToThisMachineUnasked)
         EXPECT_TRUE(waitUntil([&] { return socket.state() == QAbstractSocket::ConnectedState || socket.state() == QAbstractSocket::UnconnectedState; }));
         EXPECT_EQ(c.opens, socket.state() == QAbstractSocket::ConnectedState) << c.host;
     }
+}
+
+TEST(WebView, pagesOfTheWebReachNothingNearWhereverTheyAreOpenedFrom)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    const QByteArray near = server.address({}).toEncoded(), socket = "ws" + near.mid(4), former = qgetenv("http_proxy");
+    qputenv("http_proxy", near);
+    server.pages = { { "/near", "<script>location = 'http://far.example/far'</script>" },
+        { "/far", "<script>fetch('" + near + "/fetched', { mode: 'no-cors' }).catch(() => 0).then(() => {"
+                  "const way = new WebSocket('" + socket + "/socket'); way.onerror = way.onopen = () => document.title = 'over' })</script>" } };
+    QWidget window;
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    browser->loadURL(server.address("/near"), permitFor(server.address({})));
+    KOnlineJSApi page(browser.get());
+    EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.title") == QLatin1String("over"); }));
+    EXPECT_TRUE(server.asked.contains(QStringLiteral("/far")));
+    EXPECT_FALSE(server.asked.contains(QStringLiteral("/fetched")) || server.asked.contains(QStringLiteral("/socket"))) << server.asked.join(' ').toStdString();
+    former.isNull() ? qunsetenv("http_proxy") : qputenv("http_proxy", former);
 }
 
 TEST(WebView, pagesNeitherPassForOthersNorStay)

@@ -9,7 +9,7 @@ bool SecondClick::isNew(const QWidget *widget) const
 {
     for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
         if (std::find(m_opened.begin(), m_opened.end(), widget) != m_opened.end())
-            return true;
+            return !widget->property(IsWanted).toBool();
     }
     return false;
 }

@@ -12,6 +12,9 @@ public:
     /// Hears of everything that widgets get. True: this one gets nothing.
     bool takes(QWidget *receiver, const QEvent *event);
 
+    /// Property of windows that the first click opens and the second one changes.
+    static constexpr char IsWanted[] = "wantsSecondClick";
+
 private:
     bool isNew(const QWidget *widget) const;
 

@@ -8,6 +8,7 @@
 #include "core/app/window/keys.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
+#include "core/text/embedded_fonts.h"
 
 #include <QFontDatabase>
 #include <QKeyEvent>
@@ -100,7 +101,7 @@ void KxGalleryFontComboBox::fill()
     for (const QString &family : fonts.families()) {
         // Equal names of several makers count once.
         const QString name = family.section(QLatin1String(" ["), 0, 0);
-        if (!fonts.isPrivateFamily(family) && !all.contains(name))
+        if (!fonts.isPrivateFamily(family) && !TxEmbeddedFonts::isOfDocument(family) && !all.contains(name))
             all.append(name);
     }
     section(tr("All Fonts"), all);

@@ -47,6 +47,8 @@ Asker Asker::of(IKDocument *document)
     Asker asker;
     asker.m_kind = Presentation;
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (presentation && presentation->coreDocument())
+        asker.m_self = presentation->coreDocument()->identity();
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
         const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
@@ -295,8 +297,11 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
 }
 
-Pass Gate::ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent)
+Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
 {
+    // A name before the host would pass for it.
+    const bool isAddress = wish == Wish::OpenAddress && !asker.isPeople();
+    const QString target = isAddress ? QUrl(wanted).toString(QUrl::RemoveUserInfo | QUrl::FullyEncoded) : wanted;
     if (const std::optional<bool> known = decided(asker, wish, target))
         return *known ? Pass(target) : Pass();
     if (!KVApplication::getInstance()->shellService())

@@ -26,6 +26,8 @@ public:
     bool isPeople() const { return m_kind == People; }
     bool operator==(const Asker &other) const { return m_kind == other.m_kind && m_path == other.m_path && m_life == other.m_life; }
     bool operator!=(const Asker &other) const { return !(*this == other); }
+    /// Neither one that lies in it nor one that holds it.
+    bool isItself(const Asker &other) const { return *this == other && m_self == other.m_self; }
 
 private:
     friend class Gate;
@@ -34,7 +36,7 @@ private:
 
     Kind m_kind = People;
     QString m_path; ///< or the name of a presentation that has no file
-    QString m_life; ///< of the open presentation
+    QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
 };

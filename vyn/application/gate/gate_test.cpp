@@ -109,6 +109,7 @@ TEST_F(GateTest, theQuestionShowsAllOfTheAddress)
     const std::pair<QString, QString> cases[] = {
         { disguised.fileName(), "bill%E2%80%AEfdp.exe" },
         { "http://example.org/" + QString(500, 'x') + "/the-end", "/the-end" },
+        { "https://bank.example%2Flogin:1@example.org/", QString::fromUtf8("“https://example.org/") },
     };
     for (const auto &[target, shown] : cases) {
         prepareTestAnswers({ QVariant::fromValue(read) });

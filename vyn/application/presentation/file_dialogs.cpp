@@ -132,7 +132,7 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
 /// Asked once: afterwards it is unsigned, as the file is.
 static bool mayLoseSignature(KVPresentation *presentation)
 {
-    static const NamedText question { "This presentation is signed. The signature holds only for the file as it was, so saving removes it. Do you want to save?" };
+    static const NamedText question { "This presentation came with a signature, which nobody has checked here. It holds only for the file as it was, so saving removes it. Do you want to save?" };
     zav::KDTDAtom *record = presentation->coreDocument()->getRecord();
     if (!hasSignatures(record->rawParts()))
         return true;
@@ -397,7 +397,7 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
 }
 
 /// Of those that its texts use.
-static QStringList fontsOfOtherDocuments(KPresentation *document)
+static QStringList fetchedFonts(KPresentation *document)
 {
     QStringList names;
     for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
@@ -412,7 +412,7 @@ static void askToEmbedFonts(KVPresentation *presentation)
 {
     KPresentation *document = presentation->coreDocument();
     bool &isSettled = presentation->saving().areFontsSettled;
-    if (document->embedFonts() || isSettled || fontsOfOtherDocuments(document).isEmpty())
+    if (document->embedFonts() || isSettled || fetchedFonts(document).isEmpty())
         return;
     isSettled = true;
     IKSettings *settings = presentation->application()->settings();

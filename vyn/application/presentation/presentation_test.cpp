@@ -358,7 +358,7 @@ TEST(Presentations, SomebodyElseChoosesItsFonts)
     EXPECT_EQ(1, presentation->undo().GetUndoCount());
 }
 
-TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
+TEST(Presentations, FontsThatPeopleFetchedGoAlongIfTheyWant)
 {
     const QByteArray font = strangerFont();
     if (font.isEmpty())

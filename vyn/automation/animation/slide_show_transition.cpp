@@ -120,7 +120,7 @@ HRESULT KVSlideShowTrans::put_Duration(float value)
     constexpr float Shortest = 0.01f, Longest = 60;
     if (!(value >= Shortest && value <= Longest))
         return E_INVALIDARG;
-    return edit("put_Duration", value, [&](KEzuSlideTransition &own) { setDuration(&own, int(double(value) * Millisecond)); });
+    return edit("put_Duration", value, [&](KEzuSlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
 }
 
 HRESULT KVSlideShowTrans::get_LoopSoundUntilNext(ZavTriState *result)

@@ -4,6 +4,9 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "vyn/api/interfaces/chart.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
@@ -59,6 +62,19 @@ TEST_F(ChartObjects, chartsOfPivotTablesTellTheirButtons)
     EXPECT_EQ(VARIANT_FALSE, isShown);
 }
 
+TEST_F(ChartObjects, chartsHaveTheFontsThatTheirPresentationBrought)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Figures of the House");
+    zbase::tv_stdptr<IKFontTable> table;
+    program.application->presentations()->presentationAt(0)->coreDocument()->getFontTable(table.put());
+    static_cast<KFontTable *>(table.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
+    EXPECT_TRUE(TxFonts::installedFamily(name).isEmpty());
+    const TxEmbeddedFonts::Use brought(chart::chartOf(getCoreShapeOfApiShape(shape.get()))->broughtFonts());
+    EXPECT_FALSE(TxFonts::installedFamily(name).isEmpty());
+}
+
 TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)
 {
     const auto cells = sheet();
@@ -69,6 +85,22 @@ TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)
         ASSERT_EQ(S_OK, cell->put_Value(KVariant(1.5)));
     }
     EXPECT_GT(1500, time.milliseconds());
+}
+
+TEST_F(ChartObjects, formulasFollowThoseThatTheyAskFor)
+{
+    const auto cell = [this](const char *place) {
+        zbase::tv_stdptr<vynoldapi::ChartCells> cells;
+        sheet()->Range(zbase::tv_bstr(QString::fromLatin1(place)).get(), cells.put());
+        return cells;
+    };
+    EXPECT_EQ(S_OK, cell("B2")->put_Value(KVariant(5)));
+    EXPECT_EQ(S_OK, cell("C2")->put_Value(KVariant(QStringLiteral("=D2*2"))));
+    EXPECT_EQ(S_OK, cell("D2")->put_Value(KVariant(QStringLiteral("=B2*3"))));
+    KVariant value;
+    ASSERT_EQ(S_OK, cell("C2")->get_Value(&value));
+    EXPECT_EQ(30, value.dblVal);
+    EXPECT_NE(S_OK, cell("B2")->put_Value(KVariant(QStringLiteral("=SUM(C1:C4)")))) << "which asks for itself over two others";
 }
 
 TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)

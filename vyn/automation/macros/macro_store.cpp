@@ -216,7 +216,7 @@ HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRA
     const auto isOfFile = [&](const MacroSource &source) { return file.isEmpty() || isSame(source.name, file) || isSame(source.fileModule(), file); };
     const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
     QVector<MacroSource> all = sources();
-    const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner == asker; };
+    const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner.isItself(asker); };
     std::stable_partition(all.begin(), all.end(), isOwn);
     const MacroSource *found = nullptr;
     for (const MacroSource &source : qAsConst(all)) {

@@ -357,6 +357,22 @@ TEST_F(Macros, thatRunThemselvesAgainAndAgainAreStopped)
     QFile::remove(KMacroStore::userFolder() + "/Loop.js");
 }
 
+TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
+{
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    ASSERT_EQ(S_OK, all->Add(tv_bstr(write(program.file("Stays.js"), "1")).get(), addIn.put()));
+    const RunningMacros macros(Asker::of(presentation));
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    for (const int expected : { 0, 1 }) {
+        int32_t comes = 0;
+        addIn->put_AutoLoad(1);
+        addIn->get_AutoLoad(&comes);
+        EXPECT_EQ(expected, comes);
+    }
+}
+
 TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
 {
     setMacroSecurityLevel(RunAllMacros);

@@ -14,10 +14,7 @@ bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
 
 }
 
-const KVPageSetup::Size KVPageSetup::Slides { slideSize,
-    [](IPresentation *presentation, const QSizeF &size) {
-        return resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);
-    } };
+const KVPageSetup::Size KVPageSetup::Slides { slideSize, resizeSlidesFurther };
 const KVPageSetup::Size KVPageSetup::Notes { notesSize, resizeNotes };
 
 // ---- Lengths ----

@@ -3,11 +3,12 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/share.h"
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "core/text/embedded_fonts.h"
+#include "core/text/font_table.h"
 #include "vyn/api/interfaces/media.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
@@ -141,12 +142,18 @@ public:
     {
         if (!out)
             return E_INVALIDARG;
+        const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table().get()));
         *out = TxEmbeddedFonts::save(GetFaceName(family, style), style & Bold, style & Italic, characters);
         return out->isEmpty() ? E_FAIL : S_OK;
     }
-    bool IsEmbeddedFamily(const QString &name) override { return !TxEmbeddedFonts::familyFor(name).isEmpty(); }
+    bool IsEmbeddedFamily(const QString &name) override
+    {
+        const auto fonts = table().query<IKFontTableEx>();
+        return fonts && fonts->isEmbeddedFont(wstr(name));
+    }
     QString GetFaceName(const QString &name, int style) override
     {
+        const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table().get()));
         const QString face = TxEmbeddedFonts::familyFor(name, style & Bold, style & Italic);
         return face.isEmpty() ? name : face;
     }
@@ -162,6 +169,12 @@ public:
     }
 
 private:
+    tv_stdptr<IKFontTable> table() const
+    {
+        tv_stdptr<IKFontTable> table;
+        m_presentation->coreDocument()->getFontTable(table.put());
+        return table;
+    }
     QStringList m_unloaded;
 };
 

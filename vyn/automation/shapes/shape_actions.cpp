@@ -328,7 +328,8 @@ QSizeF originalSizeOf(const AbstractShape *shape)
 
 bool canAddText(const AbstractShape *shape)
 {
-    return takesText(const_cast<AbstractShape *>(shape));
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    return takesText(const_cast<AbstractShape *>(shape)) && !(placeholder && placeholder->placeholderType() == PlaceholderSlideImage);
 }
 
 bool canBeDefault(const AbstractShape *shape)

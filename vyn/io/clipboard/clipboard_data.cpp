@@ -8,6 +8,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/document_rights.h"
+#include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call.h"
@@ -111,6 +112,7 @@ QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) c
     for (const ClipboardFormat &format : clipboardFormats()) {
         if (!offers(m_copied.kind, format) || type != QLatin1String(format.mimeType))
             continue;
+        const TxEmbeddedFonts::Use brought(fonts);
         return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
     }
     return QMimeData::retrieveData(type, wanted);
@@ -178,6 +180,9 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
         return nullptr;
     auto data = std::make_unique<VynMimeData>(kind, format, package);
     if (const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr) {
+        tv_stdptr<IKFontTable> table;
+        page->getPresentation()->getFontTable(table.put());
+        data->fonts = KFontTable::broughtTo(table.get());
         data->setData(SourceName, presentation->identity().toUtf8());
         data->setData(SourceFolder, folderOf(page).toUtf8());
         data->setData(SourcePage, QByteArray::number(idOf(page)));

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/text/embedded_fonts.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/io/clipboard/clipboard_formats.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -38,6 +39,8 @@ public:
 
     QStringList formats() const override;
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
+
+    std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
 
 protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;

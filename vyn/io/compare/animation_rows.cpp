@@ -248,9 +248,9 @@ KCmpDiffNode compareSoundEffect(const KEzuSoundEffect &first, const KEzuSoundEff
     node.addIfDiffers(compareWString(name(first), name(second), QStringLiteral("name")));
     if (!first.data || !second.data) {
         node.addIfDiffers(compareBool(bool(first.data), bool(second.data), QStringLiteral("hasMediaAtom")));
-    } else if (first.data->size() != second.data->size() || first.data->checksum() != second.data->checksum()) {
+    } else {
         KCmpDiffNode media(QStringLiteral("mediaAtom"));
-        media.addIfDiffers(compareUInt(first.data->checksum(), second.data->checksum(), QStringLiteral("data")));
+        media.addIfDiffers(compareData(first.data, second.data));
         node.addIfDiffers(media);
     }
     return node;

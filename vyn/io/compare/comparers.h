@@ -55,6 +55,8 @@ template <class T> struct KCmpValue {
     KCmpDiffNode compare() const;
 };
 // drawing_rows.cpp
+/// Sounds and films. Their sums alone would say what a forger likes.
+KCmpDiffNode compareData(const zbase::ByteSourcePtr &first, const zbase::ByteSourcePtr &second);
 using KCmpColor = KCmpValue<drawing::Color>;
 using KCmpFill = KCmpValue<drawing::Fill>;
 using KCmpOutline = KCmpValue<drawing::Outline>;

@@ -23,6 +23,17 @@ KCmpDiffNode leaf(const char *name, const QString &first, const QString &second)
     return node;
 }
 
+}
+
+KCmpDiffNode compareData(const zbase::ByteSourcePtr &first, const zbase::ByteSourcePtr &second)
+{
+    const auto sum = [](const zbase::ByteSourcePtr &data) { return QString::number(data ? data->checksum() : 0); };
+    const bool isSame = first == second || (first && second && zbase::isSameContent(*first, *second));
+    return isSame ? KCmpDiffNode() : leaf("data", sum(first), sum(second));
+}
+
+namespace {
+
 KCmpDiffNode compareReal(double first, double second, const char *name)
 {
     return std::abs(first - second) < Near ? KCmpDiffNode() : leaf(name, real(first), real(second));

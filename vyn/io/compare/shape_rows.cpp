@@ -157,9 +157,8 @@ KCmpDiffNode compareMedia(AbstractShape &first, AbstractShape &second, const Cmp
     const MediaCut cut = mediaCutOf(one), otherCut = mediaCutOf(other);
     for (const auto &[name, part] : { std::pair { "trimStart", &MediaCut::start }, { "trimEnd", &MediaCut::end }, { "fadeIn", &MediaCut::fadeIn }, { "fadeOut", &MediaCut::fadeOut } })
         node.addIfDiffers(compareDouble(cut.*part, otherCut.*part, QLatin1String(name)));
-    const auto sum = [](IKExObjAtom *medium) { return medium->data() ? medium->data()->checksum() : 0; };
     node.addIfDiffers(compareInt(one->mediaKind(), other->mediaKind(), QStringLiteral("mediaKind")));
-    node.addIfDiffers(compareUInt(sum(one), sum(other), QStringLiteral("data")));
+    node.addIfDiffers(compareData(one->data(), other->data()));
     return node;
 }
 

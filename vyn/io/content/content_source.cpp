@@ -10,6 +10,7 @@
 #include "core/runtime/document_properties.h"
 #include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
+#include "core/text/font_table.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
@@ -291,6 +292,9 @@ void writeEmbeddedFonts(KContentWriter &out, KPresentation *presentation)
         return;
     constexpr int Cuts = 4, Bold = 1, Italic = 2;
     const bool onlyUsed = presentation->embedUsedCharactersOnly();
+    tv_stdptr<IKFontTable> table;
+    presentation->getFontTable(table.put());
+    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table.get()));
     KVynEmbedFontExp fonts(presentation);
     fonts.CachUsedFonts();
     out.start(content::EmbeddedFonts);

@@ -142,6 +142,18 @@ ClosedProcess::ClosedProcess()
     room.lend(m_folder.path());
 }
 
+void ClosedProcess::setSource(const QString &file)
+{
+    room.show(file);
+    setStandardInputFile(file);
+}
+
+void ClosedProcess::setResult(const QString &file)
+{
+    room.lend(QFileInfo(file).path());
+    setStandardOutputFile(file);
+}
+
 void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;

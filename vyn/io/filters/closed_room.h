@@ -19,8 +19,8 @@ public:
     /// For the calling thread and all that it starts. Only calls of the system, so it may come between fork and exec.
     bool enter(bool withNetwork = false) const;
 
-    /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen.
-    static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR" };
+    /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen. Displays know it, too.
+    static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY" };
 
 private:
     void allow(const QString &path, quint64 rights) const;
@@ -32,6 +32,11 @@ private:
 class ClosedProcess : public QProcess {
 public:
     ClosedProcess();
+
+    /// What it works on lies under these names, whatever it is called: some tools read commands out of names.
+    static constexpr char Source[] = "/proc/self/fd/0", Result[] = "/proc/self/fd/1";
+    void setSource(const QString &file);
+    void setResult(const QString &file);
 
     ClosedRoom room;
     bool hasNetwork = false;

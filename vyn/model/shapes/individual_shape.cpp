@@ -385,8 +385,16 @@ bool VynIndividualShape::hasOnlyPrompt() const
     return frame && !frame->hasText();
 }
 
+/// Notes pages show their slide there. Nobody would see words in it.
+static bool isSlideImage(const VynIndividualShape *shape)
+{
+    return shape->isPlaceholder() && shape->placeholderType() == PlaceholderSlideImage;
+}
+
 AbstractModel *VynIndividualShape::createTextFrame()
 {
+    if (isSlideImage(this))
+        return nullptr;
     return isPlaceholder() ? new VynPlaceholderTextFrame : new VynTextFrame;
 }
 
@@ -397,7 +405,7 @@ AbstractModel *VynLayoutIndividualShape::createTextFrame()
 
 AbstractModel *VynMasterIndividualShape::createTextFrame()
 {
-    return isPlaceholder() ? new VynMasterTextFrame : VynIndividualShape::createTextFrame();
+    return isPlaceholder() && !isSlideImage(this) ? new VynMasterTextFrame : VynIndividualShape::createTextFrame();
 }
 
 HRESULT VynIndividualShape::GetTextFrame(IKTextFrame **out)
@@ -443,7 +451,7 @@ bool VynIndividualShape::isSoundShape() const
 bool VynIndividualShape::canRotate() const
 {
     return !hasGraphicData() && !hasSmartArt() && !isControlShape() && !isWebExtensionHostShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
-        && !(isPlaceholder() && placeholderType() == PlaceholderSlideImage) && !hasDiagram() && !testLock(drawing::LockRotate);
+        && !isSlideImage(this) && !hasDiagram() && !testLock(drawing::LockRotate);
 }
 
 int VynIndividualShape::canEditPoint() const

@@ -43,9 +43,11 @@ bool isOfSlides(ISlideBase *page)
 
 QSizeF pageSize(ISlideBase *page) { return isOfSlides(page) ? slideSize(page->getPresentation()) : notesSize(page->getPresentation()); }
 
-HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters)
+enum class Start { AsItIs, BeforeOtherSizes };
+
+static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters, Start start)
 {
-    const QSizeF before = slideSize(presentation);
+    QSizeF before = slideSize(presentation);
     if (before.isEmpty() || size.isEmpty())
         return E_INVALIDARG;
     if (before == size)
@@ -57,6 +59,8 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     step.done = 1;
     if (history && history->returnTo(nameOf(size)))
         return S_OK;
+    if (start == Start::BeforeOtherSizes && history && history->returnToOrigin())
+        before = slideSize(presentation);
     std::vector<WordPlaces> words;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         words.emplace_back(slide);
@@ -105,6 +109,16 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     if (history)
         history->setOrigin(nameOf(before));
     return S_OK;
+}
+
+HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters)
+{
+    return resize(presentation, size, mode, masters, Start::AsItIs);
+}
+
+HRESULT resizeSlidesFurther(IPresentation *presentation, const QSizeF &size)
+{
+    return resize(presentation, size, ScaleSlideMode::EnsureFit, MasterShapes::Stretched, Start::BeforeOtherSizes);
 }
 
 QSizeF paperSize(IPresentation *presentation)

@@ -15,6 +15,8 @@ QSizeF paperSize(IPresentation *presentation); ///< on which notes, handouts and
 /// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
 HRESULT resizeSlides(
     IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters = MasterShapes::Stretched);
+/// For scripts, which set the width and then the height: several sizes in a row are one change, or contents would shrink with each.
+HRESULT resizeSlidesFurther(IPresentation *presentation, const QSizeF &size);
 /// Gives notes pages and handouts another size, with what lies on them.
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);
 /// Notes that came in with a slide were made for paper and slides of those sizes.

@@ -190,6 +190,36 @@ TEST(SlideResize, thereAndBackIsAsIfNothingHadBeen)
     EXPECT_LT(band->extents().width(), place.extents().width() * 0.9) << "what was changed between stays so";
 }
 
+// Contents had a quarter of their size on slides of half the size.
+TEST(SlideResize, widthAndHeightOneAfterTheOtherShrinkContentsOnce)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const QSizeF before = slideSize(p.document.get());
+    VynIndividualShape *shape = nullptr;
+    const auto step = [&p](const auto &change) {
+        TestStep step(p);
+        change();
+    };
+    step([&] {
+        shape = LayoutCreator::CreateShape(slide);
+        shape->setOffset({ 1000000, 1000000 });
+        shape->setExtents({ 2000000, 1000000 });
+    });
+    const drawing::Transform2D place = *shape->transform2D();
+    const auto resize = [&](const QSizeF &size) { step([&] { EXPECT_EQ(S_OK, resizeSlidesFurther(p.document.get(), size)); }); };
+    resize({ before.width() / 2, before.height() });
+    const drawing::Transform2D narrow = *shape->transform2D();
+    resize(before / 2);
+    EXPECT_NEAR(1000000, shape->extents().width(), 2000);
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(narrow, *shape->transform2D());
+    p.tool->Redo(0, 1);
+    EXPECT_NEAR(1000000, shape->extents().width(), 2000);
+    resize(before);
+    EXPECT_EQ(place, *shape->transform2D());
+}
+
 TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
 {
     TestPresentation p;

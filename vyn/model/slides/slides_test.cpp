@@ -87,6 +87,20 @@ TEST(Slides, NeedNoPageForNotesThatWasOnlyLookedAt)
     EXPECT_TRUE(isWorthKeeping(notes));
 }
 
+// Whoever clicked on it and typed wrote where nobody sees it.
+TEST(Slides, TakeNoWordsWhereNotesShowThem)
+{
+    TestPresentation p;
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->newDefaultNotesMaster(master.put()));
+    INotesPage *notes = p.addSlide(p.addLayout(p.addMaster()))->getNotesPage();
+    notes->createPlaceholdersFromMaster();
+    for (ISlideBase *page : { static_cast<ISlideBase *>(master.get()), static_cast<ISlideBase *>(notes) }) {
+        EXPECT_FALSE(GetPlaceholderShape(page, PlaceholderSlideImage)->makeTextFrame());
+        EXPECT_TRUE(GetPlaceholderShape(page, PlaceholderBody)->makeTextFrame());
+    }
+}
+
 TEST(Slides, GoWithTheirNotesAndComeBackWithUndo)
 {
     TestPresentation p;

@@ -3,22 +3,20 @@
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
 #include "core/runtime/settings.h"
-#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 
 #include <QSet>
 
 bool KVynFontTable::isEmbeddedFont(const WCHAR *name)
 {
-    return !TxEmbeddedFonts::familyFor(toQString(name)).isEmpty();
+    return !broughtFamily(toQString(name), 0).isEmpty();
 }
 
 QString KVynFontTable::resolveFontFamily(const WCHAR *name, int style)
 {
-    enum Style { Bold = 1, Italic = 2 };
     _LoadPrivateFont(name);
     const QString installed = TxFonts::installedFamily(toQString(name));
-    return installed.isEmpty() ? TxEmbeddedFonts::familyFor(toQString(name), style & Bold, style & Italic) : installed;
+    return installed.isEmpty() ? broughtFamily(toQString(name), style) : installed;
 }
 
 HRESULT KVynFontTable::GetAtForStyle(int index, int style, TxFontFamilyName *out)

@@ -10,10 +10,10 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
 {
     if (m_isOver)
         return;
-    m_decoder.room.show(file);
+    m_decoder.setSource(file);
     m_pictures.connectTo(&m_decoder);
     m_decoder.start(QStringLiteral("gst-launch-1.0"),
-        { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + file, QStringLiteral("!"), QStringLiteral("decodebin"),
+        { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + QLatin1String(ClosedProcess::Source), QStringLiteral("!"), QStringLiteral("decodebin"),
             QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoflip"), QStringLiteral("video-direction=auto"),
             QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("add-borders=false"), QStringLiteral("!"), QStringLiteral("videorate"), QStringLiteral("!"),
             QStringLiteral("video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=%1,height=%2,framerate=%3/1")

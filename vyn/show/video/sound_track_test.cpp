@@ -37,7 +37,7 @@ static int loudnessAt(const QByteArray &wav, double milliseconds)
 TEST(SoundTrack, mixesWhatIsHeardWhen)
 {
     QTemporaryDir folder;
-    const QString low = folder.filePath(QStringLiteral("low.wav")), high = folder.filePath(QStringLiteral("high.wav")), all = folder.filePath(QStringLiteral("all.wav"));
+    const QString low = folder.filePath(QStringLiteral("low.wav")), high = folder.filePath(QStringLiteral("high\" ! fakesink.wav")), all = folder.filePath(QStringLiteral("all.wav"));
     writeTone(low, 1000);
     writeTone(high, 8000);
     SoundTrack track;

@@ -1,6 +1,7 @@
 #include "vyn/ui/comments/comment_card.h"
 
 #include "core/app/application/application.h"
+#include "core/app/application/second_click.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
@@ -143,6 +144,7 @@ KxCommentWidget::KxCommentWidget(KxVynView *view)
     m_popup = new KPopupWidget(view);
     m_popup->setObjectName(QStringLiteral("qs_pn_PopupWidgetComment"));
     m_popup->setPopupStyle(0);
+    m_popup->setProperty(SecondClick::IsWanted, true);
     m_popup->setContentWidget(this);
     m_popup->layout()->setContentsMargins(0, 0, 0, 0);
     m_popup->repeatClicks();

@@ -10,6 +10,7 @@
 
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QShortcut>
 #include <QTextEdit>
 
@@ -111,6 +112,29 @@ TEST_F(WindowTest, commandsHaveTheirKeysWhileACommentIsWritten)
     QKeyEvent replaces(QEvent::KeyPress, Qt::Key_H, Qt::ControlModifier, "\b");
     QApplication::sendEvent(edit, &replaces);
     EXPECT_EQ(2, ran) << "what a comment asks for is looked for in all slides";
+}
+
+TEST_F(WindowTest, aDoubleClickOnTheMarkOfACommentLetsItBeWritten)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    KCommentHandler *shown = dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->comments();
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(shown->add({ 25, 25 }, comment.put()), S_OK);
+    const QRect mark(100, 100, 20, 20);
+    const auto press = [&](QEvent::Type type, QWidget *receiver, ulong time) {
+        const QPoint at = view->mapToGlobal(mark.center());
+        QMouseEvent event(type, receiver->mapFromGlobal(at), at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        event.setTimestamp(time);
+        QApplication::sendEvent(receiver, &event);
+    };
+    press(QEvent::MouseButtonPress, window, 1000);
+    shown->popup()->show(comment.get(), mark);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(QEvent::MouseButtonDblClick, QApplication::activePopupWidget(), 1100);
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    EXPECT_FALSE(QApplication::activePopupWidget()->findChild<QTextEdit *>()->isReadOnly());
+    shown->popup()->hide();
 }
 
 // The next words replaced the slide's title.

@@ -9,6 +9,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/slide_text_filter.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -88,6 +89,7 @@ void VynSlideImagePlaceHolderVisual::paintEvent(VisualPaintEvent *event)
         if (!m_generator)
             m_generator = std::make_unique<SlideImgGenerator>(page()->getPresentation()->documentLayer());
         m_generator->paint(painter, shown, { QPointF(), size }, event->getDrawEnvParam());
+        RestTextFilter(page()); // its own number may come next
     }
     // The outline, above the picture.
     VynIndividualShapeVisual::paintEvent(event);

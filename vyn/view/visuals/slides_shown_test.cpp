@@ -15,7 +15,9 @@
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/slide_text_filter.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/comment_markers.h"
 #include "vyn/view/painting/slide_frame.h"
@@ -122,6 +124,20 @@ TEST_F(ShownSlide, placeholdersOfObjectsSayWhatTheyWaitFor)
     const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()));
     ASSERT_TRUE(visual && visual->textFrameVisual());
     EXPECT_FALSE(visual->textFrameVisual()->hasText());
+}
+
+// Their master had the number of the first slide.
+TEST_F(ShownSlide, onNotesLeavesThemTheirOwnNumbers)
+{
+    zbase::tv_stdptr<INotesMaster> notes;
+    ASSERT_EQ(S_OK, p.document->newDefaultNotesMaster(notes.put()));
+    paintSlide(notes.get(), { 300, 400 });
+    zbase::tv_stdptr<IKTextFilter> filter;
+    ASSERT_EQ(S_OK, p.document->getTextFilter(filter.put()));
+    zbase::tv_stdptr<ISlideBase> shown;
+    int showValues = 0;
+    ASSERT_EQ(S_OK, filter->GetSlide(shown.put(), &showValues));
+    EXPECT_EQ(notes.get(), shown.get());
 }
 
 TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)

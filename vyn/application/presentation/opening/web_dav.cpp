@@ -82,6 +82,7 @@ KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &addre
     , m_address(address)
     , m_login(login)
     , m_args(args)
+    , m_permit(NetworkPermit::forPasses({ Gate::ask(RunningMacros::owner(), Wish::OpenAddress, address.toString()) }))
 {
 }
 
@@ -91,7 +92,7 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
     const QString &savePath, const Answer &then)
 {
     constexpr qint64 Largest = qint64(4) << 30;
-    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, m_address.toString()) }), m_address };
+    ZDownloadParams params { m_permit, m_address };
     params.verb = verb;
     params.body = body;
     params.headers = headers;

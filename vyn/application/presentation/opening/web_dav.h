@@ -55,6 +55,7 @@ private:
     const QUrl m_address;
     const ServerLogin m_login;
     VynOpenArgs m_args;
+    const NetworkPermit m_permit; ///< of whoever opens it: a macro's presentation, or people
     QByteArray m_token; ///< of our lock; empty without one
     QPointer<ZDownloadTask> m_request; ///< the last one
     QString m_path;

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
@@ -107,6 +108,16 @@ TEST_F(OnServer, whatTheServerDidNotTakeStaysHere)
     EXPECT_EQ(2, server.asked.count("PUT /d/deck.pptx"));
     EXPECT_TRUE(QFile::exists(path));
     QFile::remove(path);
+}
+
+TEST_F(OnServer, macrosOfPresentationsAskBeforeTheyGoThere)
+{
+    const RunningMacros macros(Asker::of(program.addPresentation()));
+    prepareTestAnswers({ AnswerNo });
+    EXPECT_FALSE(open());
+    EXPECT_TRUE(server.asked.isEmpty());
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_TRUE(open());
 }
 
 TEST_F(OnServer, scriptsNameAddressesLikeFiles)

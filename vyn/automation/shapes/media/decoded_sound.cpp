@@ -11,18 +11,16 @@ bool decodeSound(const QString &from, const QString &to, DecodedSound as)
 {
     if (!isPlayableFile(from))
         return false;
-    QStringList words { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + from };
-    words += QStringLiteral("! decodebin expose-all-streams=false caps=audio/x-raw ! audioconvert ! audioresample ! audio/x-raw,format=S16LE,layout=interleaved,rate=%1,channels=%2")
-                 .arg(DecodedRate)
-                 .arg(DecodedChannels)
-                 .split(QLatin1Char(' '));
-    if (as == DecodedSound::Wav)
-        words << QStringLiteral("!") << QStringLiteral("wavenc");
-    words << QStringLiteral("!") << QStringLiteral("filesink") << QStringLiteral("location=") + to;
+    const QString way = QStringLiteral("-q filesrc location=%1 ! decodebin expose-all-streams=false caps=audio/x-raw ! audioconvert ! audioresample "
+                                       "! audio/x-raw,format=S16LE,layout=interleaved,rate=%2,channels=%3%4 ! filesink location=%5")
+                            .arg(QLatin1String(ClosedProcess::Source))
+                            .arg(DecodedRate)
+                            .arg(DecodedChannels)
+                            .arg(QLatin1String(as == DecodedSound::Wav ? " ! wavenc" : ""), QLatin1String(ClosedProcess::Result));
     ClosedProcess decoder;
-    decoder.room.show(from);
-    decoder.room.lend(QFileInfo(to).path());
-    decoder.start(QStringLiteral("gst-launch-1.0"), words);
+    decoder.setSource(from);
+    decoder.setResult(to);
+    decoder.start(QStringLiteral("gst-launch-1.0"), way.split(QLatin1Char(' ')));
     // Some files make the decoder wait for ever.
     constexpr int Patience = 20000;
     for (qint64 size = -1; !decoder.waitForFinished(Patience);) {

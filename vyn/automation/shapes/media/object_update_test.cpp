@@ -411,6 +411,7 @@ TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
     const auto inner = openObject(middle.get(), object);
     ASSERT_TRUE(inner);
     EXPECT_TRUE(Asker::of(inner.get()) == Asker::of(presentation)) << "what it wants is the wish of the file that people opened";
+    EXPECT_FALSE(Asker::of(inner.get()).isItself(Asker::of(presentation))) << "but that one's macros are none of its own";
     EXPECT_EQ(QFileInfo(inner->fullPath()).fileName(), "In the Budget Show.pptx");
     EXPECT_EQ(inner.get(), openObject(middle.get(), object).get()) << "nobody gets two of it";
     cover(inner.get());
