@@ -86,6 +86,7 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
 KxVynMainWindow::~KxVynMainWindow()
 {
     setValue(0);
+    delete m_showMask; // it hears how the other parts go, and looks at them
 }
 
 /// Nothing would tell people why they can't select or write.

@@ -404,3 +404,20 @@ TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
     wait();
     EXPECT_TRUE(QApplication::activePopupWidget());
 }
+
+// It stayed empty: what came first stood there without the slide, in print, too.
+TEST_F(TypingTest, theNotesPageBehindADeletedOneHasItsPlaceholders)
+{
+    type(Qt::Key_M, Qt::ControlModifier);
+    ISlides *slides = second->coreDocument()->slides();
+    front()->selection()->SelectSlide(slides->item(0), 0);
+    front()->put_ViewType(ViewType::NotesPage);
+    settle();
+    {
+        KTransToolGuard step(&second->undo(), u"delete");
+        slides->remove(slides->item(0));
+        step.done = true;
+    }
+    settle();
+    EXPECT_GE(slides->item(0)->getNotesPage()->getShapeTree()->childCount(), 2);
+}

@@ -65,8 +65,9 @@ HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF
     coord->scaleX *= fitted(GetPageSize().width() * coord->pixelsX());
     coord->scaleY *= fitted(GetPageSize().height() * coord->pixelsY());
     m_pageCount = m_slides->slideCount();
-    const int shown = m_slides->shownIndex();
-    const bool other = std::exchange(m_index, shown) != shown;
+    m_index = m_slides->shownIndex();
+    const ISlideBase *shown = m_slides->view() ? m_slides->shownSlide() : nullptr;
+    const bool other = std::exchange(m_shown, shown) != shown; // one that takes the place of a deleted one has its number
     if (other)
         BeforeShowingPage();
     if (other || m_content.isNull())

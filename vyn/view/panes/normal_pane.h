@@ -2,6 +2,7 @@
 // Panes that show one page at a time, at any zoom.
 #include "vyn/view/panes/pane.h"
 
+struct ISlideBase;
 class SlideVisual;
 
 /// The page lies on a canvas with some space around it, which covers all that sticks out of the page too. In the
@@ -44,6 +45,7 @@ private:
     SlideVisual *shownVisual() const;
 
     int m_index = -1, m_pageCount = 0;
+    const ISlideBase *m_shown = nullptr; ///< only compared
     QRectF m_page; ///< on the canvas
     QSizeF m_canvas;
     QRectF m_content; ///< all that the page shows, seen from the page; null: to be measured
