@@ -463,6 +463,12 @@ bool sayWhatIsOn(Node &root)
             say(labels && !labels->flag("c:delete") ? labels : nullptr, each);
     };
     say(&root, "c:roundedCorners");
+    Node *const chart = root.find("c:chart");
+    say(chart && !chart->find("c:title") ? chart : nullptr, "c:autoTitleDeleted");
+    if (chart && !chart->find("c:dispBlanksAs")) {
+        chart->set("c:dispBlanksAs", "zero");
+        hasSaid = true;
+    }
     say(root.find("c:chart/c:title"), "c:overlay");
     say(root.find("c:chart/c:legend"), "c:overlay");
     for (const auto &axis : plotOf(root)->children())

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 using namespace xml::literals;
 
@@ -1146,11 +1147,31 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
 {
     const QString own = sheet(name).name;
     std::optional<Cell> result = calculated(formula, own, *this);
-    // A mistake in the cell must not come back to it: then it would ask for itself.
-    Workbook other = *this;
-    other.set(own, row, column, QStringLiteral("#N/A"));
-    other.calculate(*this);
-    if (!result || !calculated(formula, own, other))
+    std::set<std::pair<QString, std::pair<int, int>>> seen;
+    const std::function<bool(const QString &, const QString &)> asksForCell = [&](const QString &text, const QString &on) {
+        bool isAsked = false;
+        CellPlace first;
+        withMovedPlaces(text, [&](CellPlace &place) {
+            if (place.beginsRange) {
+                first = place;
+                return true;
+            }
+            if (!place.endsRange)
+                first = place;
+            const Sheet &there = sheet(place.sheet.isEmpty() ? on : place.sheet);
+            const auto [top, bottom] = std::minmax(first.row, place.row);
+            const auto [left, right] = std::minmax(first.column, place.column);
+            isAsked = isAsked || (there.name == own && top <= row && row <= bottom && left <= column && column <= right);
+            for (auto cell = there.cells->lower_bound({ top, left }); !isAsked && cell != there.cells->end() && cell->first.first <= bottom; ++cell) {
+                const int at = cell->first.second;
+                isAsked = !cell->second.formula.isEmpty() && left <= at && at <= right && seen.insert({ there.name, cell->first }).second
+                    && asksForCell(cell->second.formula, there.name);
+            }
+            return true;
+        });
+        return isAsked;
+    };
+    if (!result || asksForCell(formula, own))
         return false;
     result->formula = formula;
     result->style = cell(own, row, column).style;

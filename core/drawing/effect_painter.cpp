@@ -57,7 +57,7 @@ QImage colored(const QImage &alpha, const QColor &color)
     for (int y = 0; y < alpha.height(); ++y) {
         const uchar *from = alpha.constScanLine(y);
         auto *to = reinterpret_cast<QRgb *>(image.scanLine(y));
-        for (int x = 0; x < alpha.width(); ++x)
+        for (int x = 0, width = alpha.width(); x < width; ++x)
             to[x] = table[from[x]];
     }
     return image;
@@ -71,7 +71,7 @@ void eachAlpha(QImage &alpha, F f)
         table[a] = uchar(qBound(0, int(f(a)), 255));
     for (int y = 0; y < alpha.height(); ++y) {
         uchar *line = alpha.scanLine(y);
-        for (int x = 0; x < alpha.width(); ++x)
+        for (int x = 0, width = alpha.width(); x < width; ++x)
             line[x] = table[line[x]];
     }
 }

@@ -79,7 +79,7 @@ static QByteArray transparencyOfOneColor(const QImage &image, QRgb *color)
     QRgb strongest = 0;
     for (int y = 0; y < image.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        for (int x = 0; x < image.width(); ++x)
+        for (int x = 0, width = image.width(); x < width; ++x)
             strongest = qAlpha(line[x]) > qAlpha(strongest) ? line[x] : strongest;
     }
     *color = qUnpremultiply(strongest);
@@ -92,7 +92,7 @@ static QByteArray transparencyOfOneColor(const QImage &image, QRgb *color)
     char *out = mask.data();
     for (int y = 0; y < image.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        for (int x = 0; x < image.width(); ++x) {
+        for (int x = 0, width = image.width(); x < width; ++x) {
             constexpr int Rounding = 2;
             const QRgb pixel = line[x];
             const int *shade = shades[qAlpha(pixel)];
@@ -104,13 +104,24 @@ static QByteArray transparencyOfOneColor(const QImage &image, QRgb *color)
     return mask;
 }
 
+/// No edges, as in shadows and glows: as a photo it is packed sooner, and smaller.
+static bool isSoft(const QByteArray &mask, int width)
+{
+    constexpr int Steepest = 48;
+    for (int at = 1; at < mask.size(); ++at) {
+        if (at % width && std::abs(uchar(mask[at]) - uchar(mask[at - 1])) > Steepest)
+            return false;
+    }
+    return true;
+}
+
 static QByteArray transparencyOf(const QImage &image)
 {
     QByteArray mask(image.width() * image.height(), Qt::Uninitialized);
     char *out = mask.data();
     for (int y = 0; y < image.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        for (int x = 0; x < image.width(); ++x)
+        for (int x = 0, width = image.width(); x < width; ++x)
             *out++ = char(qAlpha(line[x]));
     }
     return mask;
@@ -135,7 +146,7 @@ static QImage filledUp(const QImage &image)
     for (int y = 0; y < image.height(); ++y) {
         const auto *from = reinterpret_cast<const QRgb *>(image.constScanLine(y));
         auto *to = reinterpret_cast<QRgb *>(filled.scanLine(y));
-        for (int x = 0; x < image.width(); ++x) {
+        for (int x = 0, width = image.width(); x < width; ++x) {
             if (qAlpha(from[x]) >= Faint)
                 to[x] = qUnpremultiply(from[x]) | 0xFF000000;
         }
@@ -149,7 +160,7 @@ static QByteArray plainColors(const QImage &image)
     colors.reserve(3 * image.width() * image.height());
     for (int y = 0; y < image.height(); ++y) {
         const auto *line = reinterpret_cast<const QRgb *>(image.constScanLine(y));
-        for (int x = 0; x < image.width(); ++x)
+        for (int x = 0, width = image.width(); x < width; ++x)
             colors.append(char(qRed(line[x]))).append(char(qGreen(line[x]))).append(char(qBlue(line[x])));
     }
     return colors;
@@ -186,7 +197,11 @@ void packForDocument(const QPainter *document, const QImage &image, const QByteA
         known.insert(image.cacheKey(), uint((pdf->*writeImage())(isLossless ? plainColors(filled) : jpeg.data(), image.width(), image.height(), FullColor, 0, transparency, !isLossless, false)));
         return;
     }
-    const int transparency = (pdf->*writeImage())(mask, image.width(), image.height(), Greys, 0, 0, false, false);
+    QBuffer soft;
+    constexpr int Smooth = 90;
+    const bool isPhoto = isSoft(mask, image.width())
+        && QImage(reinterpret_cast<const uchar *>(mask.constData()), image.width(), image.height(), image.width(), QImage::Format_Grayscale8).save(&soft, "JPG", Smooth);
+    const int transparency = (pdf->*writeImage())(isPhoto ? soft.data() : mask, image.width(), image.height(), Greys, 0, 0, isPhoto, false);
     const char pixel[] = { char(qRed(color)), char(qGreen(color)), char(qBlue(color)) };
     known.insert(image.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
 }

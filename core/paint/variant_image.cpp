@@ -16,8 +16,10 @@
 #include <QImageReader>
 #include <QMutex>
 #include <QRunnable>
+#include <QSet>
 #include <QThread>
 #include <QThreadPool>
+#include <QWaitCondition>
 #include <QtEndian>
 
 #include <unistd.h>
@@ -57,10 +59,24 @@ public:
         const QImage *image = m_images.object(key);
         return image ? *image : QImage();
     }
+    /// What another thread decodes just now is waited for. Null: the caller decodes it, and says so by `insert`.
+    QImage findOrBegin(const Key &key)
+    {
+        QMutexLocker lock(&m_mutex);
+        while (m_atWork.contains(key))
+            m_isDone.wait(&m_mutex);
+        if (const QImage *image = m_images.object(key))
+            return *image;
+        m_atWork.insert(key);
+        return {};
+    }
     void insert(const Key &key, const QImage &image)
     {
         QMutexLocker lock(&m_mutex);
-        m_images.insert(key, new QImage(image), qMax(1, int(image.sizeInBytes() / 1024)));
+        m_atWork.remove(key);
+        m_isDone.wakeAll();
+        if (!image.isNull())
+            m_images.insert(key, new QImage(image), qMax(1, int(image.sizeInBytes() / 1024)));
     }
     void forget(quint64 id)
     {
@@ -81,6 +97,8 @@ public:
 
 private:
     QMutex m_mutex;
+    QWaitCondition m_isDone;
+    QSet<Key> m_atWork;
     QCache<Key, QImage> m_images { CacheKilobytes };
 };
 
@@ -261,11 +279,13 @@ public:
 
     QImage decodeLevel(int level) const
     {
-        const QImage image = m_damaged ? QImage() : read(atLevel(facts().size, level));
-        if (image.isNull())
-            m_damaged = true;
-        else
-            cache().insert({ m_id, level }, image);
+        QImage image = cache().findOrBegin({ m_id, level });
+        if (!image.isNull())
+            return image;
+        if (!m_damaged)
+            image = read(atLevel(facts().size, level));
+        m_damaged = image.isNull();
+        cache().insert({ m_id, level }, image);
         return image;
     }
 

@@ -271,6 +271,12 @@ Element Diagram::drawnWhenOpened(const dml::DiagramParts &parts) const
     return isSame ? drawing : Element();
 }
 
+static bool isAsLaidOut(AbstractShape *shape)
+{
+    const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+    return !origin || origin->contentType == dml::shapeDigest(shape);
+}
+
 /// What people did to single shapes since they were laid out.
 void Diagram::takeOverShapes()
 {
@@ -280,11 +286,10 @@ void Diagram::takeOverShapes()
     std::vector<std::pair<AbstractShape *, const Element *>> changed;
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
-        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
-        if (!origin || origin->contentType == dml::shapeDigest(shape))
+        if (isAsLaidOut(shape))
             continue;
         for (const Element &drawn : tree->children) {
-            if (drawn.attribute("modelId") == origin->name)
+            if (drawn.attribute("modelId") == dml::diagramOrigin(shape)->name)
                 changed.emplace_back(shape, &drawn);
         }
     }
@@ -1496,8 +1501,19 @@ void followTexts(const std::vector<AbstractModel *> &changed)
         if (group && std::find(diagrams.begin(), diagrams.end(), group) == diagrams.end())
             diagrams.push_back(group);
     }
-    for (GroupShape *group : diagrams)
-        Diagram(group).fitTexts();
+    for (GroupShape *group : diagrams) {
+        bool isChanged = false;
+        for (int i = 0; i < group->childCount() && !isChanged; ++i)
+            isChanged = !isAsLaidOut(group->childAt(i));
+        if (isChanged)
+            Diagram(group).fitTexts();
+    }
+}
+
+bool hasOurColors(const GroupShape &diagram)
+{
+    const auto &parts = diagram.rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.contentType.endsWith(QLatin1String("diagramColors+xml")) && part.bytes->read().contains("\"urn:vyn:"); });
 }
 
 static DataModel pointsOf(AbstractTextFrame *text, const Surroundings &around)

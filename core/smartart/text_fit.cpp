@@ -3,9 +3,11 @@
 #include "core/base/units.h"
 #include "core/smartart/box.h"
 #include "core/smartart/layout.h"
+#include "core/text/fonts.h"
 #include "core/text/text_block.h"
 #include "core/text/text_layout.h"
 
+#include <QCache>
 #include <QMarginsF>
 
 #include <algorithm>
@@ -28,6 +30,21 @@ bool hasText(const Box &box)
     return box.algorithm == QLatin1String("tx") && !box.shown.empty();
 }
 
+/// Twips. The same words come again for each size that is tried, and whenever somebody reads the diagram or changes its design.
+QSizeF sizeOfWords(const QString &words, const QString &font, const QString &shownFont, double size, double width = 0)
+{
+    constexpr int Most = 20000;
+    static thread_local QCache<QString, QSizeF> known(Most);
+    const QString key = QStringList { words, font, shownFont, QString::number(size), QString::number(width, 'g', 12) }.join(QChar::Null);
+    if (const QSizeF *before = known.object(key))
+        return *before;
+    TxBlock::Run run { words, font, size };
+    run.finish = [](TxCharFormat &format) { format.kerning = true; };
+    const QSizeF measured = TxBlock({ run }, width).size();
+    known.insert(key, new QSizeF(measured));
+    return measured;
+}
+
 bool fits(const Box &box, const PointAxes &axes, const QString &font, double size)
 {
     const double needed = textHeight(box, axes, font, size);
@@ -44,6 +61,7 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
         return -1;
     double needed = 0;
     constexpr int Point = 20;
+    const QString installed = TxFonts::installedFamily(font), shownFont = installed.isEmpty() ? TxFonts::substitute(font) : installed;
     const int top = axes.depth(box.shown.front());
     for (const int &point : box.shown) {
         const bool isBelow = axes.depth(point) > top;
@@ -53,21 +71,16 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
             return -1;
         if (text.isEmpty() && box.shown.size() == 1)
             text = QStringLiteral("[Text]"); // room for the word to come
-        const auto written = [&](const QString &words) {
-            TxBlock::Run run { words, font, own * TwipsPerPoint };
-            run.finish = [](TxCharFormat &format) { format.kerning = true; };
-            return run;
-        };
+        const auto measured = [&](const QString &words, double most = 0) { return sizeOfWords(words, font, shownFont, own * TwipsPerPoint, most) / TwipsPerPoint; };
         const double indent = isBelow ? own * (axes.depth(point) - top) : 0;
         // No word may be broken.
         for (const QString &word : text.split(QLatin1Char(' '))) {
             for (const QString &line : word.split(QLatin1Char('\n'))) {
-                if (!line.isEmpty() && TxBlock({ written(line) }).size().width() / TwipsPerPoint > width - indent)
+                if (!line.isEmpty() && measured(line).width() > width - indent)
                     return -1;
             }
         }
-        const double height = TxBlock({ written(text.isEmpty() ? QStringLiteral(" ") : text) }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint;
-        needed += height * LineHeight;
+        needed += measured(text.isEmpty() ? QStringLiteral(" ") : text, std::max(1.0, width - indent) * TwipsPerPoint).height() * LineHeight;
         if (&point != &box.shown.back())
             needed += own * HeightOfLetters * (isBelow ? SpaceAfterBullet : SpaceAfterPoint);
     }

@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QHash>
 #include <QRawFont>
+#include <QRegularExpression>
 #include <QSet>
 #include <QtEndian>
 
@@ -114,8 +115,10 @@ QByteArray called(const QString &family, const QByteArray &font)
     constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
+    static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
     const std::pair<hb_ot_name_id_t, QString> names[]
-        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) } };
+        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) },
+              { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
     QByteArray table, texts;
     const auto add = [](QByteArray &to, int number) {
         to += char(number >> 8);

@@ -5,6 +5,7 @@
 #include "core/runtime/product.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/shrunk_size.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_services.h"
 
@@ -32,17 +33,6 @@ double scaleOf(const TextPiece &piece)
     return scale > 0 ? scale : 1;
 }
 
-int wholePoints(double twips)
-{
-    return int(std::floor(twips / Point + 0.5)) * Point;
-}
-
-/// As it is seen, in whole points where it was shrunk.
-int shownSize(int size, double scale)
-{
-    return scale == 1 ? size : wholePoints(std::floor((scale + 0.00001) * size));
-}
-
 /// resized: the wanted size for one that is seen. Whole texts keep it even when they don't fit any longer.
 template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, Resize &&resized)
 {
@@ -60,7 +50,7 @@ template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, 
         const HRESULT hr = TextTarget({ piece }).changeRuns(
             [&](IKTextFont *font, const TextPiece &run) {
                 const auto known = before.find(run.where().start);
-                const int size = resized(shownSize(known == before.end() ? sizeOf(font) : known->second, scale));
+                const int size = resized(txShrunkSize(known == before.end() ? sizeOf(font) : known->second, scale));
                 return font->SetSize(kept == 1 ? size : int(size / kept + 0.5));
             },
             atCaret);
@@ -249,7 +239,7 @@ int IKFontInfo::shownFontSize() const
 {
     int common = 0;
     const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &run) {
-        const int size = shownSize(sizeOf(font), scaleOf(run));
+        const int size = txShrunkSize(sizeOf(font), scaleOf(run));
         const bool same = !common || common == size;
         common = size;
         return same ? S_OK : S_FALSE;

@@ -510,6 +510,34 @@ void TxPainter::clearGround() const
     }
 }
 
+/// Letters that don't touch, each with its holes. Rows of them take much longer to fill as one path.
+static std::vector<QPainterPath> apart(const QPainterPath &all)
+{
+    std::vector<QPainterPath> letters;
+    QRectF taken;
+    for (int at = 0, next = 0; at < all.elementCount(); at = next) {
+        QPainterPath outline;
+        for (next = at; next < all.elementCount() && (next == at || !all.elementAt(next).isMoveTo()); ++next) {
+            const QPainterPath::Element &e = all.elementAt(next);
+            if (e.isMoveTo())
+                outline.moveTo(e);
+            else if (e.isLineTo())
+                outline.lineTo(e);
+            else if (e.isCurveTo())
+                outline.cubicTo(e, all.elementAt(next + 1), all.elementAt(next + 2));
+        }
+        const QRectF box = outline.controlPointRect();
+        if (letters.empty() || !taken.intersects(box)) {
+            letters.emplace_back();
+            letters.back().setFillRule(all.fillRule());
+            taken = {};
+        }
+        letters.back().addPath(outline);
+        taken |= box;
+    }
+    return letters;
+}
+
 void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects)
 {
     drawing::EffectSource source;
@@ -530,7 +558,10 @@ void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const dr
         for (const Item *item : items)
             drawItem(painter, *item);
     };
-    source.silhouette = [&](QPainter *painter) { painter->fillPath(all, Qt::black); };
+    source.silhouette = [&, letters = apart(all)](QPainter *painter) {
+        for (const QPainterPath &letter : letters)
+            painter->fillPath(letter, Qt::black);
+    };
     QCryptographicHash hash(QCryptographicHash::Md5);
     for (int i = 0; i < all.elementCount(); ++i) {
         const QPainterPath::Element &e = all.elementAt(i);

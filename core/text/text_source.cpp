@@ -6,12 +6,14 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_case.h"
 #include "core/text/math_face.h"
 #include "core/text/numbering.h"
+#include "core/text/shrunk_size.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/written_language.h"
@@ -140,6 +142,7 @@ struct TxSourceReader::Private {
     struct Face {
         QString family;
         QString name;
+        bool isOwn = false; ///< that font, not another in its place
         bool heavy = false;
     };
     Face face(int id, int style, int language) const;
@@ -179,7 +182,8 @@ TxSourceReader::Private::Face TxSourceReader::Private::face(int id, int style, i
     face.family = fonts ? fonts->renderFamily(id, style) : TxFonts::installedFamily(face.name);
     if (face.family.isEmpty())
         face.family = TxFonts::substitute(face.name);
-    face.heavy = face.family != face.name && TxFonts::isHeavy(face.name) && !TxFonts::isHeavy(face.family);
+    face.isOwn = face.family == face.name || TxEmbeddedFonts::isOfDocument(face.family);
+    face.heavy = !face.isOwn && TxFonts::isHeavy(face.name) && !TxFonts::isHeavy(face.family);
     return face;
 }
 
@@ -203,7 +207,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     const Face latinFace = face(number(Chp::FontLatin), style, f.language);
     f.latin = latinFace.family.isEmpty() ? TxFonts::substitute(QStringLiteral("Calibri")) : latinFace.family;
     f.latinHeavy = latinFace.heavy;
-    f.symbolText = TxFonts::isSymbolFont(latinFace.name) && latinFace.family != latinFace.name;
+    f.symbolText = TxFonts::isSymbolFont(latinFace.name) && !latinFace.isOwn;
     if (f.symbolText)
         f.symbolFont = latinFace.name;
 
@@ -216,7 +220,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     if (complex >= 0) {
         const Face complexFace = face(complex, style, f.language);
         f.complex = complexFace.family;
-        f.complexSize = complexFace.family == complexFace.name ? 1 : TxFonts::lentSize(complexFace.family, complexFace.family, f.bold);
+        f.complexSize = complexFace.isOwn ? 1 : TxFonts::lentSize(complexFace.family, complexFace.family, f.bold);
     }
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
@@ -226,8 +230,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
 
     int size = 0;
     font->GetSize(&size);
-    // Shrunk text takes whole points.
-    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    constexpr int Smallest = 20; // a point
+    f.size = scale == 1 ? size : qMax(Smallest, txShrunkSize(size, scale));
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
     f.spacing = number(Chp::Spacing) / 5.0 * scale;
@@ -792,7 +796,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         if (!own.family.isEmpty() && !showsSigns) {
             f.latin = f.asian = own.family;
             f.latinHeavy = own.heavy;
-            f.symbolText = TxFonts::isSymbolFont(own.name) && own.family != own.name;
+            f.symbolText = TxFonts::isSymbolFont(own.name) && !own.isOwn;
             f.symbolFont = own.name;
         }
     }

@@ -375,6 +375,7 @@ void KShowView::pass(int milliseconds)
         const bool isOver = !isRehearsal() && m_passed >= m_length;
         return isOver ? moveOn() : settle();
     }
+    const std::vector<PlayedStep> before = m_played;
     for (PlayedStep &step : m_played)
         step.time += milliseconds;
     for (PendingCue &pending : m_cues)
@@ -386,7 +387,8 @@ void KShowView::pass(int milliseconds)
         playSound(cue.sound);
         runMedia(cue.shape, cue.command);
     }
-    InvalidateRect(&slide);
+    if (!m_scene->areAlike(before, m_played))
+        InvalidateRect(&slide);
     if (!isPlaying())
         return settle();
     // What never ends is seen long enough.

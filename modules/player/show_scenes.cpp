@@ -1,5 +1,6 @@
 #include "modules/player/show_scenes.h"
 
+#include "core/paint/variant_image.h"
 #include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 // A picture of a large display takes 30 megabytes.
 constexpr size_t MostScenes = 5;
@@ -78,10 +80,28 @@ std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)
     } else {
         scene = std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations);
     }
+    keep(scene);
+    return scene;
+}
+
+bool ShowScenes::prepare(ISlideBase *slide, const std::function<void()> &ready)
+{
+    std::optional<zpt::PictureHurry> hurry;
+    if (std::exchange(m_awaited, slide) != slide) // the second time it takes those that found no room in memory, too
+        hurry.emplace(zpt::PictureHurry::LeaveOut, ready);
+    const auto scene = std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations);
+    if (hurry && !hurry->isComplete())
+        return false;
+    m_awaited = nullptr;
+    keep(scene);
+    return true;
+}
+
+void ShowScenes::keep(const std::shared_ptr<const SlideScene> &scene)
+{
     m_scenes.push_front(scene);
     if (m_scenes.size() > MostScenes)
         m_scenes.pop_back();
-    return scene;
 }
 
 std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide, SlideTimeLine line) const

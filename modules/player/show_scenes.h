@@ -18,6 +18,8 @@ public:
     /// With animations of another time line; not kept.
     std::shared_ptr<const SlideScene> scene(ISlideBase *slide, SlideTimeLine line) const;
     bool has(ISlideBase *slide) const;
+    /// Makes it for later. False while its photos are being decoded in the background; ready tells when they are there.
+    bool prepare(ISlideBase *slide, const std::function<void()> &ready);
     /// Those that will soon be wrong.
     std::vector<ISlideBase *> slidesThatTellTime() const;
     /// With more pixels than the show has, for the magnifier. The last one is kept. Null when it isn't there and make is false.
@@ -29,10 +31,13 @@ public:
     SlideImgGenerator *generator() const { return m_generator.get(); }
 
 private:
+    void keep(const std::shared_ptr<const SlideScene> &scene);
+
     std::unique_ptr<SlideImgGenerator> m_generator;
     std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
     std::shared_ptr<const SlideScene> m_sharp;
     std::deque<std::shared_ptr<const SlideScene>> m_apart; ///< the latest first
+    const ISlideBase *m_awaited = nullptr; ///< its photos are being decoded; only compared
     QSize m_size;
     double m_ratio = 1;
     bool m_withAnimations;

@@ -15,6 +15,7 @@
 
 #include <QCoreApplication>
 #include <QHash>
+#include <QPointer>
 #include <QTime>
 
 #include <algorithm>
@@ -284,8 +285,12 @@ void KShowView::prepareNext()
     for (ISlide *slide : { m_order->after(), m_order->before() }) {
         if (!slide || m_scenes->has(slide))
             continue;
-        m_scenes->scene(slide);
-        m_preparing.start(0);
+        const auto goOn = [timer = QPointer<QTimer>(&m_preparing)] {
+            if (timer)
+                timer->start(0);
+        };
+        if (m_scenes->prepare(slide, goOn))
+            goOn();
         return;
     }
     if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect)) {

@@ -74,7 +74,9 @@ void DeckReader::readSections(xml::Reader &reader)
     tv_stdptr<ISections> sections;
     if (FAILED(m_presentation->getSections(sections.put())))
         return;
-    for (xml::Children child(reader); child.next();) {
+    constexpr int Most = 2000; // panes go through all of them for each slide
+    int count = 0;
+    for (xml::Children child(reader); count < Most && child.next(); ++count) {
         tv_stdptr<ISection> section;
         if (FAILED(sections->createSection(section.put())))
             return;

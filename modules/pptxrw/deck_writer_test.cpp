@@ -588,6 +588,17 @@ TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
         EXPECT_EQ(c.run, toQString(onClick->GetRun()));
         onClick->SetRun(u"D:\\My tools\\new.exe");
         EXPECT_EQ("file:///D:\\My%20tools\\new.exe", savedTarget());
+        // A link to the same file starts nothing.
+        constexpr int Hyperlink = 7;
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        p->hyperlinkManager(links.put());
+        ASSERT_EQ(S_OK, links->Create(link.put()));
+        link->SetAddress(wstr(QString(c.run)));
+        onClick->SetAction(Hyperlink);
+        onClick->SetHyperlink(link.get());
+        RandomEdits::forgetOrigins(p.document.get());
+        EXPECT_FALSE(opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide1.xml").contains("ppaction://program"));
     }
 }
 

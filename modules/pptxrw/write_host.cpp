@@ -318,10 +318,11 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
         return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };
     }
     const QString target = keptTarget(c), action = keptAttribute(c, "hlink", "action"), verb = action.mid(int(strlen(kActionScheme)));
-    if (!target.isEmpty() && linkOfTarget(target, action) == LinkedPlace { address, place })
+    const bool isOfPresentation = verb.startsWith(QLatin1String("hlinkpres")), wasLink = isOfPresentation || verb.isEmpty() || verb == QLatin1String("hlinkfile");
+    if (wasLink && !target.isEmpty() && linkOfTarget(target, action) == LinkedPlace { address, place })
         return { c.relate("hyperlink", target, true), verb };
     // The file went elsewhere, but its slide is still meant.
-    const bool isInAction = verb.startsWith(QLatin1String("hlinkpres")) && place == placeInOtherPresentation(action);
+    const bool isInAction = isOfPresentation && place == placeInOtherPresentation(action);
     return { c.relate("hyperlink", targetOfLink({ address, isInAction ? QString() : place }), true),
         isInAction ? verb : leadsToFile(address) ? QStringLiteral("hlinkfile") : QString() };
 }

@@ -82,8 +82,8 @@ bool Finger::move(const QMouseEvent &event)
             return true;
         m_hold.stop();
         m_state = m_scrolled ? Scrolls : Told;
-        if (m_state == Told)
-            tell();
+        if (m_state == Told && !tell())
+            return true;
     }
     if (m_state == Held)
         m_state = Told;
@@ -104,8 +104,8 @@ bool Finger::release(const QMouseEvent &event)
     constexpr int Frame = 16, Pause = 100; // milliseconds
     if (was == Scrolls && event.timestamp() - m_lastTime < Pause)
         m_glide.start(Frame, this);
-    if (was == Waits)
-        tell();
+    if (was == Waits && !tell())
+        return true;
     if (was == Held && m_receiver) {
         m_isTelling = true;
         QMouseEvent lifted(event);
@@ -117,14 +117,13 @@ bool Finger::release(const QMouseEvent &event)
     return was == Scrolls || was == Over;
 }
 
-/// The widget gets the press after all.
-void Finger::tell()
+bool Finger::tell()
 {
-    if (!m_receiver)
-        return;
     m_isTelling = true;
-    QCoreApplication::sendEvent(m_receiver, m_press.get());
+    if (m_receiver)
+        QCoreApplication::sendEvent(m_receiver, m_press.get());
     m_isTelling = false;
+    return m_receiver;
 }
 
 void Finger::openMenu()

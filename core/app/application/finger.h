@@ -46,7 +46,8 @@ private:
     bool press(QWidget *receiver, const QMouseEvent &event);
     bool move(const QMouseEvent &event);
     bool release(const QMouseEvent &event);
-    void tell();
+    /// The widget gets the press after all. False: it has gone since.
+    bool tell();
     void openMenu();
     void scroll(const QPointF &way);
 

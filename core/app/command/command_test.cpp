@@ -1,3 +1,4 @@
+#include "core/app/command/command_widgets.h"
 #include "core/app/command/description.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/window_for_tests.h"
@@ -6,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractItemView>
+#include <QKeyEvent>
 
 namespace {
 
@@ -91,6 +93,27 @@ TEST_F(CommandTest, vetoesAddUp)
     }
     EXPECT_EQ(1, changes);
     EXPECT_TRUE(command.isEnabled());
+}
+
+TEST_F(CommandTest, arrowsBrowseBeforeTheyChoose)
+{
+    KComboBoxCommand command(&window, &window);
+    command.setItems("Title;Legend;Axis");
+    command.setSelectedIndex(0);
+    KCommandComboBox box(&command, &window);
+    window.show();
+    box.show();
+    const auto press = [](QWidget *widget, int key) {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+        QCoreApplication::sendEvent(widget, &event);
+    };
+    press(&box, Qt::Key_Down);
+    ASSERT_TRUE(box.view()->isVisible());
+    press(box.view(), Qt::Key_Down);
+    press(box.view(), Qt::Key_Down);
+    EXPECT_EQ("Title", command.selectedText().toStdString());
+    press(box.view(), Qt::Key_Return);
+    EXPECT_EQ("Axis", command.selectedText().toStdString());
 }
 
 TEST(Description, buildsTheTree)

@@ -112,6 +112,9 @@ void KCommandComboBox::keyPressEvent(QKeyEvent *event)
         returnKeys(this);
         return;
     }
+    // Each step would be a choice, and take the keys away.
+    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+        return showPopup();
     KComboBox::keyPressEvent(event);
 }
 

@@ -155,11 +155,10 @@ protected:
     void accept() override
     {
         auto *name = findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
-        auto *files = findChild<QAbstractItemView *>(QStringLiteral("listView"));
         // The list follows several typed names only in part, and would come first.
-        if (name && files && name->isModified() && !name->text().isEmpty())
-            files->clearSelection();
-        if (name && acceptMode() == AcceptSave) {
+        if (name->isModified() && !name->text().isEmpty())
+            fileViews().first()->clearSelection();
+        if (acceptMode() == AcceptSave) {
             QString typed = name->text().remove(QLatin1Char('"'));
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
@@ -170,7 +169,7 @@ protected:
         if (chosen.isEmpty() || QFileInfo(chosen).isDir() || mayTake(chosen))
             QFileDialog::accept();
         // A folder was opened. Without a file, the toolkit passes the focus on to "Cancel".
-        if (isVisible() && qobject_cast<QPushButton *>(focusWidget())) {
+        if (acceptMode() == AcceptOpen && isVisible() && qobject_cast<QPushButton *>(focusWidget())) {
             for (QAbstractItemView *view : fileViews()) {
                 if (view->isVisible())
                     view->setFocus();
@@ -179,7 +178,7 @@ protected:
     }
 
 private:
-    /// One of them shows.
+    /// One of them shows; both have the same selection.
     QList<QAbstractItemView *> fileViews() const
     {
         return { findChild<QAbstractItemView *>(QStringLiteral("listView")), findChild<QAbstractItemView *>(QStringLiteral("treeView")) };

@@ -9,6 +9,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/icon_loader.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/paint/file_preview.h"
@@ -166,6 +167,7 @@ QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
     search->setClearButtonEnabled(true);
     search->setMaximumWidth(px(420));
     auto *list = new QListWidget(pane);
+    list->setAccessibleName(KxFileMenuWidget::tr("Recent"));
     list->setFrameShape(QFrame::NoFrame);
     list->viewport()->setAutoFillBackground(false);
     list->setMouseTracking(true);
@@ -363,6 +365,8 @@ void KxFileMenuWidget::choose(KCommand *command)
         return;
     if (command->isExtensible()) {
         showPane(command);
+        if (isWorkingByKeys())
+            giveKeys(m_panes->currentWidget());
         return;
     }
     closeMenu();
@@ -418,6 +422,11 @@ void KxFileMenuWidget::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.fillRect(rect(), c.surface);
     painter.fillRect(QRect(0, 0, m_scroll->width(), height()), c.window);
+}
+
+bool KxFileMenuWidget::focusNextPrevChild(bool next)
+{
+    return isVisible() ? passKeysInside(this, next) : QWidget::focusNextPrevChild(next);
 }
 
 void KxFileMenuWidget::keyPressEvent(QKeyEvent *event)

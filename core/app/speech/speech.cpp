@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QHash>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QSet>
 #include <QTabBar>
@@ -114,7 +115,9 @@ QSet<const QObject *> s_untold;
 bool canWait(const QAccessibleEvent &event)
 {
     const auto *widget = qobject_cast<const QWidget *>(event.object());
-    if (!widget || widget->isWindow() || widget == QApplication::focusWidget())
+    // What is being made has no parent yet.
+    const bool isWindow = widget && widget->isWindow() && (widget->isVisible() || event.type() == QAccessible::ObjectHide);
+    if (!widget || isWindow || widget == QApplication::focusWidget())
         return false;
     switch (event.type()) {
     case QAccessible::NameChanged:
@@ -136,8 +139,25 @@ void tellLook(QObject *widget)
         pass(event);
 }
 
+/// Nobody asks what happens in a field without the keys. One that gets them tells its caret first: readers would take it for
+/// known then, and not name it.
+bool isOfOtherField(const QAccessibleEvent &event)
+{
+    const auto *field = qobject_cast<const QWidget *>(event.object());
+    switch (event.type()) {
+    case QAccessible::TextInserted:
+    case QAccessible::TextRemoved:
+    case QAccessible::TextUpdated: return field && !field->hasFocus();
+    case QAccessible::TextCaretMoved:
+    case QAccessible::TextSelectionChanged: return field && (!field->hasFocus() || (field == QApplication::focusWidget() && field != s_heard.of));
+    default: return false;
+    }
+}
+
 void onUpdate(QAccessibleEvent *event)
 {
+    if (isOfOtherField(*event))
+        return;
     if (canWait(*event)) {
         s_untold.insert(event->object());
         return;
@@ -279,6 +299,9 @@ static QString titleOf(const QWidget *field)
 
 void speech::nameByTitle(QWidget *field)
 {
+    // Some tell what they are for only while they are empty.
+    if (auto *line = qobject_cast<QLineEdit *>(field); line && !line->placeholderText().isEmpty() && titleOf(line).isEmpty())
+        line->setAccessibleName(line->placeholderText());
     const auto wholeOf = [](const QWidget *part) {
         const QWidget *whole = part->parentWidget();
         const auto *area = whole ? qobject_cast<const QAbstractScrollArea *>(whole->parentWidget()) : nullptr;

@@ -149,6 +149,24 @@ static bool keepKeysInArea(const KxMainWindow *window)
     return area && area->isVisible() && area->isEnabled() && giveKeys(area);
 }
 
+template <class Condition> static bool passTo(QWidget *now, bool next, Condition isMeant)
+{
+    const auto step = [next](QWidget *from) { return next ? from->nextInFocusChain() : from->previousInFocusChain(); };
+    for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
+        if (!takesTab(widget) || !isMeant(widget))
+            continue;
+        widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        return true;
+    }
+    return false;
+}
+
+bool passKeysInside(QWidget *area, bool next)
+{
+    const QWidget *window = area->window();
+    return window->focusWidget() && passTo(window->focusWidget(), next, [area](const QWidget *widget) { return widget != area && area->isAncestorOf(widget); });
+}
+
 bool passKeys(KxMainWindow *window, bool next)
 {
     if (!hasUsableKeys(window)) {
@@ -157,13 +175,6 @@ bool passKeys(KxMainWindow *window, bool next)
         returnKeys(window);
         return true;
     }
-    QWidget *now = window->focusWidget();
-    const auto step = [next](QWidget *from) { return next ? from->nextInFocusChain() : from->previousInFocusChain(); };
-    for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
-        if (widget->window() != window || !takesTab(widget) || (window->getMdiArea() && window->getMdiArea()->isAncestorOf(widget)))
-            continue;
-        widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-        return true;
-    }
-    return false;
+    const QWidget *documents = window->getMdiArea();
+    return passTo(window->focusWidget(), next, [=](const QWidget *widget) { return widget->window() == window && !(documents && documents->isAncestorOf(widget)); });
 }

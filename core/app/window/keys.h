@@ -22,3 +22,5 @@ bool hasUsableKeys(const KxMainWindow *window);
 /// Tab goes round ribbon and docked panes; F6 leads into the document. The toolkit also asks for the next widget when that
 /// with the keys hides or is switched off: then they return.
 bool passKeys(KxMainWindow *window, bool next);
+/// Tab goes round in what covers the window.
+bool passKeysInside(QWidget *area, bool next);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <tuple>
 
 #include <QTransform>
 
@@ -114,6 +115,20 @@ static bool repeatsForever(const SlideTimeLine::Node &node, bool isFollowed)
 double SlideTimeLine::settledAfter(int sequence, int step) const
 {
     return ownEnd(m_sequences[size_t(sequence)].steps[size_t(step)]);
+}
+
+bool operator==(const ObjectLook &a, const ObjectLook &b)
+{
+    const auto tint = [](const ObjectLook::Tint &one) { return std::tie(one.color, one.strength, one.turn); };
+    const auto shade = [](const ObjectLook::Shade &one) { return std::tie(one.hue, one.saturation, one.lightness); };
+    const auto colors = [&](const ObjectLook &one) {
+        return std::tuple_cat(tint(one.body), tint(one.text), tint(one.line), shade(one.bodyShade), shade(one.textShade), std::tie(one.isFilled, one.isOutlined, one.opacity));
+    };
+    const auto rest = [](const ObjectLook &one) {
+        return std::tie(one.isVisible, one.isBlinking, one.shift, one.scaleX, one.scaleY, one.rotation, one.shear, one.textScale, one.font, one.isBold, one.isItalic,
+            one.isUnderlined, one.counted, one.mask.effect, one.mask.progress, one.mask.isRest);
+    };
+    return colors(a) == colors(b) && rest(a) == rest(b);
 }
 
 bool SlideTimeLine::isMoving(const std::vector<PlayedStep> &played) const

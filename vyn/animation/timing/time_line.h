@@ -86,6 +86,7 @@ struct ObjectLook {
     double counted = 1; ///< what part of its numbers has been reached
     Mask mask;
 };
+bool operator==(const ObjectLook &a, const ObjectLook &b);
 
 /// Something that happens at one moment of a step.
 /// Shapes of layouts and masters count for themselves, so their videos and sounds get numbers that slides don't use.

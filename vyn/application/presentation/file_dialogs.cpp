@@ -132,7 +132,7 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
 /// Asked once: afterwards it is unsigned, as the file is.
 static bool mayLoseSignature(KVPresentation *presentation)
 {
-    static const NamedText question { "This presentation is signed. The signature holds only for the file as it was, so saving removes it. Do you want to save?" };
+    static const NamedText question { "This presentation came with a signature, which nobody has checked here. It holds only for the file as it was, so saving removes it. Do you want to save?" };
     zav::KDTDAtom *record = presentation->coreDocument()->getRecord();
     if (!hasSignatures(record->rawParts()))
         return true;

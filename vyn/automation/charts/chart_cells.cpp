@@ -92,7 +92,11 @@ private:
     std::shared_ptr<const LateCells> filled(const LateCells &now, const QVector<KVariant> &given) const
     {
         std::vector<LateCells::Value> values;
-        std::vector<std::pair<int, QString>> formulas;
+        struct Formula {
+            int row, column;
+            QString text;
+        };
+        std::vector<Formula> formulas;
         for (int i = 0; i < m_cells.count(); ++i) {
             const VariantArg value(i < given.size() ? given[i] : KVariant());
             const QString text = value.isText() ? KVariant(value.value()).toQString() : QString();
@@ -101,9 +105,11 @@ private:
             bool isAmount = false;
             const double amount = text.toDouble(&isAmount);
             Cell cell;
-            if (text.size() > 1 && text.startsWith(QLatin1Char('=')))
-                formulas.emplace_back(i, text.mid(1));
-            else if (isAmount && row && column)
+            if (text.size() > 1 && text.startsWith(QLatin1Char('='))) {
+                formulas.push_back({ row, column, text.mid(1) });
+                continue;
+            }
+            if (isAmount && row && column)
                 cell = { Cell::Number, amount, {}, 0, {} };
             else if (!text.isEmpty())
                 cell = { Cell::Text, 0, text, 0, {} };
@@ -111,14 +117,15 @@ private:
                 cell = { Cell::Number, value.toDouble(), {}, 0, {} };
             values.push_back({ m_cells.sheet, row, column, cell, value.value().vt == VT_DATE });
         }
-        std::shared_ptr<const LateCells> filled = now.with(values);
         if (formulas.empty())
-            return filled;
-        Workbook book = filled->book();
-        for (const auto &[i, formula] : formulas) {
-            if (!book.setFormula(m_cells.sheet, values[size_t(i)].row, values[size_t(i)].column, formula))
+            return now.with(values);
+        const Workbook before = values.empty() ? now.book() : now.with(values)->book();
+        Workbook book = before;
+        for (const Formula &formula : formulas) {
+            if (!book.setFormula(m_cells.sheet, formula.row, formula.column, formula.text))
                 return nullptr;
         }
+        book.calculate(before); // others may ask for these
         return now.with(book);
     }
     Range m_cells;

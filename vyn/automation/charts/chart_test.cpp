@@ -87,6 +87,22 @@ TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)
     EXPECT_GT(1500, time.milliseconds());
 }
 
+TEST_F(ChartObjects, formulasFollowThoseThatTheyAskFor)
+{
+    const auto cell = [this](const char *place) {
+        zbase::tv_stdptr<vynoldapi::ChartCells> cells;
+        sheet()->Range(zbase::tv_bstr(QString::fromLatin1(place)).get(), cells.put());
+        return cells;
+    };
+    EXPECT_EQ(S_OK, cell("B2")->put_Value(KVariant(5)));
+    EXPECT_EQ(S_OK, cell("C2")->put_Value(KVariant(QStringLiteral("=D2*2"))));
+    EXPECT_EQ(S_OK, cell("D2")->put_Value(KVariant(QStringLiteral("=B2*3"))));
+    KVariant value;
+    ASSERT_EQ(S_OK, cell("C2")->get_Value(&value));
+    EXPECT_EQ(30, value.dblVal);
+    EXPECT_NE(S_OK, cell("B2")->put_Value(KVariant(QStringLiteral("=SUM(C1:C4)")))) << "which asks for itself over two others";
+}
+
 TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
 {
     chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));

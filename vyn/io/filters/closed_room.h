@@ -19,8 +19,8 @@ public:
     /// For the calling thread and all that it starts. Only calls of the system, so it may come between fork and exec.
     bool enter(bool withNetwork = false) const;
 
-    /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen.
-    static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR" };
+    /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen. Displays know it, too.
+    static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY" };
 
 private:
     void allow(const QString &path, quint64 rights) const;

@@ -15,6 +15,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4);
     }
+    qputenv("WAYLAND_DISPLAY", "wayland-0");
     const QString port = QString::number(server.url({}).port());
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
@@ -25,6 +26,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cp " + own + " " + lent.filePath("copy"), true },
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
+        { "test -z \"$WAYLAND_DISPLAY\"", true }, // through which it would find others
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
         { "/usr/bin/truncate -s 5G $TMPDIR/endless", false },
         { "/bin/bash -c 'echo > /dev/tcp/127.0.0.1/" + port + "'", false },
@@ -39,5 +41,6 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         ASSERT_TRUE(process.waitForFinished()) << c.command.toStdString();
         EXPECT_EQ(c.works, process.exitCode() == 0) << c.command.toStdString();
     }
+    qunsetenv("WAYLAND_DISPLAY");
     EXPECT_TRUE(QFile::exists(secret));
 }

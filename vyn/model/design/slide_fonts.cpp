@@ -157,17 +157,14 @@ static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &
 {
     std::vector<GroupShape *> diagrams;
     visitShapes(slide->getShapeTree(), [&diagrams](drawing::AbstractShape *shape) {
-        if (auto *group = dynamic_cast<GroupShape *>(shape); group && group->hasSmartArt())
+        if (auto *group = dynamic_cast<GroupShape *>(shape); group && group->hasSmartArt() && drawing::smartart::hasOurColors(*group))
             diagrams.push_back(group);
     });
     if (diagrams.empty())
         return;
     const VisualsForNow measured(slide->getSlideLayer());
-    for (GroupShape *group : diagrams) {
-        drawing::smartart::Diagram diagram(group);
-        if (diagram.colors.attribute("uniqueId").startsWith(QLatin1String("urn:vyn:")))
-            diagram.apply(&before);
-    }
+    for (GroupShape *group : diagrams)
+        drawing::smartart::Diagram(group).apply(&before);
 }
 
 void takePageTheme(drawing::AbstractShape *shape)

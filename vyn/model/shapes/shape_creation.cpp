@@ -4,31 +4,60 @@
 #include "core/text/text_frame_property.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_styles.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
 
 using drawing::ThemeDefObject;
 
-static ThemeDefObject *withTextInTheMiddle(ThemeDefObject *object)
+/// Twips; 0: as all text. On a label that would be larger than the titles, and hardly seen on a poster. There it follows the
+/// master, whose texts changed with the page.
+static int textSizeOn(const drawing::ShapeTree *tree)
+{
+    constexpr double UsualWidth = 14400, UsualHeight = 10800, Label = 0.5, Poster = 2;
+    const auto *shapes = dynamic_cast<const VynShapeTree *>(tree);
+    ISlideBase *page = shapes ? shapes->getSlide() : nullptr;
+    const QSizeF size = page && isOfSlides(page) ? pageSize(page) : QSizeF();
+    const double scale = qMin(size.width() / UsualWidth, size.height() / UsualHeight);
+    if (size.isEmpty() || (scale > Label && scale < Poster))
+        return 0;
+    IKTextStyles *master = page->getMasterDataLink();
+    zav::KStyleSheet *sheet = nullptr;
+    if (!master || FAILED(master->GetStyleSheet(TextTypeOther, &sheet)) || !sheet || !sheet->level(0, false))
+        return 0;
+    const ZVALUE *own = sheet->level(0, false)->bag()->ownValue(Chp::FontSize);
+    return own ? int(*own) : 0;
+}
+
+static void addTextStyles(ThemeDefObject *object, bool isCentred, int size)
+{
+    const auto styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        if (isCentred)
+            styles->ensureSheet(TextTypeOther)->ensureLevel(level, true)->setProperty(Pap::Alignment, TxAlignCenter);
+        if (size)
+            styles->ensureSheet(TextTypeOther)->ensureLevel(level, false)->setProperty(Chp::FontSize, size);
+    }
+    object->setLstStyle(styles.get());
+}
+
+static ThemeDefObject *withTextInTheMiddle(ThemeDefObject *object, int textSize)
 {
     const auto frame = std::make_shared<drawing::TextFrameProperty>();
     frame->setTextAnchorType(drawing::TextAnchoringType::Middle);
     object->setTextBoxProperty(frame);
-
-    constexpr int Levels = 9;
-    const auto styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
-    for (int level = 0; level < Levels; ++level)
-        styles->ensureSheet(TextTypeOther)->ensureLevel(level, true)->setProperty(Pap::Alignment, TxAlignCenter);
-    object->setLstStyle(styles.get());
+    addTextStyles(object, true, textSize);
     return object;
 }
 
 ThemeDefObject *VynDynamicShapeCreatorFactory::makeShapeDefObj()
 {
-    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeShapeDefObj());
+    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeShapeDefObj(), textSizeOn(shapeTree()));
 }
 
 ThemeDefObject *VynDynamicShapeCreatorFactory::makeLineTextDefObj()
 {
-    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeLineTextDefObj());
+    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeLineTextDefObj(), textSizeOn(shapeTree()));
 }
 
 drawing::TextAutoFit VynDynamicShapeCreatorFactory::textBoxFit = drawing::TextAutoFit::ShapeToText;
@@ -40,5 +69,7 @@ ThemeDefObject *VynDynamicShapeCreatorFactory::makeTextBoxDefObj()
     frame->setAutoFit(textBoxFit);
     frame->setTextWrap(drawing::TextWrapEnum::Square);
     object->setTextBoxProperty(frame);
+    if (const int size = textSizeOn(shapeTree()))
+        addTextStyles(object, false, size);
     return object;
 }

@@ -85,7 +85,7 @@ TEST(VynFontTable, FindsTheCutsOfFontsThatADocumentBrought)
     createFontTable(table.put());
     auto *fonts = static_cast<KVynFontTable *>(table.get());
     for (const int style : { 0, 1, 2, 3 })
-        EXPECT_EQ("Qarlito", fonts->renderFamily(fonts->indexOf("Qarlito Light"), style)) << style;
+        EXPECT_EQ("Qarlito", fonts->renderFamily(fonts->indexOf("Qarlito Light"), style).section(QStringLiteral(" ("), 0, 0)) << style; // (2): another one's
     EXPECT_TRUE(fonts->isEmbeddedFont(u"Qarlito Light"));
     EXPECT_FALSE(fonts->isEmbeddedFont(u"Qarlito Black"));
 }

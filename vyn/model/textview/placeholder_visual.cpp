@@ -17,6 +17,8 @@
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 
+#include <QScopedValueRollback>
+
 #include <cmath>
 
 /// Panes in which nobody fills placeholders in.
@@ -123,8 +125,29 @@ static QString blankPresentationPrompt(ISlideBase *page, PlaceholderType type)
             ? NamedText("Click to enter title").characters() : NamedText("Click to enter subtitle").characters());
 }
 
+static QString firstLine(AbstractTextStream *stream)
+{
+    const QString text = stream->text();
+    return text.left(text.indexOf(QChar(TxParagraphMark)));
+}
+
+void PlaceholderVisual::drawAsOnNewSlide(zpt::PainterExt *painter)
+{
+    const QScopedValueRollback<bool> onNewSlide(m_isOnNewSlide, true);
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(getSupVisual()->calcTransFromCurrent2Layer(), true);
+    painter->setPen(QPen(QColor::fromRgba(PromptColor), 0));
+    painter->setBrush(Qt::NoBrush);
+    painter->painter()->drawRect(rect());
+    DrawContent content;
+    prepareDrawContent(content, drawContentOption4Paint());
+    drawPrompt(painter, &content);
+}
+
 VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
 {
+    if (m_isOnNewSlide)
+        return { shape()->placeholderValue().hasCustomPrompt() ? firstLine(getTextFrame()->textstream()) : placeholderPromptText(shape()->placeholderType(), false), nullptr, PromptColor };
     const int view = getContext()->getLayoutType();
     if (view == ImageView || showsFinishedSlides(view))
         return {};
@@ -138,8 +161,7 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
             prompt.formats = followed->textstream();
         const auto *pattern = static_cast<VynIndividualShape *>(followed->getParent());
         if (prompt.formats && pattern->placeholderValue().hasCustomPrompt()) {
-            const QString text = prompt.formats->text();
-            prompt.text = text.left(text.indexOf(QChar(TxParagraphMark)));
+            prompt.text = firstLine(prompt.formats);
             return prompt;
         }
     }

@@ -15,6 +15,8 @@ public:
     VynIndividualShape *shape() const;
     /// Empty where nobody can write.
     QString promptText() const { return prompt().text; }
+    /// One of a layout, as it looks on a new slide. The painter stands in the coordinates of the page.
+    void drawAsOnNewSlide(zpt::PainterExt *painter);
     /// Asked by the shape's visual, which draws the dashed frame.
     bool needDrawDashFrame() const override;
     bool visibleSelf() const override;
@@ -39,4 +41,5 @@ private:
 
     std::unique_ptr<KVynObjectPlaceholderPictViewer> m_icons;
     PlaceholderType m_iconsFor = PlaceholderObject;
+    bool m_isOnNewSlide = false;
 };

@@ -139,6 +139,29 @@ TEST_F(FingersTest, twoPushAndZoomWithoutATraceInTexts)
     EXPECT_LT(zoom(), large / 2);
 }
 
+TEST_F(FingersTest, oneThatStaysOpensTheMenu)
+{
+    int menus = 0;
+    QTimer closer; // some menus wait in a loop of their own
+    QObject::connect(&closer, &QTimer::timeout, [&menus] {
+        if (QWidget *menu = QApplication::activePopupWidget()) {
+            ++menus;
+            menu->close();
+        }
+    });
+    closer.start(50);
+    for (const int kind : { SlideView, ThumbnailsView }) {
+        KxVynView *view = pane(kind);
+        const QPoint place(view->width() / 2, view->height() / 4);
+        const int before = menus;
+        touch(view, Qt::TouchPointPressed, { place });
+        wait(1000);
+        touch(view, Qt::TouchPointReleased, { place });
+        wait(200);
+        EXPECT_EQ(before + 1, menus) << kind;
+    }
+}
+
 TEST_F(FingersTest, oneScrollsListsAndChoosesNothingByAPush)
 {
     QListWidget list;

@@ -1,6 +1,7 @@
 // What blind people hear of the whole window.
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/speech/spoken_widget.h"
@@ -94,6 +95,16 @@ TEST_F(SpeechTest, nobodyIsSilent)
         findSilent(window, &silent);
         panes->subCommand(i)->trigger();
     }
+    KxFileMenuWidget menu(window);
+    const KListCommand *entries = window->commands()->section(QStringLiteral("fileMenu"));
+    for (int i = 0; i < entries->count(); ++i) {
+        if (!entries->subCommand(i)->isExtensible())
+            continue;
+        menu.open(entries->subCommand(i)->commandName());
+        heard.take();
+        findSilent(&menu, &silent);
+    }
+    menu.closeMenu();
     for (const int id : KxShellDialogFactory::dialogs()) {
         IShellDialog *dialog = nullptr;
         if (FAILED(KxShellDialogFactory::newDialog(id, window, static_cast<IKPresentation *>(second), nullptr, nullptr, nullptr, &dialog)))

@@ -71,6 +71,8 @@ public:
     /// The video that covers the whole slide now; 0 for none.
     unsigned fullScreenMedium(const MediumLooks &media) const;
 
+    /// After these steps and those, but for films, which tell of each new picture themselves.
+    bool areAlike(const std::vector<PlayedStep> &a, const std::vector<PlayedStep> &b) const { return m_timeLine->looks(a, m_places) == m_timeLine->looks(b, m_places); }
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;

@@ -297,6 +297,19 @@ deck.Fonts.Replace("Liberation Mono", "Liberation Sans Narrow");
 same(unseen.Height < tall, true, "height of a text in a narrower font");
 deck.Slides(deck.Slides.Count).Delete();
 
+// On a label and a poster new texts are as large as those of tables, on other slides as everywhere
+for (const [width, height, size] of [[297.6, 209.8, 7], [2384, 3370, 59.6], [960, 540, 18]]) {
+  const paper = Application.Presentations.Add(0), page = paper.Slides.Add(1, 1).Shapes;
+  paper.PageSetup.SlideWidth = width;
+  paper.PageSetup.SlideHeight = height;
+  const made = [page.AddTextbox(1, 10, 10, 90, 20), page.AddShape(1, 10, 50, 50, 50), page.AddTable(1, 1).Table.Cell(1, 1).Shape];
+  for (const shape of made) {
+    shape.TextFrame.TextRange.Text = "Inv. 17";
+    same(shape.TextFrame.TextRange.Font.Size, size, `size of letters on a page of ${width} points`);
+  }
+  paper.Close();
+}
+
 // The file keeps all of it
 const state = owners => cases.map(([name, member]) => member + " " + rounded(owners[name][member])).join("\n");
 const before = state(owners);

@@ -1200,9 +1200,10 @@ private:
     /// Names of series and categories are read in whole, unless they are very long.
     void widenColumns()
     {
+        constexpr int Most = 100; // each looks through a thousand cells
         const int widest = qRound(KQIVStyle::dpiScaled(220));
         const Range shown = m_model->range();
-        for (int column = std::max(0, shown.left); column <= shown.right; ++column) {
+        for (int column = std::max(0, shown.left); column <= std::min(shown.right, shown.left + Most); ++column) {
             const int before = m_view->columnWidth(column);
             m_view->resizeColumnToContents(column);
             m_view->setColumnWidth(column, std::max(before, std::min(m_view->columnWidth(column), widest)));

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/print/print_preview.h"
 
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
 #include "core/paint/painter_ext.h"
@@ -15,6 +16,35 @@
 
 #include <algorithm>
 
+namespace {
+
+class SpokenSheets final : public Speaking {
+public:
+    explicit SpokenSheets(const KPrintPreview *preview)
+        : m_preview(preview)
+    {
+    }
+    QString name() const override { return KPrintPreview::tr("Preview"); }
+    QAccessible::Role role() const override { return QAccessible::Pane; }
+    int partCount() const override { return 1; }
+    SpokenPart part(int) const override
+    {
+        SpokenPart part;
+        part.name = m_preview->pageInWords();
+        part.role = QAccessible::Pane;
+        part.place = m_preview->rect();
+        return part;
+    }
+    int currentPart() const override { return 0; }
+
+private:
+    const KPrintPreview *const m_preview;
+};
+
+const bool speaks = speech::add<KPrintPreview, SpokenSheets>();
+
+}
+
 KPrintPreview::KPrintPreview(QWidget *parent)
     : QWidget(parent)
     , m_sheet(new QLabel(this))
@@ -29,6 +59,7 @@ KPrintPreview::KPrintPreview(QWidget *parent)
     m_sheet->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     m_number->setFixedWidth(px(48));
     m_number->setAlignment(Qt::AlignCenter);
+    m_number->setAccessibleName(tr("Page number"));
     m_back->setToolTip(tr("Previous page"));
     m_next->setToolTip(tr("Next page"));
     for (QPushButton *button : { m_back, m_next })
@@ -52,6 +83,11 @@ void KPrintPreview::setPages(IPrintService *pages)
     m_pages = pages;
     m_count = pages ? pages->GetPageCount() : 0;
     showPage(m_page);
+}
+
+QString KPrintPreview::pageInWords() const
+{
+    return m_count ? m_number->text() + QLatin1Char(' ') + m_total->text() : m_sheet->text();
 }
 
 void KPrintPreview::showPage(int page)

@@ -16,6 +16,8 @@ public:
     /// Null: there is nothing to print.
     void setPages(IPrintService *pages);
     int pageCount() const { return m_count; }
+    /// "2 of 5", or why there is none.
+    QString pageInWords() const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;

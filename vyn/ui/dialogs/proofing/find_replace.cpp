@@ -2,12 +2,14 @@
 
 #include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/speech/speech.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/maths/math_tree.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/ui/views/spoken_text.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -228,6 +230,19 @@ static QString slidesWithUnseenText(const KFindTextMatcher &what)
     return numbers.join(QStringLiteral(", "));
 }
 
+/// For those who don't see it selected on its slide.
+static void sayFound()
+{
+    drawing::TextFrameControl *text = QAccessible::isActive() ? selection::editedText() : nullptr;
+    const zbase::tv_stdptr<ISlideBase> slide = selection::slide();
+    int index = 0, start = 0, end = 0;
+    if (!text || !slide || FAILED(slide->getIndex(&index)))
+        return;
+    const WrittenText found = spokenText(text);
+    spokenLine(text, found.start(), &start, &end);
+    speech::say(QCoreApplication::translate("SpokenView", "Slide %1").arg(index + 1) + QLatin1String(": ") + found.text.mid(start, end - start).trimmed());
+}
+
 void KxFindReplaceDlg::findNext()
 {
     addToHistory(m_find);
@@ -237,6 +252,7 @@ void KxFindReplaceDlg::findNext()
     }
     stayAside();
     activateWindow();
+    sayFound();
 }
 
 /// What is found is seen before it is replaced: the first press finds.

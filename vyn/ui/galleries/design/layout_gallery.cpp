@@ -155,7 +155,10 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
     if (m_layout) {
-        drawPage(painter, m_layout, place);
+        const QSize pixels = size * ratio;
+        if (m_picture.size() != pixels)
+            m_picture = layoutPicture(m_layout, pixels);
+        painter->drawImage(place, m_picture);
     } else {
         const QPixmap slide = m_template.name.isEmpty() ? PresetPictures::instance()->pictureOf(m_presetName)
                                                         : KTemplateStore::instance()->pictureOf(m_template);

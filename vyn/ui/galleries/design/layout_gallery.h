@@ -47,6 +47,7 @@ private:
     }
 
     ISlideBase *m_layout; ///< painted as long as the presentation has it
+    QImage m_picture; ///< until the list is made anew
     QString m_presetName;
     SlideTemplate m_template;
 };

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/contrast.h"
+#include "core/drawing/shape_visual.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/draw_env.h"
@@ -12,9 +13,10 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/textview/placeholder_visual.h"
 #include "vyn/view/images/design_cache.h"
-#include "vyn/view/images/slide_cache.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -28,19 +30,33 @@ QSize pictureSize(int width)
     return { width, qMax(1, qRound(width * page.height() / qMax(1.0, page.width()))) };
 }
 
-void drawPage(QPainter *painter, ISlideBase *page, const QRect &place)
+QImage layoutPicture(ISlideBase *layout, const QSize &pixels)
 {
     // A list may be painted once more after its pages went.
     IPresentation *presentation = selection::presentation();
     const std::vector<ISlideBase *> pages = presentation ? allPages(presentation) : std::vector<ISlideBase *>();
-    if (std::find(pages.begin(), pages.end(), page) == pages.end())
-        return;
-    KPresCache *cache = KPresCache::GetInstance(presentation);
-    const QSize pixels = place.size() * painter->device()->devicePixelRatioF();
-    if (cache->HasSlideCache(page, pixels) != KPresCache::Good)
-        cache->DrawOneSlideVisualToCache(page, pixels);
-    zpt::PainterExt device(painter);
-    cache->DrawOneSlideVisual(&device, page, painter->transform().mapRect(place), false);
+    if (std::find(pages.begin(), pages.end(), layout) == pages.end())
+        return {};
+    KDrawingEnvParam environment;
+    environment.share = [](const AbstractVisual *visual) {
+        const auto *shape = dynamic_cast<const VynIndividualShape *>(visual->getModel());
+        return shape && shape->isPlaceholder() ? PaintShare::Nothing : PaintShare::Whole;
+    };
+    const auto painter = slidePainter(layout, pixels);
+    SlideImgGenerator generator(presentation->documentLayer(), ImageView);
+    generator.withVisual(layout, { QPointF(), getSlideSizeF(presentation) }, [&](AbstractVisual *page) {
+        page->paint(painter.get(), environment);
+        const drawing::GroupShape *shapes = layout->getShapeTree();
+        for (int i = 0; i < shapes->childCount(); ++i) {
+            auto *place = dynamic_cast<VynIndividualShape *>(shapes->childAt(i));
+            auto *visual = place && place->isPlaceholder() && !isHeaderFooterType(place->placeholderType())
+                ? dynamic_cast<drawing::ShapeVisual *>(place->getVisual(generator.context())) : nullptr;
+            if (auto *words = visual ? dynamic_cast<PlaceholderVisual *>(visual->textFrameVisual()) : nullptr)
+                words->drawAsOnNewSlide(painter.get());
+        }
+    });
+    painter->end();
+    return painter->image();
 }
 
 QImage designSample(ISlideBase *layout, const QSize &pixels)

@@ -9,8 +9,8 @@ struct ISlideBase;
 
 /// The size for a width, in the proportions of the active presentation's slides.
 QSize pictureSize(int width);
-/// A page of the active presentation as it is now.
-void drawPage(QPainter *painter, ISlideBase *page, const QRect &place);
+/// A new slide with the layout; null when the active presentation doesn't have it any more.
+QImage layoutPicture(ISlideBase *layout, const QSize &pixels);
 /// What tells a design from others at a glance: the ground and ornaments of a layout, two letters and the accent colours.
 QImage designSample(ISlideBase *layout, const QSize &pixels);
 /// Of files, for all galleries, by their path and 0: they hardly ever change.

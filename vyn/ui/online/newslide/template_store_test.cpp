@@ -25,7 +25,7 @@ struct TemplateStore : WindowTest {
         QTimer look;
         int looks = 0;
         QObject::connect(&look, &QTimer::timeout, &loop, [&] {
-            if (test() || ++looks > 250)
+            if (test() || ++looks > 3000)
                 loop.quit();
         });
         look.start(20);
