@@ -921,7 +921,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                     front()->put_ViewType(types[pick(int(std::size(types)))]);
             } },
         { "hold the button", false, [&] { held = 80, pressAnyPane(); } },
-        { "drag", false,
+        { "drag", true, // other windows may lie over it
             [&] {
                 const auto all = panes();
                 if (all.empty())
