@@ -1,6 +1,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/chart_rules.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_theme.h"
 #include "core/chart/palette.h"
@@ -661,6 +662,14 @@ TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)
     EXPECT_TRUE(removeElement(*root, { Part::Series, 1 }));
     EXPECT_EQ(LineFamily, familyOf(typeOf(*root)));
     EXPECT_EQ(2u, seriesOf(*root).size());
+
+    // One that turns into columns leaves too few, as well.
+    const auto mixed = newChart(ChartType(0x50000), book);
+    changeSeriesType(*mixed, 0, ColumnClustered, false);
+    keepToRules(*mixed);
+    for (const Node *group : groupsOf(*mixed))
+        EXPECT_FALSE(group->is("c:stockChart"));
+    EXPECT_EQ(3u, seriesOf(*mixed).size());
 }
 
 TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
@@ -849,6 +858,25 @@ TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)
                 shown << text.runs.front().text;
         }
         EXPECT_EQ(words, shown.join(QLatin1Char('|')).toStdString()) << to;
+    }
+}
+
+// Other programs wanted to repair presentations with such a chart.
+TEST(ChartSurface, hasNoLabelsAndPointsOfItsOwn)
+{
+    for (const bool isFormerColumn : { true, false }) {
+        Workbook book;
+        const auto surface = ChartType(0x1200001);
+        const auto root = newChart(isFormerColumn ? ColumnClustered : surface, book);
+        Node *series = seriesOf(*root).front();
+        series->set("c:dLbls/c:showVal", true);
+        series->add("c:dPt")->set("c:idx", 1);
+        if (isFormerColumn)
+            changeType(*root, surface);
+        else
+            keepToRules(*root);
+        EXPECT_FALSE(seriesOf(*root).front()->find("c:dLbls")) << isFormerColumn;
+        EXPECT_FALSE(seriesOf(*root).front()->find("c:dPt")) << isFormerColumn;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_rules.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
 #include "core/chart/extensions.h"
@@ -327,6 +328,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     followLegend(shown(), *root);
     followLabelWords(shown(), *root);
     dropLostLabels(shown(), *root);
+    keepToRules(*root);
     sayWhatIsOff(*root);
     const ShownParts before = shownParts(shown()), after = shownParts(*root);
     setMarkup(root->toMarkup());

@@ -17,8 +17,10 @@ bool allowsInSeries(const QByteArray &group, const QByteArray &child)
         { "c:bubbleSize", "bubble" }, { "c:bubble3D", "bubble" },
     };
     const char *wanted = extras.value(child);
-    if (!wanted || !*wanted)
+    if (!wanted)
         return true;
+    if (!*wanted)
+        return !group.startsWith("c:surface"); // a surface has no points of its own
     // Schemas let them into charts with depth, but nobody draws them there.
     if (group.endsWith("3DChart") && (child == "c:trendline" || child == "c:errBars"))
         return false;
@@ -26,6 +28,24 @@ bool allowsInSeries(const QByteArray &group, const QByteArray &child)
     if (kind == "doughnut" || kind == "ofPie")
         kind = "pie";
     return QByteArray(wanted).split(' ').contains(kind) || (kind == "bar" && child == "c:shape" && group == "c:bar3DChart");
+}
+
+void keepToRules(Node &root)
+{
+    for (Node *series : seriesOf(root)) {
+        for (const char *part : { "c:dPt", "c:dLbls" }) {
+            if (!allowsInSeries(groupOf(root, series)->name(), part))
+                series->remove(part);
+        }
+    }
+    for (Node *group : groupsOf(root)) {
+        const size_t count = group->all("c:ser").size();
+        if (!group->is("c:stockChart") || count == 3 || count == 4)
+            continue;
+        group->rename("c:lineChart");
+        group->set("c:grouping", "standard");
+        group->set("c:marker", true);
+    }
 }
 
 bool allows(const Node &root, const Node &element, const char *path)

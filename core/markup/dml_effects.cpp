@@ -24,8 +24,10 @@ Rotation readRotation(const xml::Reader &xml)
 
 void writeRotation(xml::Writer &out, const Rotation &rotation)
 {
-    out.empty("a:rot").attribute("lat", rotation.latitude).attribute("lon", rotation.longitude)
-        .attribute("rev", rotation.revolution);
+    // Other programs refuse turns to the other side.
+    const auto turn = [](int angle) { return PositiveFixedAngle(angle).value(); };
+    out.empty("a:rot").attribute("lat", turn(rotation.latitude)).attribute("lon", turn(rotation.longitude))
+        .attribute("rev", turn(rotation.revolution));
 }
 
 int indexOf(const char *const *names, std::string_view wanted, int missing)

@@ -138,6 +138,15 @@ TEST(Dml, looksComeBackAsTheyWere)
     }
 }
 
+// Other programs wanted to repair presentations with such a turn.
+TEST(Dml, turnsToTheOtherSideAreWrittenAsFullOnes)
+{
+    const std::string seen = turned("<a:spPr><a:scene3d><a:camera prst=\"perspectiveFront\"><a:rot lat=\"-1500000\" lon=\"0\" rev=\"0\"/></a:camera>"
+                                    "<a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d></a:spPr>",
+        [](ReadContext &in, WriteContext &out) { dml::writeShapeLook(out, "a:spPr", dml::readShapeLook(in)); });
+    EXPECT_NE(std::string::npos, seen.find("lat=\"20100000\"")) << seen;
+}
+
 TEST(Dml, textFormatsComeBackAsTheyWere)
 {
     const auto fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());

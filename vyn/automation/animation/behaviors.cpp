@@ -347,6 +347,10 @@ HRESULT KVMotionEffect::get_Path(BSTR *result)
 
 HRESULT KVMotionEffect::put_Path(BSTR value)
 {
+    // Every behaviour has this face, but files allow a way in motions alone.
+    bool isMotion = false;
+    if (FAILED(getOf(&isMotion, [](const MarkupElement &own) { return own.name == "p:animMotion"; })) || !isMotion)
+        return E_FAIL;
     const QString path = bstrToQString(value);
     return setOf("put_Path", value, [&](MarkupElement &own) { own.set("path", path.isNull() ? QStringLiteral("") : path); });
 }

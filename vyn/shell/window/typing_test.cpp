@@ -1,4 +1,5 @@
 // What people type goes to what they began it for, and nothing moves below a hand that only clicks.
+#include "core/app/command/command_widgets.h"
 #include "core/base/units.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
@@ -403,6 +404,28 @@ TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
     here->activateWindow();
     wait();
     EXPECT_TRUE(QApplication::activePopupWidget());
+}
+
+// The first arrow took a size, the next one moved the shape, Return opened its text, and the letters that came then replaced it.
+TEST_F(TypingTest, aListOfTheRibbonKeepsItsKeysUntilAnEntryIsTaken)
+{
+    drawing::AbstractShape *shape = add({ 100, 100, 200, 100 }, "Words");
+    pressShape(shape, { 0.5, 0 });
+    KxApplication::ForceIdle();
+    settle();
+    KCommandComboBox *sizes = nullptr;
+    for (auto *box : window->headerBar()->findChildren<KCommandComboBox *>())
+        sizes = box->isVisible() && box->isEnabled() && box->currentText() == "18" ? box : sizes;
+    ASSERT_TRUE(sizes);
+    const QPointF place = shape->offset();
+    press(sizes, { 8, sizes->height() / 2 });
+    type(Qt::Key_Down);
+    type(Qt::Key_Down);
+    type(Qt::Key_Return, {}, "\r");
+    KxApplication::ForceIdle();
+    settle();
+    EXPECT_EQ("24", sizes->currentText());
+    EXPECT_EQ(place, shape->offset());
 }
 
 // It stayed empty: what came first stood there without the slide, in print, too.

@@ -112,6 +112,7 @@ country.Delete();
 
 // A change leaves the rest as it is.
 const turned = main.Item(1).Behaviors.Add(4, 1);
+fails(() => turned.MotionEffect.Path = "M 0 0 L 1 1", "a way of a turn, which no file can hold");
 turned.RotationEffect.By = 30;
 const count = main.Item(1).Behaviors.Count;
 main.Item(1).EffectParameters.Direction = 2;

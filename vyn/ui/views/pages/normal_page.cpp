@@ -66,7 +66,7 @@ void fill(QWidget *page, QWidget *content)
     auto *layout = new QVBoxLayout(page);
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(content);
+    layout->addWidget(content, 1);
 }
 
 }

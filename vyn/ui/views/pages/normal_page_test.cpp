@@ -5,11 +5,31 @@
 #include <QMouseEvent>
 #include <QSplitter>
 
-TEST_F(WindowTest, notesThatWereDraggedShutStayShutUntilTheirButtonOpensThem)
+static KxVynVpSlideNormal *shownPage(const QWidget *window)
 {
     KxVynVpSlideNormal *page = nullptr;
     for (auto *one : window->findChildren<KxVynVpSlideNormal *>())
         page = one->isVisible() ? one : page;
+    return page;
+}
+
+// The button below them took half of what they didn't need.
+TEST_F(WindowTest, theListOfSlidesFillsItsColumn)
+{
+    window->resize(1200, 1000);
+    QCoreApplication::processEvents();
+    const KxVynVpSlideNormal *page = shownPage(window);
+    ASSERT_TRUE(page);
+    const QWidget *list = nullptr;
+    for (const auto *view : page->findChildren<KxVynView *>())
+        list = view->paneKind() == ThumbnailsView ? view : list;
+    ASSERT_TRUE(list);
+    EXPECT_GT(list->height(), page->height() - 100);
+}
+
+TEST_F(WindowTest, notesThatWereDraggedShutStayShutUntilTheirButtonOpensThem)
+{
+    KxVynVpSlideNormal *page = shownPage(window);
     ASSERT_TRUE(page);
     page->setNoteViewVisible(true);
     auto *splitter = page->findChild<QSplitter *>("Vyn_Vert_Splitter");
