@@ -317,12 +317,18 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
 
 QString ThreadWriter::authorOf(IComment *comment)
 {
-    const QString id = attributeOf(comment, "authorId"), name = toQString(comment->GetAuthorName());
-    for (const Author &author : m_authors) {
-        if (id.isEmpty() ? author.name == name : author.id == id)
-            return author.id;
-    }
-    m_authors.push_back({ id.isEmpty() ? idFor(name) : id, name, toQString(comment->GetAuthorInitials()) });
+    const QString kept = attributeOf(comment, "authorId"), name = toQString(comment->GetAuthorName());
+    const auto find = [this](QString Author::*what, const QString &wanted) {
+        return std::find_if(m_authors.begin(), m_authors.end(), [&](const Author &author) { return author.*what == wanted; });
+    };
+    auto known = find(&Author::id, kept);
+    // Whoever changes another one's words signs them.
+    const bool isSignedAnew = known != m_authors.end() && !known->name.isEmpty() && known->name != name;
+    if (kept.isEmpty() || isSignedAnew)
+        known = find(&Author::name, name);
+    if (known != m_authors.end())
+        return known->id;
+    m_authors.push_back({ kept.isEmpty() || isSignedAnew ? idFor(name) : kept, name, toQString(comment->GetAuthorInitials()) });
     return m_authors.back().id;
 }
 

@@ -10,6 +10,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
 #include "core/runtime/document_properties.h"
+#include "core/runtime/services.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 #include "core/text/text_frame.h"
@@ -19,6 +20,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
@@ -223,6 +225,28 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
         EXPECT_EQ("Ann:Who? Ann:So Bo:New", said(threads.get()));
     }
     EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/slides/slide1.xml", "comments"));
+}
+
+TEST(DeckWriter, whoChangesARemarkSignsItAndKeepsItsAnswers)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        tv_stdptr<IComments> comments;
+        tv_stdptr<IComment> first;
+        p->slides()->item(0)->getComments(comments.put());
+        comments->Item(0, first.put());
+        EXPECT_EQ(S_OK, claimComment(p->slides()->item(0), first.get()));
+        EXPECT_EQ(S_FALSE, claimComment(p->slides()->item(0), first.get()));
+        first->SetText(u"Who?");
+    }
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    const QByteArray thread = related(*saved, "ppt/slides/slide1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
+    EXPECT_TRUE(authors.contains("name=\"" + getCurrentUserName().toUtf8() + '"')) << authors.toStdString();
+    EXPECT_EQ(1, thread.count("authorId=\"{A}\"")) << "the answer's, " << thread.toStdString();
+    EXPECT_TRUE(thread.contains("<reply ") || thread.contains(":reply ")) << thread.toStdString();
+    EXPECT_EQ(1, thread.count("Who?"));
 }
 
 TEST(DeckWriter, namesNobodyWhoIsGone)

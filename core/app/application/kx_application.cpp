@@ -113,9 +113,10 @@ int KxApplication::ExecMessageBox(const QString &text, const QString &caption, u
 
 bool KxApplication::getColor(QColor *color, const QString &title, bool alpha)
 {
-    QColorDialog dialog(*color, dialogParent());
+    QColorDialog dialog(dialogParent());
     dialog.setWindowTitle(title.isEmpty() ? tr("Colors") : title);
     dialog.setOption(QColorDialog::ShowAlphaChannel, alpha);
+    dialog.setCurrentColor(*color); // without that option it would forget how transparent it is
     for (QLineEdit *field : dialog.findChildren<QLineEdit *>()) {
         if (qobject_cast<const QRegularExpressionValidator *>(field->validator()))
             field->setValidator(new HexColorValidator(field));

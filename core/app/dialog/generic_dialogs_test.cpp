@@ -147,6 +147,11 @@ TEST(HyperlinkDialog, completesAddressesAndMailLinks)
     EXPECT_EQ("a@b.org", address);
     EXPECT_EQ("Plans & costs?", subject);
     EXPECT_FALSE(KxHyperlinkDlg::parseMail("https://a@b.org", &address, &subject));
+    for (const char *former : { "mailto:a@b.org?subject=Hi%20there&cc=c@d.org", "mailto:a@b.org?cc=c@d.org&subject=Hi%20there" }) {
+        ASSERT_TRUE(KxHyperlinkDlg::parseMail(former, &address, &subject));
+        EXPECT_EQ("Hi there", subject);
+        EXPECT_EQ("mailto:a@b.org?subject=Hi%20there&cc=c@d.org", KxHyperlinkDlg::withOtherFields(KxHyperlinkDlg::composeMail(address, subject), former));
+    }
 }
 
 TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)

@@ -171,6 +171,11 @@ HRESULT KxHyperlinkDlg::dialogUpdate()
     return S_OK;
 }
 
+/// Such as "cc=ann@example.org", as they stand in the address.
+static QStringList fieldsOf(const QString &mail) { return mail.section(QLatin1Char('?'), 1).split(QLatin1Char('&'), Qt::SkipEmptyParts); }
+
+static bool isSubject(const QString &field) { return field.startsWith(QLatin1String("subject="), Qt::CaseInsensitive); }
+
 QString KxHyperlinkDlg::composeMail(const QString &address, const QString &subject)
 {
     const QString to = address.startsWith(QLatin1String("mailto:")) ? address.mid(7) : address;
@@ -181,10 +186,22 @@ bool KxHyperlinkDlg::parseMail(const QString &link, QString *address, QString *s
 {
     if (!link.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive))
         return false;
-    const int question = link.indexOf(QLatin1String("?subject="), 0, Qt::CaseInsensitive);
-    *address = link.mid(7, question < 0 ? -1 : question - 7);
-    *subject = question < 0 ? QString() : QUrl::fromPercentEncoding(link.mid(question + 9).toUtf8());
+    *address = link.section(QLatin1Char('?'), 0, 0).mid(7);
+    subject->clear();
+    for (const QString &field : fieldsOf(link)) {
+        if (isSubject(field))
+            *subject = QUrl::fromPercentEncoding(field.section(QLatin1Char('='), 1).toUtf8());
+    }
     return true;
+}
+
+QString KxHyperlinkDlg::withOtherFields(QString mail, const QString &former)
+{
+    for (const QString &field : fieldsOf(former)) {
+        if (!isSubject(field))
+            mail += QLatin1Char(mail.contains(QLatin1Char('?')) ? '&' : '?') + field;
+    }
+    return mail;
 }
 
 QString KxHyperlinkDlg::completeAddress(const QString &typed)

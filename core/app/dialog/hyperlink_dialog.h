@@ -74,6 +74,8 @@ public:
     /// "mailto:a@b?subject=Hello" from its parts, and back; false when it is no mail link.
     static QString composeMail(const QString &address, const QString &subject);
     static bool parseMail(const QString &link, QString *address, QString *subject);
+    /// Copies, bodies and the like of the former address, which the dialog doesn't show.
+    static QString withOtherFields(QString mail, const QString &former);
     /// Adds the scheme that people leave out: "example.org" is meant as a web page.
     static QString completeAddress(const QString &typed);
     /// Behind a "#" stands a place, unless a file is called so.

@@ -541,6 +541,14 @@ TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
             ASSERT_TRUE(opened);
             EXPECT_EQ(opened->IsReadOnly(), args.modifyPassword != "écrire") << name << password;
             opened->Close(VARIANT_TRUE);
+            // Saving a backup would change the presentation itself.
+            const QString copy = backup::nameFor(program.application->autoRecoverFolder(), path, QFileInfo(path).suffix());
+            ASSERT_TRUE(QFile::copy(path, copy));
+            KVPresentation *recovered = program.open(copy, args);
+            ASSERT_TRUE(recovered);
+            EXPECT_EQ(recovered->IsReadOnly(), args.modifyPassword != "écrire") << copy.toStdString() << password;
+            recovered->Close(VARIANT_TRUE);
+            QFile::remove(copy);
         }
     }
 }

@@ -63,6 +63,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -710,7 +711,7 @@ public:
 private:
     void tell()
     {
-        constexpr double GoodDpi = 220;
+        const double good = m_presentation->coreDocument() ? dotsOnScreens(m_presentation->coreDocument()) : 0;
         constexpr qint64 Large = 2 << 20;
         qint64 size = 0;
         std::vector<drawing::BlipAtomPtr> large;
@@ -720,7 +721,7 @@ private:
             IKBlipAtom *picture = pictureOf(shape);
             const int added = m_pictures.value(picture);
             // Copies of those that were there take no room.
-            if (!added || shown.value(picture) > added || !_CanPicDecreResolution(shape, GoodDpi))
+            if (!added || shown.value(picture) > added || !_CanPicDecreResolution(shape, good))
                 return;
             m_pictures.remove(picture);
             large.emplace_back(picture);

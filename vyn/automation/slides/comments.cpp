@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/painting/comment_markers.h"
 
@@ -214,13 +215,7 @@ HRESULT KVComment::ClaimForCurrentUser()
     IComment *own = comment();
     if (!own)
         return E_FAIL;
-    return apiCall(this, m_slide.document(), { "Comment", "ClaimForCurrentUser" }, [&] {
-        tv_stdptr<ICommentAuthors> authors;
-        const HRESULT hr = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
-        return FAILED(hr)                                          ? hr
-            : toQString(own->GetAuthorName()) == getCurrentUserName() ? S_FALSE
-                                                                   : signComment(own, authors.get());
-    });
+    return apiCall(this, m_slide.document(), { "Comment", "ClaimForCurrentUser" }, [&] { return claimComment(m_slide.as<ISlide>(), own); });
 }
 
 HRESULT KVComment::UpdateDateTime()

@@ -7,13 +7,17 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QDialog>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
 #include <QShortcutEvent>
 #include <QThread>
 #include <QTimer>
+#include <QWindow>
 
 #include <thread>
 
@@ -149,6 +153,25 @@ TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)
     KIOScheduler scheduler;
     HRESULT result = E_FAIL;
     scheduler.start({}, asks, [&](HRESULT hr) { result = hr; });
+    EXPECT_EQ(S_OK, scheduler.wait());
+    EXPECT_EQ(S_OK, result);
+    // What people type comes to the window of the system first.
+    const auto asksForPassword = [](KPptBreakIO *work) {
+        return work->ask([] {
+            QDialog question;
+            QLineEdit password(&question);
+            QTimer::singleShot(0, &question, [&] {
+                password.setFocus();
+                for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease }) {
+                    QKeyEvent key(type, Qt::Key_A, {}, QStringLiteral("a"));
+                    QCoreApplication::sendEvent(question.windowHandle(), &key);
+                }
+                question.done(password.text() == QLatin1String("a"));
+            });
+            return question.exec() ? S_OK : E_FAIL;
+        });
+    };
+    scheduler.start({}, asksForPassword, [&](HRESULT hr) { result = hr; });
     EXPECT_EQ(S_OK, scheduler.wait());
     EXPECT_EQ(S_OK, result);
     // Nobody is there to answer: the work ends without.

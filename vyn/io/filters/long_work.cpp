@@ -14,6 +14,7 @@
 #include <QThread>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include <algorithm>
 #include <atomic>
@@ -37,7 +38,9 @@ private:
     {
         const auto *widget = qobject_cast<QWidget *>(receiver);
         const QWidget *dialog = QApplication::activeModalWidget();
-        if (dialog && widget && (widget == dialog || dialog->isAncestorOf(widget)))
+        // Keys come to the dialog's window of the system before they come to a field.
+        const bool isForDialog = dialog && (receiver == dialog->windowHandle() || (widget && (widget == dialog || dialog->isAncestorOf(widget))));
+        if (isForDialog)
             return false;
         switch (event->type()) {
         case QEvent::KeyPress:

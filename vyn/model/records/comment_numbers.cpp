@@ -1,5 +1,7 @@
 #include "vyn/model/records/comment_numbers.h"
 
+#include "core/base/strings.h"
+#include "core/runtime/services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
@@ -48,6 +50,19 @@ void CommentNumbers::add(IComment *comment, int formerAuthor, int formerNumber)
     m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(comment->GetAuthorId(), number));
 }
 
+void CommentNumbers::follow(ISlide *slide, IComment *signedAnew, int formerAuthor, int formerNumber)
+{
+    m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(signedAnew->GetAuthorId(), signedAnew->GetIndex()));
+    tv_stdptr<IComments> comments;
+    slide->getComments(comments.put());
+    for (int i = 0; comments && i < comments->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        if (SUCCEEDED(comments->Item(i, comment.put())))
+            m_comments.push_back(comment);
+    }
+    finish();
+}
+
 QByteArray CommentNumbers::followed(const QByteArray &markup) const
 {
     static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
@@ -76,4 +91,18 @@ void CommentNumbers::finish() const
         }
         record->setRawParts(parts);
     }
+}
+
+HRESULT claimComment(ISlide *slide, IComment *comment)
+{
+    if (toQString(comment->GetAuthorName()) == getCurrentUserName())
+        return S_FALSE;
+    tv_stdptr<ICommentAuthors> authors;
+    const int author = comment->GetAuthorId(), number = comment->GetIndex();
+    HRESULT hr = slide->getPresentation()->getCommentAuthors(authors.put());
+    if (SUCCEEDED(hr))
+        hr = signComment(comment, authors.get());
+    if (SUCCEEDED(hr))
+        CommentNumbers(slide->getPresentation()).follow(slide, comment, author, number);
+    return hr;
 }

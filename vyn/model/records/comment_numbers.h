@@ -7,6 +7,7 @@
 #include <vector>
 
 struct IPresentation;
+struct ISlide;
 
 /// Numbers comments that come into a presentation from another slide or file. No two of an author have the same number:
 /// answers name the comment that they are for by it.
@@ -16,6 +17,8 @@ public:
 
     /// The comment has its author in the target. formerAuthor, formerNumber: what answers call it until now.
     void add(IComment *comment, int formerAuthor, int formerNumber);
+    /// One of the slide has got another author and number by itself.
+    void follow(ISlide *slide, IComment *signedAnew, int formerAuthor, int formerNumber);
     /// Once all of a slide have come, with what was kept of them: answers follow.
     void finish() const;
 
@@ -27,3 +30,6 @@ private:
     std::vector<zbase::tv_stdptr<IComment>> m_comments;
     QHash<QByteArray, QByteArray> m_names; ///< "author number", as they were and as they are
 };
+
+/// Who changes a comment signs it; answers follow. S_FALSE when it is his already.
+HRESULT claimComment(ISlide *slide, IComment *comment);

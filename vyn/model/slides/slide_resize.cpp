@@ -1,5 +1,7 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include <algorithm>
+
 #include "core/store/trans_guard.h"
 #include "core/store/transaction_tool.h"
 #include "core/text/text_frame.h"
@@ -24,6 +26,12 @@ QSizeF slideSize(IPresentation *presentation)
     if (!setup || FAILED(setup->getSlideWidth(&width)) || FAILED(setup->getSlideHeight(&height)))
         return {};
     return { double(width), double(height) };
+}
+
+double dotsOnScreens(IPresentation *presentation)
+{
+    constexpr double Usual = 220, UsualWidth = 13.333 * 1440; // twips
+    return Usual * std::max(1.0, UsualWidth / std::max(slideSize(presentation).width(), 1.0));
 }
 
 QSizeF notesSize(IPresentation *presentation)

@@ -8,6 +8,8 @@ struct ISlideBase;
 
 // Twips; empty without a presentation.
 QSizeF slideSize(IPresentation *presentation);
+/// How many dots of each inch good screens show. Those of labels are shown as large as others.
+double dotsOnScreens(IPresentation *presentation);
 QSizeF notesSize(IPresentation *presentation);
 bool isOfSlides(ISlideBase *page); ///< a slide, layout or master, no notes or handouts
 QSizeF pageSize(ISlideBase *page);

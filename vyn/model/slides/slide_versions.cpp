@@ -16,6 +16,7 @@
 
 #include <QCryptographicHash>
 #include <QHash>
+#include <QRegularExpression>
 #include <QSet>
 #include <QUrl>
 
@@ -170,6 +171,25 @@ static QSet<QString> contentOf(ISlide *slide)
     return content;
 }
 
+/// Many slides of strangers are called "Overview", too: the newer version has half of the other words still.
+static bool hasSimilarWords(ISlide *older, ISlide *newer)
+{
+    static const QRegularExpression gap(QStringLiteral("\\W+"), QRegularExpression::UseUnicodePropertiesOption);
+    const auto wordsOf = [](ISlide *slide) {
+        QSet<QString> words;
+        const QString title = getSlideTitleText(slide);
+        for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
+            const QString text = shapeText(shape);
+            const QStringList all = text.simplified() == title.simplified() ? QStringList() : text.toCaseFolded().split(gap, Qt::SkipEmptyParts);
+            for (const QString &word : all)
+                words.insert(word);
+        }
+        return words;
+    };
+    const QSet<QString> own = wordsOf(older);
+    return 2 * QSet<QString>(own).intersect(wordsOf(newer)).size() >= own.size();
+}
+
 /// Places and words of its shapes.
 static QSet<QString> partsOf(ISlide *slide)
 {
@@ -216,6 +236,8 @@ void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copie
                 most = common;
             }
         }
+        if (older && !hasSimilarWords(older, slide))
+            older = nullptr;
         if (!older)
             older = retitled(slide, copies.key(number));
         if (older)

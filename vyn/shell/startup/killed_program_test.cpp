@@ -123,7 +123,8 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
 
         TestProgram next;
         const QStringList lost = backup::findLost(folder.path());
-        ASSERT_EQ(1, lost.size());
+        // The former one goes once the next is whole; the program may have ended in between.
+        ASSERT_TRUE(lost.size() == 1 || lost.size() == 2) << lost.join(QLatin1Char(' ')).toStdString();
         KVPresentation *recovered = next.open(lost[0]);
         ASSERT_TRUE(recovered);
         ISlide *slide = recovered->coreDocument()->slides()->item(0);

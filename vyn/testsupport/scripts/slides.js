@@ -746,6 +746,18 @@ for (const isDrawn of [false, true]) {
         isFirst = false;
         lessons.Slides(2).Delete();
         same(help(1).SlideID(1), lessons.Slides(1).SlideID, "newer version with another title");
+        // A stranger's slide of the same title is none.
+        const stranger = make(1), text = deck => Object.assign(deck.Slides.Add(1, vyLayoutText).Shapes(1).TextFrame.TextRange, { Text: "Overview" });
+        text(lessons), text(stranger);
+        lessons.Slides(1).Shapes(2).TextFrame.TextRange.Text = "Where the wind comes from";
+        stranger.Slides(1).Shapes(2).TextFrame.TextRange.Text = "Prices of last year";
+        help(1).AddSlideID(1, lessons.Slides(1).SlideID);
+        stranger.Slides(1).Copy();
+        lessons.Slides.Paste(2);
+        const theirs = lessons.Slides(2).SlideID;
+        lessons.Slides(1).Delete();
+        same([...Array(help(1).Count).keys()].some(i => help(1).SlideID(i + 1) === theirs), false, "a stranger's slide in a custom show");
+        stranger.Close();
         lessons.Close();
     }
     // Slides duplicated with all of the show have one of their own; others lead to the same one.

@@ -1,3 +1,4 @@
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/ui/views/notice_bar.h"
 
 #include "core/app/dialog/message_box.h"
@@ -82,7 +83,6 @@ void openNewer(KVPresentation *presentation)
 /// As fine as good screens show them: the new ones that the notice is about.
 void makePicturesSmaller(KVPresentation *presentation)
 {
-    constexpr double Dpi = 220;
     const std::vector<drawing::BlipAtomPtr> &large = presentation->notices().largePictures();
     std::vector<drawing::AbstractShape *> pictures;
     visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
@@ -90,7 +90,7 @@ void makePicturesSmaller(KVPresentation *presentation)
         if (shape->isPicture() && std::any_of(large.begin(), large.end(), isShown))
             pictures.push_back(shape);
     });
-    if (pictures.empty() || compressPictures(pictures, { Dpi }) != S_FALSE)
+    if (pictures.empty() || compressPictures(pictures, { dotsOnScreens(presentation->coreDocument()) }) != S_FALSE)
         presentation->notices().remove(KPresentationNotices::LargePictures);
 }
 

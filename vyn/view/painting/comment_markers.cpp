@@ -14,6 +14,7 @@
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
@@ -405,16 +406,16 @@ HRESULT KCommentHandler::add(QPoint place, IComment **out)
 
 HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
 {
-    zbase::tv_stdptr<ICommentAuthors> authors;
     ISlide *slide = this->slide();
-    if (!slide || FAILED(slide->getPresentation()->getCommentAuthors(authors.put())))
+    if (!slide)
         return E_FAIL;
     const bool goesOn = m_step && m_step == newestStep();
     HRESULT hr = S_OK;
     {
         KTransToolGuard step(m_control->getTransactionTool(), "Edit Comment", goesOn ? CommitMerge : CommitStep);
-        hr = toQString(comment->GetAuthorName()) == getCurrentUserName() ? comment->SetJulianDate(comment->Now())
-                                                                      : signComment(comment, authors.get());
+        hr = claimComment(slide, comment);
+        if (hr == S_FALSE)
+            hr = comment->SetJulianDate(comment->Now());
         if (SUCCEEDED(hr))
             hr = comment->SetText(wstr(text));
         step.done = SUCCEEDED(hr);

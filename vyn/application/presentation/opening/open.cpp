@@ -325,12 +325,19 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
 }
 
 /// Whoever doesn't know the password may still read.
-HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
+/// Null when everybody may change it.
+static tv_stdptr<IKDocumentPasswords> passwordToModify(IPresentation *presentation)
 {
     tv_stdptr<IUnknown> holder;
-    m_model->getCryptDocument(holder.put());
+    presentation->getCryptDocument(holder.put());
     const auto passwords = holder.query<IKDocumentPasswords>();
-    if (m_readOnly || !passwords || !passwords->hasModifyPassword())
+    return passwords && passwords->hasModifyPassword() ? passwords : nullptr;
+}
+
+HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
+{
+    const auto passwords = passwordToModify(m_model.get());
+    if (m_readOnly || !passwords)
         return S_OK;
     for (int attempt = 0;; ++attempt) {
         KVariant password;
@@ -419,7 +426,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (!args.untitled && !backedUp.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.
         m_autoSave.recoverFrom(path);
-        SetReadOnly(false);
+        SetReadOnly(m_readOnly && passwordToModify(m_model.get()));
         // What was open in a slide lay in a folder that went with that run: it needs a file of its own. So does an older version
         // of what is open.
         const bool isServed = KAxVynServer::isServedFile(backedUp);

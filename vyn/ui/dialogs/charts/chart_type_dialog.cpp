@@ -109,9 +109,15 @@ public:
             if (typeAt(i) == now)
                 m_kinds->setCurrentRow(i);
         }
+        // Charts can be combined in more ways than there are pictures.
+        if (now && (now == Combination || typeAt(m_kinds->currentRow()) != now))
+            m_kinds->setCurrentRow(-1);
     }
+    /// None: the chart stays as it is.
     charts::Choice choice() const
     {
+        if (m_kinds->selectedItems().isEmpty())
+            return {};
         const QString file = fileAt(m_kinds->currentRow());
         return { file.isEmpty() ? typeAt(m_kinds->currentRow()) : NoChartType, file };
     }
@@ -137,7 +143,10 @@ private:
     {
         if (row < 0)
             return;
-        m_kinds->clear();
+        {
+            const QSignalBlocker isFilled(m_kinds);
+            m_kinds->clear();
+        }
         if (row >= int(std::size(kFamilies)))
             return showTemplates();
         for (const ChartKind &kind : chartKinds()) {
@@ -151,6 +160,12 @@ private:
     }
     void showKind()
     {
+        if (m_kinds->selectedItems().isEmpty()) {
+            const KCTChartLayer *now = m_outcome && charts::active() ? charts::active()->chart() : nullptr;
+            m_name->clear();
+            m_preview->setPixmap(now ? chartSample(*now->shown().clone(), m_preview->minimumSize(), ChartSample::Whole, now->theme()) : QPixmap());
+            return;
+        }
         const QString file = fileAt(m_kinds->currentRow());
         const ChartType type = typeAt(m_kinds->currentRow());
         std::unique_ptr<Node> chart = file.isEmpty() ? nullptr : readTemplate(file);

@@ -128,7 +128,7 @@ public:
     {
         LinkValue value;
         value.jump = LinkValue::ToAddress;
-        value.address = address;
+        value.address = m_page && *m_page == LinkToMail ? KxHyperlinkDlg::withOtherFields(address, m_old.address) : address;
         value.place = subAddress;
         const bool isPlace = m_page && *m_page == LinkToPlace;
         if (isPlace && !findPlace(&value))
@@ -138,7 +138,7 @@ public:
         value.returns = m_returns->isChecked();
         value.tip = screenTip;
         if (textEdit->isEnabled())
-            value.text = !text.isEmpty() ? text : isPlace ? textOfPlace() : value.address;
+            value.text = !text.isEmpty() ? text : isPlace ? textOfPlace() : address;
         if (m_target)
             m_target->setLink(value);
         s_last = m_page ? *m_page : s_last;

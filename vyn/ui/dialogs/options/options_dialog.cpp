@@ -68,6 +68,8 @@ KxOptionsDlg::KxOptionsDlg(QWidget *parent)
     m_pages->setObjectName(QStringLiteral("tabWidget"));
     m_pages->setDocumentMode(true);
     m_pages->tabBar()->hide();
+    for (QWidget *widget : { static_cast<QWidget *>(m_pages), static_cast<QWidget *>(m_pages->tabBar()) })
+        widget->setFocusPolicy(Qt::NoFocus); // Tab would end there
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     auto *row = new QHBoxLayout;
     row->setSpacing(px(16));

@@ -17,7 +17,9 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeySequenceEdit>
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QTabWidget>
 #include <QTimer>
@@ -75,6 +77,24 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
     EXPECT_EQ(dialog.findChild<QTabWidget *>("tabWidget")->currentIndex(), 3);
     EXPECT_EQ(program->application->getBackupMode(), IKDisableBackup::TimedBackup) << "nothing is half done";
     zrt::locale::setMeasurementUnit(unit);
+}
+
+TEST_F(OptionsDialogTest, tabLeadsFromTheListIntoThePage)
+{
+    KxOptionsDlg dialog;
+    ASSERT_EQ(dialog.dialogUpdate(), S_OK);
+    dialog.show();
+    dialog.activateWindow();
+    QCoreApplication::processEvents();
+    auto *list = dialog.findChild<QListWidget *>();
+    const QWidget *page = dialog.findChild<QTabWidget *>()->currentWidget();
+    list->setFocus();
+    constexpr int Buttons = 3;
+    for (int i = 0; i <= Buttons && !page->isAncestorOf(dialog.focusWidget()); ++i) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+        QCoreApplication::sendEvent(dialog.focusWidget(), &press);
+    }
+    EXPECT_TRUE(page->isAncestorOf(dialog.focusWidget()));
 }
 
 TEST_F(OptionsDialogTest, eachBoxIsKept)
