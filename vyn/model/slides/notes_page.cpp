@@ -12,6 +12,8 @@
 #include "vyn/model/slides/slide_base_impl.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <optional>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -42,15 +44,22 @@ public:
     HRESULT getPageBounds(RECT *out) override;
 
     /// Has what it got when somebody first looked at it, whatever became of the master since.
-    bool isAsBegun() { return m_begunWith && m_begunWith == placeholders(); }
+    bool isAsBegun()
+    {
+        const unsigned now = placeholders();
+        return now ? now == m_begunWith : m_text.has_value();
+    }
+    /// The place to write in that its master lacked: nobody has moved or formatted it.
+    bool isTextAsGiven(const drawing::AbstractShape *shape) const { return m_text && m_text->isEqual(&shape->data()); }
 
 private:
     ~KNotesPage() override = default;
-    unsigned placeholders();
+    unsigned placeholders(); ///< without a text as given
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
     ISlide *const m_slide; ///< owns the page
     unsigned m_begunWith = 0; ///< a bit for each of kNotesPlaceholders
+    std::optional<drawing::ShapeData> m_text; ///< of the text that came without a master's
 };
 
 }
@@ -109,29 +118,33 @@ bool isWorthKeeping(INotesPage *page)
         return false;
     if (page->getSlideLayer()->origin() || page->getBackground(0) || page->getThemeOverride() || page->getSchemeColorMapping())
         return true;
+    auto *notes = static_cast<KNotesPage *>(page);
     INotesMaster *master = page->getPresentation()->notesMaster();
     for (int i = 0; i < tree->childCount(); ++i) {
         drawing::AbstractShape *shape = tree->childAt(i);
-        if (!shape->isPlaceholder() || !isAsNew(shape))
+        if (!shape->isPlaceholder() || !(isAsNew(shape) || notes->isTextAsGiven(shape)))
             return true;
         auto *own = static_cast<VynIndividualShape *>(shape);
         if (hasContent(shape) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
             return true;
     }
-    if (!master || !tree->childCount() || static_cast<KNotesPage *>(page)->isAsBegun())
+    if (!master || !tree->childCount() || notes->isAsBegun())
         return false;
     const auto settings = zbase::adoptPtr(createHeaderFooter(master));
     return std::any_of(std::begin(kNotesPlaceholders), std::end(kNotesPlaceholders), [&](PlaceholderType type) {
         const bool isExpected = GetPlaceholderShape(master, type) && (!isHeaderFooterType(type) || isShown(settings.get(), type));
-        return isExpected != bool(GetPlaceholderShape(page, type));
+        const drawing::AbstractShape *own = GetPlaceholderShape(page, type);
+        return isExpected != bool(own) && !(own && notes->isTextAsGiven(own));
     });
 }
 
 unsigned KNotesPage::placeholders()
 {
     unsigned found = 0;
-    for (size_t i = 0; i < std::size(kNotesPlaceholders); ++i)
-        found |= unsigned(GetPlaceholderShape(this, kNotesPlaceholders[i]) != nullptr) << i;
+    for (size_t i = 0; i < std::size(kNotesPlaceholders); ++i) {
+        const drawing::AbstractShape *shape = GetPlaceholderShape(this, kNotesPlaceholders[i]);
+        found |= unsigned(shape && !isTextAsGiven(shape)) << i;
+    }
     return found;
 }
 
@@ -182,8 +195,11 @@ HRESULT KNotesPage::ensureNotesBody()
     tv_stdptr<INotesMaster> master;
     getNotesMaster(master.put());
     copyFirst(master.get(), PlaceholderBody);
-    if (!GetPlaceholderShape(this, PlaceholderBody))
+    if (!GetPlaceholderShape(this, PlaceholderBody)) {
         addNotesBodyPlaceholder(this);
+        if (const drawing::AbstractShape *text = GetPlaceholderShape(this, PlaceholderBody))
+            m_text = text->data();
+    }
     if (isFirst)
         m_begunWith = placeholders();
     return S_OK;

@@ -87,6 +87,29 @@ TEST(Slides, NeedNoPageForNotesThatWasOnlyLookedAt)
     EXPECT_TRUE(isWorthKeeping(notes));
 }
 
+// Its text has a place of its own then, which nobody chose.
+TEST(Slides, NeedNoPageForAPlaceToWriteThatTheirMasterLacked)
+{
+    TestPresentation p;
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->newDefaultNotesMaster(master.put()));
+    INotesPage *notes = p.addSlide(p.addLayout(p.addMaster()))->getNotesPage();
+    {
+        TestStep step(p);
+        VynIndividualShape *text = GetPlaceholderShape(master.get(), PlaceholderBody);
+        text->getParent()->removeChild(text);
+        notes->createPlaceholdersFromMaster();
+    }
+    ASSERT_EQ(S_OK, notes->ensureNotesBody()); // somebody looks at it
+    EXPECT_FALSE(isWorthKeeping(notes));
+    p.tool->Undo(0, 1);
+    VynIndividualShape *text = GetPlaceholderShape(notes, PlaceholderBody);
+    ASSERT_TRUE(text && GetPlaceholderShape(master.get(), PlaceholderBody));
+    EXPECT_FALSE(isWorthKeeping(notes));
+    text->setOffset({ 1, 1 });
+    EXPECT_TRUE(isWorthKeeping(notes));
+}
+
 // Whoever clicked on it and typed wrote where nobody sees it.
 TEST(Slides, TakeNoWordsWhereNotesShowThem)
 {

@@ -464,3 +464,22 @@ TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherDocumentComes)
     EXPECT_LT(changes, second->changeCount());
     EXPECT_TRUE(shapeText(text).contains(QStringLiteral("\u306b"))) << shapeText(text).toStdString();
 }
+
+// The card that came up again took the keys, and letters typed after it were in no step.
+TEST_F(TypingTest, whatIsBeingComposedEndsWhenACardComesUp)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->setText(comment.get(), QStringLiteral("word"));
+    press(notes());
+    method.add(QStringLiteral("\u306b"));
+    ASSERT_EQ(1, second->undo().GetTransDepth());
+    view->comments()->edit(comment.get());
+    settle();
+    EXPECT_TRUE(QApplication::activePopupWidget());
+    EXPECT_EQ(0, second->undo().GetTransDepth());
+    type(Qt::Key_Escape);
+    EXPECT_EQ(QStringLiteral("\u306b\r"), notesOf(second));
+    EXPECT_EQ("", faults());
+}

@@ -12,6 +12,7 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/services.h"
+#include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/windows/front.h"
@@ -187,6 +188,8 @@ bool KxCommentWidget::fits() const
 
 void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
 {
+    if (mode != Hovered)
+        endTyping(); // it takes the keys, also when it comes back by itself
     hide();
     delete m_visit;
     m_mode = mode;
