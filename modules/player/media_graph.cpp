@@ -54,6 +54,7 @@ void KMediaGraph::open()
     m_file.emplace(m_medium.get(), m_folder);
     if (!m_player->open(m_file->path()))
         m_error = NotMade;
+    m_sinceOpened.start();
 }
 
 void KMediaGraph::tell()
@@ -80,6 +81,15 @@ HRESULT KMediaGraph::Resume()
     open();
     if (m_error == NotMade)
         return E_FAIL;
+    // Sound servers keep an output that has waited silent for as long again: a new one is heard at once.
+    constexpr int Unnoticed = 200;
+    const bool hasWaited = m_sinceOpened.isValid() && m_sinceOpened.hasExpired(Unnoticed) && m_medium->mediaKind() != MediaVideo;
+    m_sinceOpened.invalidate();
+    if (hasWaited) {
+        m_isAtEnd = false;
+        startAnew(m_sought >= 0 ? m_sought : qint64(m_settings.cut.start));
+        return S_OK;
+    }
     const bool isAtBegin = m_isAtEnd || m_player->state() == QMediaPlayer::StoppedState;
     if (isAtBegin && m_player->position() < m_settings.cut.start)
         m_player->setPosition(qint64(m_settings.cut.start));

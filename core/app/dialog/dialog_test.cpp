@@ -72,6 +72,20 @@ TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
     }
 }
 
+TEST(MessageBox, quickClicksAllowStrangersNothing)
+{
+    const KDialogScript click = [](QDialog *dialog) {
+        QPushButton *yes = qobject_cast<QPushButton *>(qobject_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes));
+        for (const QEvent::Type kind : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease })
+            QCoreApplication::postEvent(yes, new QMouseEvent(kind, yes->rect().center(), Qt::LeftButton, kind == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {}));
+        QTimer::singleShot(0, dialog, &QDialog::reject);
+    };
+    for (const uint32_t flag : { BoxOk, BoxOfStranger }) {
+        prepareTestAnswers({ QVariant::fromValue(click) });
+        EXPECT_EQ(flag ? AnswerNo : AnswerYes, zMessageBox(nullptr, "Run it?", {}, BoxYesNo | flag));
+    }
+}
+
 TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
 {
     const KDialogScript type = [](QDialog *dialog) {

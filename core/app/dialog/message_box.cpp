@@ -186,19 +186,28 @@ namespace {
 /// Whoever is writing doesn't look up at once, and answers nothing by that. With Alt, letters are meant for a button.
 class KeyRest final : public QObject {
 public:
-    /// moment: how long no key counts at all, in milliseconds.
-    KeyRest(QWidget *box, int moment)
+    /// moment: how long no key counts at all, in milliseconds. needsQuiet: no click either, and each begins it anew.
+    KeyRest(QWidget *box, int moment, bool needsQuiet)
         : QObject(box)
         , m_box(box)
         , m_moment(moment)
+        , m_needsQuiet(needsQuiet)
     {
         m_since.start();
         QCoreApplication::instance()->installEventFilter(this);
     }
     bool eventFilter(QObject *target, QEvent *event) override
     {
-        const auto *widget = event->type() == QEvent::KeyPress ? qobject_cast<QWidget *>(target) : nullptr;
+        const QEvent::Type type = event->type();
+        const bool isOther = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::Shortcut;
+        const auto *widget = type == QEvent::KeyPress || (isOther && m_needsQuiet) ? qobject_cast<QWidget *>(target) : nullptr;
         if (!widget || widget->window() != m_box)
+            return false;
+        if (m_needsQuiet && !m_since.hasExpired(m_moment)) {
+            m_since.start();
+            return true;
+        }
+        if (isOther)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
         const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
@@ -208,6 +217,7 @@ public:
 private:
     const QWidget *m_box;
     const int m_moment;
+    const bool m_needsQuiet;
     QElapsedTimer m_since;
 };
 }
@@ -266,8 +276,8 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
         if (i == standard)
             box.setDefaultButton(button);
     }
-    if (flags & BoxUnexpected || !buttonTexts.isEmpty())
-        new KeyRest(&box, flags & BoxUnexpected ? 500 : 0);
+    if (flags & (BoxUnexpected | BoxOfStranger) || !buttonTexts.isEmpty())
+        new KeyRest(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
     scrollLongText(&box); // an icon or a button arranges it anew

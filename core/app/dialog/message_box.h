@@ -23,6 +23,7 @@ enum KBoxFlag : uint32_t {
     BoxSecondDefault = 0x100,
     BoxThirdDefault = 0x200,
     BoxUnexpected = 0x1000, ///< comes by itself: keys pressed in its first moment were meant for what was there before
+    BoxOfStranger = 0x2000, ///< a file of others wants something: no key or click counts until people had a quiet second to read
 };
 enum KBoxAnswer { AnswerOk = 1, AnswerCancel, AnswerAbort, AnswerRetry, AnswerIgnore, AnswerYes, AnswerNo };
 

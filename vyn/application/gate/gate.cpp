@@ -309,7 +309,7 @@ Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *pa
     const QString what = wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target;
     const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(what));
     bool isTicked = false;
-    if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault, question.buttons, question.tick, &isTicked) != AnswerYes)
+    if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
         return {};
     if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
         allow(asker, wish, target);
