@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide_base_impl.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <map>
 #include <optional>
 
 using zbase::tv_stdptr;
@@ -20,6 +21,12 @@ namespace {
 
 constexpr PlaceholderType kNotesPlaceholders[] = { PlaceholderSlideImage, PlaceholderBody, PlaceholderDate,
     PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter };
+
+QString wordsOf(VynIndividualShape *shape)
+{
+    auto *text = shape && shape->textFrame() ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream()) : nullptr;
+    return text ? text->text() : QString();
+}
 
 /// Reached through its slide alone, never in a container.
 class KNotesPage final : public KSlideBaseImpl<INotesPage> {
@@ -51,6 +58,12 @@ public:
     }
     /// The place to write in that its master lacked: nobody has moved or formatted it.
     bool isTextAsGiven(const drawing::AbstractShape *shape) const { return m_text && m_text->isEqual(&shape->data()); }
+    /// Footers get their words from the master when somebody first looks at the page.
+    bool hasWordsAsGiven(VynIndividualShape *shape) const
+    {
+        const auto given = m_words.find(shape->placeholderType());
+        return given != m_words.end() && given->second == wordsOf(shape);
+    }
 
 private:
     ~KNotesPage() override = default;
@@ -59,6 +72,7 @@ private:
 
     ISlide *const m_slide; ///< owns the page
     unsigned m_begunWith = 0; ///< a bit for each of kNotesPlaceholders
+    std::map<int, QString> m_words; ///< of headers and footers, by their type
     std::optional<drawing::ShapeData> m_text; ///< of the text that came without a master's
 };
 
@@ -101,14 +115,9 @@ static bool isAsNew(const drawing::AbstractShape *shape)
     return plain.isEqual(&shape->data());
 }
 
-/// Footers get their words from the master when the page is first looked at.
 static bool isCopyOf(VynIndividualShape *shape, VynIndividualShape *source)
 {
-    const auto words = [](VynIndividualShape *of) {
-        auto *text = of && of->textFrame() ? dynamic_cast<KTextStreamBase *>(of->textFrame()->ensureTextStream()) : nullptr;
-        return text ? text->text() : QString();
-    };
-    return isHeaderFooterType(shape->placeholderType()) && source && words(shape) == words(source);
+    return isHeaderFooterType(shape->placeholderType()) && source && wordsOf(shape) == wordsOf(source);
 }
 
 bool isWorthKeeping(INotesPage *page)
@@ -125,7 +134,7 @@ bool isWorthKeeping(INotesPage *page)
         if (!shape->isPlaceholder() || !(isAsNew(shape) || notes->isTextAsGiven(shape)))
             return true;
         auto *own = static_cast<VynIndividualShape *>(shape);
-        if (hasContent(shape) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
+        if (hasContent(shape) && !notes->hasWordsAsGiven(own) && !isCopyOf(own, master ? GetPlaceholderShape(master, own->placeholderType()) : nullptr))
             return true;
     }
     if (!master || !tree->childCount() || notes->isAsBegun())
@@ -184,6 +193,10 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
     copyFirst(master.get(), PlaceholderBody);
     addShownHeadersFooters(this, master.get());
     m_begunWith = placeholders();
+    for (drawing::AbstractShape *shape : collectSlideShapes(this, isHeaderFooterPlaceholder)) {
+        auto *own = static_cast<VynIndividualShape *>(shape);
+        m_words[own->placeholderType()] = wordsOf(own);
+    }
     return S_OK;
 }
 

@@ -1,5 +1,7 @@
 #include "core/drawing/theme.h"
 #include "core/store/history_mirror.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -107,6 +109,22 @@ TEST(Slides, NeedNoPageForAPlaceToWriteThatTheirMasterLacked)
     ASSERT_TRUE(text && GetPlaceholderShape(master.get(), PlaceholderBody));
     EXPECT_FALSE(isWorthKeeping(notes));
     text->setOffset({ 1, 1 });
+    EXPECT_TRUE(isWorthKeeping(notes));
+}
+
+TEST(Slides, NeedNoPageForWordsThatTheirMasterHadForAMoment)
+{
+    TestPresentation p;
+    tv_stdptr<INotesMaster> master;
+    ASSERT_EQ(S_OK, p->newDefaultNotesMaster(master.put()));
+    INotesPage *notes = p.addSlide(p.addLayout(p.addMaster()))->getNotesPage();
+    auto *number = GetPlaceholderShape(master.get(), PlaceholderSlideNumber)->makeTextFrame()->ensureTextStream();
+    number->InsertText(0, 0, u"h", 1, nullptr, 0);
+    ASSERT_EQ(S_OK, notes->createPlaceholdersFromMaster()); // somebody looks at it
+    const TxBeanGCPRange typed { 0, 1 };
+    number->DeleteText(&typed, 1, 0, 0);
+    EXPECT_FALSE(isWorthKeeping(notes));
+    GetPlaceholderShape(notes, PlaceholderSlideNumber)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"No. ", 4, nullptr, 0);
     EXPECT_TRUE(isWorthKeeping(notes));
 }
 
