@@ -111,12 +111,6 @@ std::unique_ptr<QFile> namelessFile(qint64 size)
     return nullptr;
 }
 
-std::unique_ptr<QFile> namelessCopy(const QByteArray &bytes)
-{
-    auto file = namelessFile(bytes.size());
-    return file && file->write(bytes) == bytes.size() && file->flush() ? std::move(file) : nullptr;
-}
-
 QString pathOfNameless(const QFile &file) { return QStringLiteral("/proc/self/fd/%1").arg(file.handle()); }
 
 QByteArray readAt(const QFile &file, qint64 place, qint64 count)

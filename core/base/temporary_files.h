@@ -22,7 +22,6 @@ public:
 /// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no
 /// room for so many bytes.
 std::unique_ptr<QFile> namelessFile(qint64 size);
-std::unique_ptr<QFile> namelessCopy(const QByteArray &bytes);
 /// Under which this program, and no other, opens it once more.
 QString pathOfNameless(const QFile &file);
 /// What is there, from any thread. `count` at most.

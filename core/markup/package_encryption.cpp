@@ -557,12 +557,4 @@ HRESULT PackageLocker::problem()
     return m_lock->file ? fileErrorToResult(errorOf(*m_lock->file)) : STG_E_MEDIUMFULL;
 }
 
-QByteArray encryptPackage(const QByteArray &package, const PackageKey &key)
-{
-    QBuffer file;
-    file.open(QIODevice::WriteOnly);
-    PackageLocker locker(key, package.size());
-    return locker.write(package) == package.size() && locker.finish(&file) ? file.data() : QByteArray();
-}
-
 }

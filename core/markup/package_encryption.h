@@ -62,8 +62,7 @@ private:
     int64_t m_size = 0;
 };
 
-/// For packages that are in memory. Empty when there is too little of it.
-QByteArray encryptPackage(const QByteArray &package, const PackageKey &key);
+/// For packages that are in memory.
 Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteArray *package);
 
 }

@@ -5,7 +5,7 @@
 #include "core/base/storage.h"
 #include "core/markup/flat_package.h"
 #include "core/markup/media_apart.h"
-#include "core/markup/package_encryption.h"
+#include "core/markup/encrypted_package_for_tests.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/zip_archive.h"
 

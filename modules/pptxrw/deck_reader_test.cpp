@@ -1,7 +1,7 @@
 // Reads files as the program does: through the entries of the module.
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
-#include "core/markup/package_encryption.h"
+#include "core/markup/encrypted_package_for_tests.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
 #include "core/drawing/group_shape.h"

@@ -6,7 +6,7 @@
 #include "core/base/module_loader.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
-#include "core/markup/package_encryption.h"
+#include "core/markup/encrypted_package_for_tests.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"

@@ -1,6 +1,6 @@
 #include "vyn/ui/online/newslide/template_store.h"
 
-#include "core/markup/package_encryption.h"
+#include "core/markup/encrypted_package_for_tests.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/runtime/settings.h"
