@@ -61,17 +61,24 @@ static void click(KxWebViewContainer *browser, ulong *time)
     }
 }
 
+static std::unique_ptr<KxWebViewContainer> browserIn(QWidget *window)
+{
+    window->resize(200, 100);
+    std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(window));
+    if (browser)
+        browser->getWebView()->resize(window->size());
+    window->show();
+    return browser;
+}
+
 TEST(WebView, showsPagesAndTellsWhereTheyLead)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // tests may run as root
     LocalServer server;
     server.pages = { { "/first", "<body bgcolor=#00ff00><script>location = '/second'</script>" }, { "/second", "<body bgcolor=#ff0000>" } };
     QWidget window;
-    window.resize(200, 100);
-    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
-    browser->getWebView()->resize(window.size());
-    window.show();
     browser->loadURL(server.address("/first"), permitFor(server.address({})));
     const auto colour = [&] { return browser->getWebView()->grab().toImage().pixelColor(100, 50).name(); };
     EXPECT_TRUE(waitUntil([&] { return colour() == QLatin1String("#ff0000"); }));
@@ -107,11 +114,8 @@ TEST(WebView, onlyPeopleLeaveTheWeb)
     server.pages = { { "/page", "<a style='position:fixed;top:0;left:0;width:100%;height:100%' href='mailto:a@b?attach=/etc/passwd'>x</a><script>"
                                 "for (let i = 0; i < 5; ++i) alert(i); document.querySelector('a').click(); document.title = confirm('?') ? 'agreed' : 'free'</script>" } };
     QWidget window;
-    window.resize(200, 100);
-    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
-    browser->getWebView()->resize(window.size());
-    window.show();
     QList<QUrl> left;
     QObject::connect(browser.get(), &KxWebViewContainer::leftWeb, [&left](const QUrl &address) { left << address; });
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
@@ -174,11 +178,8 @@ TEST(WebView, pagesNeitherPassForOthersNorStay)
     server.pages = { { "/page", "<body><script>onbeforeunload = event => event.returnValue = 'x'; onclick = () => document.title = 'clicked';"
                                 "vyn.call('get').then(() => { open('" + trusted.toEncoded() + "'); setInterval(() => vyn.call('get'), 10) })</script>" } };
     QWidget window;
-    window.resize(200, 100);
-    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
-    browser->getWebView()->resize(window.size());
-    window.show();
     int calls = 0;
     browser->setMethods(permitFor(trusted), { { "get", [&calls](const QJsonObject &) { return ++calls; } } });
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
