@@ -1,7 +1,5 @@
 #include "vyn/model/slides/slide_resize.h"
 
-#include <algorithm>
-
 #include "core/store/trans_guard.h"
 #include "core/store/transaction_tool.h"
 #include "core/text/text_frame.h"
@@ -18,6 +16,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_sizes.h"
+
+#include <algorithm>
 
 QSizeF slideSize(IPresentation *presentation)
 {
