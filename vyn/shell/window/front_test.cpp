@@ -833,7 +833,8 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         const QWidget *top = window->childAt(view->mapTo(window, at)); // other windows may lie over it
         for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
             chosen = frame->isAncestorOf(top) ? frame : chosen;
-        press(view, at, button, std::exchange(held, 0));
+        if (chosen) // the File menu lies over all of them, and makes new presentations
+            press(view, at, button, std::exchange(held, 0));
     };
     // The File menu lies over the ribbon.
     const auto canBePressed = [&](QWidget *field) {
@@ -841,7 +842,9 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         return top && (top == field || field->isAncestorOf(top));
     };
     const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
+    bool isAsked = false; // the presentation that a question is about comes with it
     const KDialogScript useDialog = [&](QDialog *dialog) {
+        isAsked = true;
         type(Qt::Key_Tab);
         letter();
         dialog->reject();
@@ -1031,10 +1034,11 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
             const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it
             chosen = nullptr;
+            isAsked = false;
             action.act();
             settle();
             prepareTestAnswers({});
-            std::string wrong = brings || chosen || front() == before ? "" : "another came forward; ";
+            std::string wrong = brings || chosen || isAsked || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString() << seenBefore << "\nand then" << seen();
