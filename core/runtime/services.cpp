@@ -16,6 +16,8 @@
 #include <QTemporaryDir>
 #include <QUrl>
 
+#include <algorithm>
+
 #include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
@@ -257,6 +259,23 @@ static const QSet<QString> &shownTypes()
     return all;
 }
 
+static bool isMedium(const QMimeType &type)
+{
+    const QString family = type.name().section(QLatin1Char('/'), 0, 0);
+    return family == QLatin1String("audio") || family == QLatin1String("video") || family == QLatin1String("image");
+}
+
+/// Players and viewers take a text for a list of addresses or for commands, whatever follows it and whatever the file is called.
+static bool beginsAsText(const QString &path)
+{
+    constexpr int Enough = 12; // names of formats are shorter
+    QFile file(path);
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(Enough) : QByteArray();
+    if (start.startsWith("\xEF\xBB\xBF") || start.startsWith("\xFF\xFE") || start.startsWith("\xFE\xFF"))
+        return true;
+    return !start.isEmpty() && std::all_of(start.begin(), start.end(), [](char c) { return (c >= ' ' && c <= '~') || (c >= '\t' && c <= '\r'); });
+}
+
 bool KProcess::checkLocalFileSafe(const QString &path)
 {
     const QFileInfo file(path);
@@ -267,7 +286,8 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     const QMimeDatabase types;
     const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
     // Programs look at the contents, which may tell less than the name, but nothing else.
-    return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()));
+    return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()))
+        && !(isMedium(named) && beginsAsText(path));
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
