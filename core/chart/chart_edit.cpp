@@ -1649,9 +1649,13 @@ Workbook makeWorkbook(Node &root)
     const Source source = read(root.toMarkup());
     int column = 1;
     const auto cells = [&](int where, size_t count) { return Range { sheet, 1, where, int(std::max<size_t>(1, count)), where }; };
+    const std::vector<Node *> all = seriesOf(root); // some charts have thousands
+    QHash<int, Node *> known;
+    for (auto series = all.rbegin(); series != all.rend(); ++series)
+        known.insert(int((*series)->number("c:idx", -1)), *series);
     for (const Group &group : source.groups) {
         for (const Series &from : group.series) {
-            Node *series = findSeries(root, from.index);
+            Node *series = known.contains(from.index) ? known.value(from.index) : findSeries(root, from.index);
             if (!series)
                 continue;
             const bool numbers = group.kind == Group::Scatter || group.kind == Group::Bubbles;
@@ -1660,7 +1664,7 @@ Workbook makeWorkbook(Node &root)
                     book.type(sheet, i + 1, 0, from.categories[i]);
             }
             // A single one's name would become the chart's title.
-            if (!from.name.isEmpty() || seriesOf(root).size() > 1) {
+            if (!from.name.isEmpty() || all.size() > 1) {
                 book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
                 takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
             }

@@ -1,5 +1,6 @@
 #include "core/drawing/shape_visual.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/effect_painter.h"
@@ -508,10 +509,13 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
     const double sx = drawn.width() > 0 ? size.width() / drawn.width() : 1 / EmuPerTwip;
     const double sy = drawn.height() > 0 ? size.height() / drawn.height() : 1 / EmuPerTwip;
     const QColor color = ink.color().toRgb(colorScheme());
-    const double width = ink.getLineWidthBy(ink::Emu) / EmuPerTwip;
+    constexpr double Widest = 100000; // twips; no slide is larger
+    const double width = qMin(ink.getLineWidthBy(ink::Emu) / EmuPerTwip, Widest);
     zpt::GraphicsStorer state(painter->painter());
     // A marker shines on dark slides, too.
-    constexpr double OfMarker = 0.5;
+    constexpr double OfMarker = 0.5, AreaOfStep = 1000, LargestArea = 1e7;
+    constexpr int Piece = 3;
+    const double scale = std::sqrt(std::fabs(painter->painter()->combinedTransform().determinant()));
     painter->setOpacity(painter->painter()->opacity() * qBound(0.0, ink.getTransparency(), ink.isHighlighter() ? OfMarker : 1.0));
     QPen pen(color.isValid() ? color : QColor(Qt::black), width, Qt::SolidLine, ink.isHighlighter() ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin);
     for (const ink::Trace &trace : ink.traces()) {
@@ -524,13 +528,16 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
         if (even) {
             QPainterPath path;
             path.addPolygon(line);
-            painter->strokePath(path, pen);
+            if (const zpt::EdgesInTime edges(painter->painter(), path); !edges.isTooMuch())
+                painter->strokePath(path, pen);
             continue;
         }
         // Each piece has the width that the hand gave it.
         for (int i = 1; i < line.size(); ++i) {
             const double pressure = (trace[i - 1].pressure + trace[qMin(i, trace.size() - 1)].pressure) / 2;
             pen.setWidthF(width * qBound(0.1, pressure, 1.0));
+            if (!Budget::take(Piece + int64_t(qMin(pen.widthF() * QLineF(line[i - 1], line[i]).length() * scale * scale, LargestArea) / AreaOfStep)))
+                return true;
             painter->setPen(pen);
             painter->painter()->drawLine(line[i - 1], line[i]);
         }

@@ -19,10 +19,6 @@ class PainterExt;
 /// The selection of one drawing, as automation and neighbours ask for it. Not counted.
 struct IKSelection : IUnknown {
     virtual HRESULT GetFlag(int *out) = 0;
-    /// Fails when no text is selected.
-    virtual HRESULT GetSelectedText(IKCoreObject **out) { return E_FAIL; }
-    /// An automation range; fails when nothing is selected.
-    virtual HRESULT GetSelectedShapes(IKCoreObject **out) { return E_FAIL; }
     virtual HRESULT HasSelection(VARIANT_BOOL *out) = 0;
     virtual HRESULT GetPage(IUnknown **out) { return E_FAIL; }
     virtual HRESULT CancelSelection() = 0;

@@ -5,6 +5,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/place_of_words.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 
@@ -21,9 +22,7 @@ constexpr double Spread = 90; // by which thin shapes push their handles apart
 constexpr double RotateDistance = 270;
 constexpr double RotateRadius = 60, AdjustRadius = 60;
 constexpr double TextDistance = 60; // more, when the shape takes text
-constexpr double TextBand = 105, TextBandInside = 45;
-
-constexpr double SmallPart = 0.2; // small shapes keep a middle to be moved by, or written in
+constexpr double TextBand = 105, TwipsPerPixel = 15;
 
 const QColor FrameColor(0x7F, 0x86, 0x91);
 const QColor AdjustFill(0xFF, 0xC8, 0x3D);
@@ -48,12 +47,8 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     m_framed = m_text || shape->isGroupShape() || shape->hasChart();
     m_line = shape->isConnector() || isLine(shape);
     if (const AbstractTextframeVisual *text = m_text ? visual->textFrameVisual() : nullptr) {
-        // The line itself is grabbed from both sides, as far as no word stands there.
-        const double most = qMin(length(TextBandInside), SmallPart * qMin(w, h));
-        const auto band = [most](int inset) { return qBound(0.0, inset / EmuPerTwip, most); };
-        const QMargins inset = text->textInset();
         hasWords = text->hasText();
-        m_words = m_words.marginsRemoved({ band(inset.left()), band(inset.top()), band(inset.right()), band(inset.bottom()) });
+        m_words = placeOfWords(visual, length(TwipsPerPixel));
     }
     if (m_line) {
         // Ends of a tiny line would lie on top of each other.

@@ -19,8 +19,6 @@ struct IKDocument : IKCoreObject {
     virtual IKWindow *GetActiveDocumentWindow() = 0;
     virtual IKCoreObjects *GetDocumentWindows() = 0;
     virtual AbstractRootModel *GetDocumentLayer() = 0;
-    /// The recorder of automation calls; null when none is installed.
-    virtual IUnknown *GetCallRecorder() { return nullptr; }
 
     /// A service by the type of its interface; null when there is none.
     template <class I>

@@ -94,10 +94,10 @@ void PainterExt::fill(const QColor &color)
 EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     : m_painter(nullptr)
 {
-    constexpr int FewPoints = 5000, Least = 10;
+    constexpr int FewPoints = 500, ManyPoints = 5000, Least = 10;
     constexpr double AreaOfStep = 1000, LargestArea = 1e7;
     const double scale = std::sqrt(std::fabs(painter->combinedTransform().determinant()));
-    constexpr double MostPixels = 3e5, PixelsOfStep = 20, Longest = 1e12;
+    constexpr double MostPixels = 3e5, PixelsOfStep = 20, CrossingsOfStep = 2000, Longest = 1e12;
     if (path.elementCount() < FewPoints) {
         const QSizeF size = path.controlPointRect().size() * scale;
         m_isTooMuch = !Budget::take(Least + path.elementCount() + int64_t(std::min(size.width() * size.height(), LargestArea) / AreaOfStep));
@@ -107,8 +107,13 @@ EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     for (int i = 1; i < path.elementCount(); ++i)
         length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
     length *= scale;
-    m_isTooMuch = !Budget::take(path.elementCount() + int64_t(std::min(length, Longest) / PixelsOfStep));
-    if (length < MostPixels || !painter->testRenderHint(QPainter::Antialiasing))
+    const bool isSmooth = painter->testRenderHint(QPainter::Antialiasing), staysSmooth = length < MostPixels || path.elementCount() < ManyPoints;
+    // Smooth edges look for their place among all that the path has in the same row.
+    const QRectF box = path.controlPointRect();
+    const double across = std::max(1.0, std::max(box.width(), box.height()) * scale);
+    const double crossings = isSmooth && staysSmooth ? length * std::min(length / across, across) : 0;
+    m_isTooMuch = !Budget::take(path.elementCount() + int64_t(std::min(length / PixelsOfStep + crossings / CrossingsOfStep, Longest)));
+    if (staysSmooth || !isSmooth)
         return;
     m_painter = painter;
     m_painter->setRenderHint(QPainter::Antialiasing, false);

@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/paint/hatch.h"
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
@@ -10,6 +11,8 @@
 #include <QRawFont>
 
 #include <gtest/gtest.h>
+
+#include <cmath>
 
 using namespace zpt;
 
@@ -222,5 +225,24 @@ TEST(PageDevice, shapesSeenAslantStayDrawings)
         }
         pdf.end();
         EXPECT_EQ(c.isPicture, file.contains("/Subtype /Image")) << c.name;
+    }
+}
+
+TEST(EdgesInTime, countsWhatCrossesItselfAndNoLongOutline)
+{
+    constexpr int Points = 4000, Paths = 50;
+    QImage image(1000, 1000, QImage::Format_RGB32);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const bool isScribble : { false, true }) {
+        QPainterPath path;
+        for (int i = 1; i < Points; ++i)
+            path.lineTo(isScribble ? QPointF(i * 7919 % 997, i * 6857 % 997) : QPointF(i / 4.0, 20 * std::sin(i / 50.0)));
+        Budget budget(1500000);
+        const Budget::Use measured(&budget);
+        bool isTooMuch = false;
+        for (int i = 0; i < Paths; ++i)
+            isTooMuch = EdgesInTime(&painter, path).isTooMuch();
+        EXPECT_EQ(isScribble, isTooMuch);
     }
 }

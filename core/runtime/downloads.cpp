@@ -13,6 +13,7 @@
 #include <QFileInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QPointer>
 #include <QTimer>
 
 KDomainMgr *KDomainMgr::getInstance()
@@ -122,7 +123,7 @@ bool NetworkPermit::allows(const QUrl &url) const
 struct ZDownloadTask::Run {
     TASKID id;
     KRunningWork shown;
-    QNetworkReply *reply = nullptr;
+    QPointer<QNetworkReply> reply {}; ///< the network ends before the program does
     QByteArray answer {};
     std::unique_ptr<NewFile> target {};
     QFile file {}; ///< what is written of it
@@ -190,7 +191,8 @@ TASKID ZDownloadTask::run()
         request.setRawHeader(header.key(), header.value());
     if (!m_params.savePath.isEmpty())
         m_run->target = std::make_unique<NewFile>(m_params.savePath);
-    QNetworkReply *reply = m_run->reply = network()->sendCustomRequest(request, m_params.verb, m_params.body);
+    QNetworkReply *reply = network()->sendCustomRequest(request, m_params.verb, m_params.body);
+    m_run->reply = reply;
     connect(reply, &QNetworkReply::redirected, this, [this, reply](const QUrl &to) {
         if (m_params.permit.allows(reply->url().resolved(to)))
             Q_EMIT reply->redirectAllowed();

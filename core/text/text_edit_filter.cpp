@@ -449,7 +449,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
-    if (action == Qt::MoveAction) {
+    if (action == Qt::MoveAction && drag->target()) { // other programs only get copies
         step.done = removeDragged(range.get());
         if (areWords && step.done)
             closeWordGap(stream, range->GetPos(nullptr));

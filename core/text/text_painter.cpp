@@ -265,7 +265,8 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     painter->setRenderHint(QPainter::SmoothPixmapTransform, wasSmooth);
 }
 
-QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
+/// each: gets the letters by themselves.
+QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline, std::vector<QPainterPath> *each = nullptr)
 {
     const QRawFont font = piece.glyphs.rawFont();
     const QVector<quint32> indexes = piece.glyphs.glyphIndexes();
@@ -286,6 +287,8 @@ QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
         const QTransform place
             = piece.upright ? uprightPlace(piece, i) : QTransform::fromTranslate(positions.at(i).x(), positions.at(i).y());
         append(path, letters[indexes.at(i)], place * line);
+        if (each)
+            each->push_back((place * line).map(letters[indexes.at(i)]));
     }
     return path;
 }
@@ -488,12 +491,15 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
     }
 }
 
-QPainterPath TxPainter::outline(const Item &item) const
+QPainterPath TxPainter::outline(const Item &item, std::vector<QPainterPath> *letters) const
 {
+    const QPainterPath lines = item.path.isEmpty() ? linesPath(*item.piece, *item.format, item.baseline, item.underlineDepth) : item.path;
+    if (letters)
+        letters->push_back(lines);
     if (!item.path.isEmpty())
-        return item.path;
-    QPainterPath path = glyphPath(*item.piece, item.baseline);
-    path.addPath(linesPath(*item.piece, *item.format, item.baseline, item.underlineDepth));
+        return lines;
+    QPainterPath path = glyphPath(*item.piece, item.baseline, letters);
+    path.addPath(lines);
     return path;
 }
 
@@ -510,42 +516,14 @@ void TxPainter::clearGround() const
     }
 }
 
-/// Letters that don't touch, each with its holes. Rows of them take much longer to fill as one path.
-static std::vector<QPainterPath> apart(const QPainterPath &all)
-{
-    std::vector<QPainterPath> letters;
-    QRectF taken;
-    for (int at = 0, next = 0; at < all.elementCount(); at = next) {
-        QPainterPath outline;
-        for (next = at; next < all.elementCount() && (next == at || !all.elementAt(next).isMoveTo()); ++next) {
-            const QPainterPath::Element &e = all.elementAt(next);
-            if (e.isMoveTo())
-                outline.moveTo(e);
-            else if (e.isLineTo())
-                outline.lineTo(e);
-            else if (e.isCurveTo())
-                outline.cubicTo(e, all.elementAt(next + 1), all.elementAt(next + 2));
-        }
-        const QRectF box = outline.controlPointRect();
-        if (letters.empty() || !taken.intersects(box)) {
-            letters.emplace_back();
-            letters.back().setFillRule(all.fillRule());
-            taken = {};
-        }
-        letters.back().addPath(outline);
-        taken |= box;
-    }
-    return letters;
-}
-
 void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects)
 {
     drawing::EffectSource source;
     QPainterPath all;
     all.setFillRule(Qt::WindingFill);
-    QByteArray key;
+    std::vector<QPainterPath> letters; // which are filled much sooner than all as one
     for (const Item *item : items) {
-        all.addPath(outline(*item));
+        all.addPath(outline(*item, &letters));
         source.box |= item->path.isEmpty() ? item->line : item->path.boundingRect();
         source.opaque &= item->format->fill.isVisible() && item->format->color.alpha() == 255;
     }
@@ -558,9 +536,11 @@ void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const dr
         for (const Item *item : items)
             drawItem(painter, *item);
     };
-    source.silhouette = [&, letters = apart(all)](QPainter *painter) {
-        for (const QPainterPath &letter : letters)
+    source.silhouette = [&](QPainter *painter) {
+        for (QPainterPath &letter : letters) {
+            letter.setFillRule(Qt::WindingFill);
             painter->fillPath(letter, Qt::black);
+        }
     };
     QCryptographicHash hash(QCryptographicHash::Md5);
     for (int i = 0; i < all.elementCount(); ++i) {

@@ -49,7 +49,8 @@ private:
     /// Makes the items outlines, and tells the box that is laid over the band of each.
     std::vector<QRectF> layOverBands(const ZavRenderCache &text, const drawing::TextWarp &warp);
     void bend(const ZavRenderCache &text, const drawing::TextWarp &warp);
-    QPainterPath outline(const Item &item) const;
+    /// letters: gets all that it consists of, too.
+    QPainterPath outline(const Item &item, std::vector<QPainterPath> *letters = nullptr) const;
     void clearGround() const;
     void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);
     void drawItem(QPainter *painter, const Item &item) const;

@@ -1,5 +1,6 @@
 // What the speaker can ask of a show.
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/speech/speech.h"
 #include "core/layer/command.h"
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
@@ -18,6 +19,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QCoreApplication>
 
 #include <algorithm>
 
@@ -146,6 +149,8 @@ void KShowView::cover(const QColor &color)
         hideMediaBar();
     }
     restUnseen();
+    if (!m_film)
+        speech::say(QCoreApplication::translate("KShowView", !isOn ? "Show Slide" : color == Qt::black ? "Black Screen" : "White Screen"));
     note(ShowInput::Cover, { m_cover });
     InvalidateRect(nullptr);
     if (m_order)

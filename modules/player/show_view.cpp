@@ -1,5 +1,6 @@
 #include "modules/player/show_view.h"
 
+#include "core/app/speech/speech.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "modules/player/picture_drop.h"
@@ -570,6 +571,8 @@ HRESULT KShowView::GetRehearsalTimes(int *slide, int *total)
 
 void KShowView::setPaused(bool paused)
 {
+    if (paused != m_paused && !m_film)
+        speech::say(QCoreApplication::translate("KShowView", paused ? "Pause" : "Resume"));
     m_paused = paused;
     restUnseen();
     const auto window = m_show->object<vynoldapi::SlideShowWindow>();

@@ -281,7 +281,7 @@ private:
         const auto writeShapes = [&] {
             for (const KSlideLayoutImporter::Entry &shape : layout.shapes)
                 p.w.raw(kept.adopted(p, shape.markup));
-            writeFooterPlaceholders(p, master, layout);
+            writeFooterPlaceholders(p, part, master, layout);
         };
         if (isInRecords) {
             PageShapes drawing { master.page, master.styles, {}, true };
@@ -309,8 +309,9 @@ private:
 
     static QRectF placeOnMaster(const PlaceholderMark &mark, const Master &master)
     {
-        for (const Shape &above : placeholdersOf(master.page)) {
-            if (!above.placeholder.isFooter() && isTitle(above.placeholder) == isTitle(mark))
+        for (const Shape &above : mark ? placeholdersOf(master.page) : std::vector<Shape>()) {
+            const bool isFooter = above.placeholder.isFooter() || mark.isFooter();
+            if (isFooter ? !strcmp(above.placeholder.type, mark.type) : isTitle(above.placeholder) == isTitle(mark))
                 return above.place;
         }
         return {};
@@ -356,8 +357,11 @@ private:
         for (const Page &slide : m_slides) {
             if (masterOf(slide) != &master || layoutType(slide.atom()) != type)
                 continue;
-            for (Shape &shape : placeholdersOf(slide))
-                places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
+            for (Shape &shape : placeholdersOf(slide)) {
+                const bool isOfMaster = shape.placeholder.isFooter() && !placeOnMaster(shape.placeholder, master).isNull();
+                if (!isOfMaster)
+                    places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
+            }
         }
         bool hasText = type != TextLayout;
         for (auto &[index, place] : places) {
@@ -384,9 +388,9 @@ private:
             for (const auto &[index, place] : places) {
                 const Shape &shape = place.second;
                 m_layoutPlaces[part].insert(index, shape.place);
-                writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master.styles);
+                writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master);
             }
-            writeFooterPlaceholders(p, master);
+            writeFooterPlaceholders(p, part, master);
         };
         if (master.above) {
             // Its own placeholders only say how those of the slides look.
@@ -406,7 +410,8 @@ private:
         return part;
     }
 
-    void writeLayoutPlaceholder(Part &p, const Shape &shape, int kind, const TextStyles &styles)
+    /// What lies where the master has it follows the master.
+    void writeLayoutPlaceholder(Part &p, const Shape &shape, int kind, const Master &master)
     {
         xml::Writer &w = p.w;
         const int id = p.nextShapeId();
@@ -417,13 +422,14 @@ private:
         writePlaceholderMark(w, shape.placeholder);
         w.end();
         w.start("p:spPr");
-        writePlace(w, "a:xfrm", shape.place);
+        if (!shape.placeholder.isOfText() || shape.place != placeOnMaster(shape.placeholder, master))
+            writePlace(w, "a:xfrm", shape.place);
         w.end();
         w.start("p:txBody");
         w.empty("a:bodyPr");
         w.start("a:lstStyle");
         if (kind >= CenteredBody)
-            writeTextLevels(p, styles[size_t(kind)]);
+            writeOwnTextLevels(p, master.styles, kind);
         w.end();
         w.start("a:p").empty("a:endParaRPr");
         w.end();
@@ -449,23 +455,32 @@ private:
         Text text;
     };
 
-    void writeFooterPlaceholders(Part &p, const Master &master, const KSlideLayoutImporter &known = KSlideLayoutImporter(KAdditionImporter()))
+    void writeFooterPlaceholders(Part &p, const QString &layout, const Master &master, const KSlideLayoutImporter &known = KSlideLayoutImporter(KAdditionImporter()))
     {
         for (const char *type : { "dt", "ftr", "sldNum" }) {
             const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
                 [type](const KSlideLayoutImporter::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
             const FooterBox box(isThere ? Page() : master.page, type);
-            if (box.isThere)
-                writeFooter(p, type, box);
+            if (!box.isThere)
+                continue;
+            writeFooter(p, type, box);
+            const PlaceholderMark mark { type, footerIndex(type) };
+            m_layoutPlaces[layout].insert(mark.index, placeOnMaster(mark, master));
+            m_footerFormats[layout].insert(mark.index, box.text.wholeFormat(m_all.otherText));
         }
+    }
+
+    static int footerIndex(const char *type)
+    {
+        static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
+        return indexes.value(type);
     }
 
     void writeFooter(Part &p, const char *type, const FooterBox &ofMaster)
     {
         const QString text = textOfFooter(p.headerFooter, type);
-        static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
         const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
-        writePlaceholder(p, { type, indexes.value(type) }, [&] {
+        writePlaceholder(p, { type, footerIndex(type) }, [&] {
             if (!ofMaster.text.hasOnlyFields())
                 return ofMaster.text.write(p, m_defaults);
             xml::Writer &w = p.w;
@@ -598,6 +613,7 @@ private:
         PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
         shapes.marks = m_layoutMarks.value(layout);
         shapes.coloured = m_colouredTexts.value(layout);
+        shapes.footerFormats = m_footerFormats.value(layout);
         if (shapes.marks.isEmpty())
             shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, {}, [&] {
@@ -886,7 +902,14 @@ private:
         p.w.start("p:cSld");
         if (!own.hasMasterBackground)
             writeBackground(p, *notes);
-        writeShapeTree(p, { *notes, m_defaults, {} }, [&] { writeMissingBody(p, *notes); }, [&] {
+        PageShapes shapes { *notes, m_defaults, {} };
+        const std::vector<Shape> above = placeholdersOf(m_deck.notesMaster());
+        for (const Shape &shape : placeholdersOf(*notes)) {
+            const auto same = std::find_if(above.begin(), above.end(), [&](const Shape &other) { return !strcmp(other.placeholder.type, shape.placeholder.type); });
+            if (same != above.end())
+                shapes.inheritedPlaces.insert(shape.placeholder.index, same->place);
+        }
+        writeShapeTree(p, shapes, [&] { writeMissingBody(p, *notes); }, [&] {
             if (own.showsMasterShapes)
                 createSlideHeaderFooterPlaceholders(p, *notes, m_deck.notesMaster());
         });
@@ -1003,6 +1026,7 @@ private:
     const Master *m_main = nullptr;
     QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
+    QHash<QString, QHash<int, LevelFormat>> m_footerFormats; ///< of layouts, by index, like their places
     QHash<QString, QHash<int, PlaceholderMark>> m_layoutMarks;
     QHash<QString, QSet<int>> m_colouredTexts; ///< of layouts, by index
     Comments m_comments;

@@ -18,6 +18,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -30,6 +31,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +88,17 @@ QByteArray timeLine(U shape, U other, U kindOfTarget)
             + node(1, 24, U(-1), record(0xF13D, property(20, 5)) + clicked + step));
 }
 
+/// A shape, below the page.
+QByteArray footer(U id, const char *text)
+{
+    const U length = U(strlen(text) + 1);
+    return record(0xF004,
+        record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(4000), H(100), H(1000), H(4200)))
+            + record(0xF011, record(0xBC3, bytes(U(0), uint8_t(9), uint8_t(0), H(0))))
+            + record(0xF00D, record(0xF9F, bytes(U(4))) + record(0xFA0, utf16(text))
+                    + record(0xFA1, bytes(length, H(0), U(0)) + bytes(length, U(0x20000), H(11)))));
+}
+
 /// Records that a deck has beside the usual ones.
 struct More {
     bool timeLine = false;
@@ -95,10 +108,11 @@ struct More {
     bool hasUser = true; ///< the stream that names the newest state
     bool isDual = false; ///< beside the presentation for an older version
     int letter = 1; ///< the style of the title's second one: bold
-    QByteArray onMaster {}; ///< shapes
+    QByteArray onMaster {}, onSlide {}; ///< shapes
     int mentions = 1; ///< of the slide in the list of slides
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
+    U kindOfText = 0; ///< the title's
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -108,7 +122,7 @@ QByteArray smallDeck(const More &more = {})
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
     const QByteArray page =
         record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
-    const QByteArray text = record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Hi there"))
+    const QByteArray text = record(0xF9F, bytes(more.kindOfText)) + record(0xFA0, utf16("Hi there"))
         + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(more.letter), H(more.letter), U(7), U(0))) + more.ofText;
     const QByteArray title = record(0xF004,
         record(0xF00A, bytes(U(2), U(0xA00)), 1) + record(0xF010, bytes(H(576), H(576), H(1152), H(1152)))
@@ -135,7 +149,7 @@ QByteArray smallDeck(const More &more = {})
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
                 + list(1, 2, 0x80000000) + list(0, 3, 256, more.mentions) + more.ofDocument),
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
-        record(0x3EE, slideAtom + drawing(title + ellipse) + later + more.ofSlide),
+        record(0x3EE, slideAtom + drawing(title + ellipse + more.onSlide) + later + more.ofSlide),
     };
     QByteArray stream, places = bytes(U(3u << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -343,6 +357,55 @@ TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
     ASSERT_TRUE(own && next);
     EXPECT_NEAR(914400, own->extents().width(), 1);
     EXPECT_NEAR(8.5 * 914400, next->extents().width(), 1);
+    drawing::AbstractShape *above = GetPlaceholderShape(p->designs()->masterItem(0), PlaceholderTitle);
+    {
+        TestStep step(p);
+        above->setExtents(above->extents() / 2);
+    }
+    EXPECT_EQ(above->extents(), next->extents()) << "also when it changes";
+}
+
+// Centred titles build upon titles, and their records repeat what they take from there.
+TEST(BinaryPresentations, titleSlidesFollowTheirMaster)
+{
+    constexpr U Align = 0x800, Margin = 0x100, Indent = 0x400;
+    More more;
+    more.kindOfText = 6;
+    more.ofMaster = record(0xFA3, bytes(H(1), Margin | Indent, H(50), H(50), U(0)))
+        + record(0xFA3, bytes(H(1), H(0), Align | Margin | Indent, H(1), H(50), H(50), U(0)), 6);
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    KTextStreamBase *title = textOf(GetPlaceholderShape(p->slides()->item(0), PlaceholderTitle));
+    ASSERT_TRUE(title);
+    {
+        TestStep step(p);
+        zbase::tv_stdptr<IKTextStyles> styles;
+        p->designs()->masterItem(0)->design()->getDesignTextStyles(styles.put());
+        styles->SetIndent(TextTypeTitle, 0, 900, 900);
+    }
+    zbase::tv_stdptr<KTextParaBase> para;
+    ASSERT_EQ(S_OK, title->GetCurTextPara(title->LocateParaGCP(0), para.put(), nullptr));
+    EXPECT_EQ(900, int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+    EXPECT_EQ(TxAlignCenter, int(para->GetPropA(Pap::Alignment, nullptr, nullptr))) << "which is its own";
+}
+
+// Footers of slides repeat all that the master says of them.
+TEST(BinaryPresentations, footersFollowTheirMaster)
+{
+    More more;
+    more.onMaster = footer(4, "On all");
+    more.onSlide = footer(5, "Here");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    drawing::AbstractShape *above = GetPlaceholderShape(p->designs()->masterItem(0), PlaceholderFooter);
+    const drawing::AbstractShape *own = GetPlaceholderShape(p->slides()->item(0), PlaceholderFooter);
+    ASSERT_TRUE(above && own);
+    EXPECT_EQ(above->extents(), own->extents());
+    {
+        TestStep step(p);
+        above->setExtents(above->extents() * 2);
+    }
+    EXPECT_EQ(above->extents(), own->extents());
 }
 
 // Its records say "index.php"; the properties of the document know the rest.
@@ -556,7 +619,7 @@ TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
     const QByteArray page = keptPackage("slideLayout",
         "<p:sldLayout type=\"obj\"><p:cSld name=\"Mine\"><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>"
         "<p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"Title\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"title\"/></p:nvPr></p:nvSpPr><p:spPr/>"
-        "</p:sp></p:spTree></p:cSld></p:sldLayout>");
+        "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"Drawn\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/></p:sp></p:spTree></p:cSld></p:sldLayout>");
     const auto shape = [](const char *width) {
         return keptPackage("shapeXml",
             QByteArray("<p:sp><p:nvSpPr><p:cNvPr id=\"9\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
@@ -567,6 +630,7 @@ TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
         more.optionData = shape(isMoved ? "1000000" : "914400");
         more.optionCount = 1;
         more.options = bytes(H(0x8000 | 937), U(more.optionData.size()));
+        more.onMaster = footer(4, "On all");
         more.ofMaster = record(0x41C, bytes(U(5))) + record(0x41E, page, 4);
         more.ofSlide = record(0x422, bytes(U(5), U(4)));
         TestPresentation p;

@@ -84,7 +84,7 @@ static PlaceholderMark readPlaceholder(const Record &client)
 bool PlaceholderMark::isFooter() const
 {
     constexpr const char *types[] = { "dt", "ftr", "sldNum", "hdr" };
-    return std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
+    return type && std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
 }
 
 bool PlaceholderMark::isOfText() const
@@ -396,7 +396,9 @@ static void writeArtText(Part &part, const Shape &shape)
 
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
-    const Text text = shape.text(page.page);
+    Text text = shape.text(page.page);
+    if (shape.placeholder.isFooter())
+        text.leaveOut(page.footerFormats.value(shape.placeholder.index));
     const bool isArt = !warp.isEmpty();
     if (shape.placeholder && text.isEmpty())
         part.emptyPlaceholders.insert(part.shapeIds.value(shape.number));
@@ -412,12 +414,12 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     constexpr int Filled = 0x10;
     part.textGround = shape.options.isOn(FillSwitches, Filled, false) ? shapeFillColour(shape.options) : part.pageGround;
     if (page.isLayout && shape.placeholder && shape.placeholder.isFooter()) {
-        LevelFormat whole = part.all.otherText[0], own = text.firstFormat();
-        whole.paragraph.merge(own.paragraph);
-        whole.characters.merge(own.characters);
-        writeTextLevels(part, { whole }); // slides follow this one, and not its text
-    } else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
+        writeTextLevels(part, { text.wholeFormat(part.all.otherText) }); // slides follow this one, and not its text
+    } else if (isFree) {
         writeTextLevels(part, page.styles[size_t(text.kind())]);
+    } else if (page.isLayout && text.kind() >= CenteredBody) {
+        writeOwnTextLevels(part, page.styles, text.kind());
+    }
     w.end();
     if (isArt)
         writeArtText(part, shape);

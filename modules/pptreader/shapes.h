@@ -56,6 +56,7 @@ struct PageShapes {
     QHash<int, PlaceholderMark> marks = {}; ///< of the layout's placeholders, by the numbers that later versions gave them
     QSet<int> coloured = {}; ///< placeholders, by index, whose texts have a colour of their own on the layout
     std::vector<Shape> above = {}; ///< placeholders of the master that nothing on the layout covers
+    QHash<int, LevelFormat> footerFormats = {}; ///< by index, that needn't be repeated
 };
 
 /// The shapes that lie directly on a page, without groups.

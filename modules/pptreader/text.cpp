@@ -378,10 +378,34 @@ void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &the
     }
 }
 
-LevelFormat Text::firstFormat() const
+void writeOwnTextLevels(Part &part, const TextStyles &styles, int kind)
+{
+    for (size_t i = 0; i < styles[size_t(kind)].size(); ++i) {
+        const LevelFormat &below = styles[kindBelow(kind)][i];
+        LevelFormat own = styles[size_t(kind)][i];
+        own.paragraph.leaveOut(below.paragraph);
+        own.characters.leaveOut(below.characters);
+        writeParagraphFormat(part, kLevelElements[i], own.paragraph, below.paragraph, 0);
+        writeCharFormat(part, "a:defRPr", own.characters, {});
+        part.w.end();
+    }
+}
+
+LevelFormat Text::wholeFormat(const TextLevels &styles) const
 {
     int end = 0;
-    return { paragraphAt(0).format, charactersAt(0, &end) };
+    LevelFormat whole = styles[0];
+    whole.paragraph.merge(paragraphAt(0).format);
+    whole.characters.merge(charactersAt(0, &end));
+    return whole;
+}
+
+void Text::leaveOut(const LevelFormat &known)
+{
+    for (ParagraphRun &run : m_paragraphs)
+        run.format.leaveOut(known.paragraph);
+    for (CharRun &run : m_characters)
+        run.format.leaveOut(known.characters);
 }
 
 void Text::write(Part &part, const TextStyles &styles) const

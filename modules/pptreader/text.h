@@ -25,8 +25,10 @@ public:
     bool hasOnlyFields() const { return m_text.size() <= int(m_fields.size()); }
     bool hasLinks() const { return !m_links.empty(); }
     int kind() const { return m_kind; }
-    /// How it begins.
-    LevelFormat firstFormat() const;
+    /// How it begins, with all that it takes from the style of its kind.
+    LevelFormat wholeFormat(const TextLevels &styles) const;
+    /// Its formats state only what this one doesn't say as well.
+    void leaveOut(const LevelFormat &known);
     /// All paragraphs. `styles`: formats that are inherited, to complete what is stated in halves.
     void write(Part &part, const TextStyles &styles) const;
 
@@ -80,5 +82,7 @@ struct ThemeFonts {
 };
 /// a:lvl1pPr to a:lvl5pPr, and the deeper ones that newer programs know, where `deeper` tells of which kind they are.
 void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &theme = {}, int deeper = TitleText);
+/// For layouts: what a kind of text from CenteredBody on has of its own. In all else it follows the master, also when that changes.
+void writeOwnTextLevels(Part &part, const TextStyles &styles, int kind);
 
 }

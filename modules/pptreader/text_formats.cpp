@@ -23,21 +23,69 @@ void KSpanPropImp::read(Cursor &c)
         position = c.i16();
 }
 
+/// Calls with each bit of the mask that has a member of its own.
+template <class Each> static void eachMember(const KSpanPropImp &, Each &&each)
+{
+    using F = KSpanPropImp;
+    each(F::Font, &F::font);
+    each(F::OldAsianFont, &F::asianFont);
+    each(F::SymbolFont, &F::symbolFont);
+    each(F::Size, &F::size);
+    each(F::Color, &F::color);
+    each(F::Position, &F::position);
+}
+
+template <class Each> static void eachMember(const KParaPropImp &, Each &&each)
+{
+    using F = KParaPropImp;
+    each(F::BulletChar, &F::bulletChar);
+    each(F::BulletFont, &F::bulletFont);
+    each(F::BulletSize, &F::bulletSize);
+    each(F::BulletColor, &F::bulletColor);
+    each(F::Align, &F::align);
+    each(F::LineSpacing, &F::lineSpacing);
+    each(F::SpaceBefore, &F::spaceBefore);
+    each(F::SpaceAfter, &F::spaceAfter);
+    each(F::LeftMargin, &F::leftMargin);
+    each(F::Indent, &F::indent);
+    each(F::DefaultTab, &F::defaultTab);
+    each(F::Tabs, &F::tabs);
+    each(F::FontAlign, &F::fontAlign);
+    each(F::Direction, &F::direction);
+}
+
+template <class Format> static void takeMembers(Format &format, const Format &other)
+{
+    eachMember(format, [&](auto bit, auto member) {
+        if (other.has(bit))
+            format.*member = other.*member;
+    });
+}
+
+template <class Format> static uint32_t equalMembers(const Format &format, const Format &other)
+{
+    uint32_t equal = 0;
+    eachMember(format, [&](auto bit, auto member) {
+        if (other.has(bit) && format.*member == other.*member)
+            equal |= bit;
+    });
+    return equal;
+}
+
 void KSpanPropImp::merge(const KSpanPropImp &other)
 {
     const int known = int(other.mask & Styles);
     styles = (styles & ~known) | (other.styles & known);
-    const auto take = [&](Mask bit, auto KSpanPropImp::*member) {
-        if (other.has(bit))
-            this->*member = other.*member;
-    };
-    take(Font, &KSpanPropImp::font);
-    take(OldAsianFont, &KSpanPropImp::asianFont);
-    take(SymbolFont, &KSpanPropImp::symbolFont);
-    take(Size, &KSpanPropImp::size);
-    take(Color, &KSpanPropImp::color);
-    take(Position, &KSpanPropImp::position);
+    takeMembers(*this, other);
     mask |= other.mask;
+}
+
+void KSpanPropImp::leaveOut(const KSpanPropImp &other)
+{
+    uint32_t equal = equalMembers(*this, other) | (other.mask & Styles & ~uint32_t(styles ^ other.styles));
+    if (mask & ~equal & (Shadow | Emboss))
+        equal &= ~uint32_t(Color); // what letters throw depends on it
+    mask &= ~equal;
 }
 
 void KParaPropImp::read(Cursor &c)
@@ -86,29 +134,23 @@ void KParaPropImp::merge(const KParaPropImp &other)
 {
     const int known = int(other.mask & 0xF);
     bulletFlags = (bulletFlags & ~known) | (other.bulletFlags & known);
-    const auto take = [&](Mask bit, auto KParaPropImp::*member) {
-        if (other.has(bit))
-            this->*member = other.*member;
-    };
-    take(BulletChar, &KParaPropImp::bulletChar);
-    take(BulletFont, &KParaPropImp::bulletFont);
-    take(BulletSize, &KParaPropImp::bulletSize);
-    take(BulletColor, &KParaPropImp::bulletColor);
-    take(Align, &KParaPropImp::align);
-    take(LineSpacing, &KParaPropImp::lineSpacing);
-    take(SpaceBefore, &KParaPropImp::spaceBefore);
-    take(SpaceAfter, &KParaPropImp::spaceAfter);
-    take(LeftMargin, &KParaPropImp::leftMargin);
-    take(Indent, &KParaPropImp::indent);
-    take(DefaultTab, &KParaPropImp::defaultTab);
-    take(Tabs, &KParaPropImp::tabs);
-    take(FontAlign, &KParaPropImp::fontAlign);
-    take(Direction, &KParaPropImp::direction);
+    takeMembers(*this, other);
     const int knownWrapping = int(other.mask & Wrapping) / AsianBreaks;
     wrapping = (wrapping & ~knownWrapping) | (other.wrapping & knownWrapping);
     if (other.later)
         later = other.later;
     mask |= other.mask;
+}
+
+void KParaPropImp::leaveOut(const KParaPropImp &other)
+{
+    uint32_t equal = equalMembers(*this, other) | (other.mask & 0xF & ~uint32_t(bulletFlags ^ other.bulletFlags))
+        | (other.mask & Wrapping & ~(uint32_t(wrapping ^ other.wrapping) * AsianBreaks));
+    if (mask & ~equal & OfBullet || !(later == other.later))
+        equal &= ~uint32_t(OfBullet); // a bullet is stated as a whole
+    else
+        later = {};
+    mask &= ~equal;
 }
 
 TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
@@ -160,7 +202,7 @@ TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
     }
     for (const int kind : { CenteredTitle, CenteredBody, HalfBody, QuarterBody }) {
         TextLevels &levels = styles[size_t(kind)];
-        levels = styles[kind == CenteredTitle ? TitleText : BodyText];
+        levels = styles[kindBelow(kind)];
         for (size_t i = 0; i < levels.size(); ++i) {
             levels[i].paragraph.merge(stated[size_t(kind)][i].paragraph);
             levels[i].characters.merge(stated[size_t(kind)][i].characters);

@@ -40,10 +40,13 @@ struct KSpanPropImp {
     void read(Cursor &c);
     /// Takes over what the other one states.
     void merge(const KSpanPropImp &other);
+    /// States only what the other one doesn't say as well.
+    void leaveOut(const KSpanPropImp &other);
 };
 
 struct Tab {
     int position, kind;
+    bool operator==(const Tab &other) const { return position == other.position && kind == other.kind; }
 };
 
 /// What later versions added: numbers, and pictures as bullets.
@@ -52,6 +55,7 @@ struct LaterBullet {
     int picture = -1;
 
     explicit operator bool() const { return scheme >= 0 || picture >= 0; }
+    bool operator==(const LaterBullet &other) const { return scheme == other.scheme && first == other.first && picture == other.picture; }
     void read(Cursor &c);
 };
 
@@ -95,6 +99,7 @@ struct KParaPropImp {
     bool has(Mask bit) const { return mask & bit; }
     void read(Cursor &c);
     void merge(const KParaPropImp &other);
+    void leaveOut(const KParaPropImp &other);
 };
 
 struct LevelFormat {
@@ -115,6 +120,8 @@ enum TextKind : int {
     QuarterBody = 8,
     TextKinds
 };
+/// What those from CenteredBody on build upon.
+constexpr TextKind kindBelow(int kind) { return kind == CenteredTitle ? TitleText : BodyText; }
 /// Of a master or of the document's defaults, with what the kinds build upon.
 using TextStyles = std::array<TextLevels, TextKinds>;
 TextStyles readTextStyles(const Record &owner, const TextStyles &defaults = {});

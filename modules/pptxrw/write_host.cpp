@@ -378,8 +378,8 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
     const zav::RawParts *const outer = std::exchange(c.raw, record ? &record->rawParts() : &none);
     tv_stdptr<IKExObjAtom> sound;
     const bool hasSound = SUCCEEDED(setting->GetSound(sound.put())) && sound;
-    const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && !hasSound && c.raw->isEmpty();
-    if (setting->GetAction() > ActionNone || (setting->GetAction() == ActionNone && !isBare) || hasSound) {
+    const bool doesMore = setting->GetAnimateAction() || setting->GetStopSound() || hasSound;
+    if (setting->GetAction() > ActionNone || doesMore || (setting->GetAction() == ActionNone && !c.raw->isEmpty())) {
         const WrittenAction action = actionOf(c, m_pages, m_presentation, setting);
         if (action.isThere) {
             c.xml.start(name).attribute("r:id", action.id);

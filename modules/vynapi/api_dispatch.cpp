@@ -215,7 +215,8 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
             refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
         const auto name = std::find_if(arguments.begin(), arguments.end(), [hr](const KVariant &given) {
-            return given.vt == VT_BSTR && (hr != STG_E_FILENOTFOUND || !QFileInfo::exists(given.toQString()));
+            const QString text = given.vt == VT_BSTR ? given.toQString() : QString();
+            return !text.isEmpty() && (hr != STG_E_FILENOTFOUND || !QFileInfo::exists(text));
         });
         const bool tells = how == Access::Call && hr != E_NOTIMPL;
         const QString which = tells && name != arguments.end() ? QStringLiteral(": ") + written(*name)

@@ -223,6 +223,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no item 7" },
+        { "s.Shapes.AddOLEObject(0, 0, -1, -1, '', '/gone.doc')", "Shapes.AddOLEObject can't find the file: “/gone.doc”" },
         { "p.Slides.Add(0, 1)", "Slides.Add doesn't take (0, 1): index counts from 1" },
         { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },

@@ -4,16 +4,19 @@
 #include <QRect>
 #include <QStringList>
 
+#include <optional>
+
 /// One of the things that it shows.
 struct SpokenPart {
     QString name, detail;
     QAccessible::Role role = QAccessible::ListItem;
     bool isSelected = false, isEnabled = true;
+    std::optional<bool> isOpen {}; ///< of what can be folded
     QRect place; ///< in the widget
     QStringList measures; ///< such as its width; heard alone when they change
 
     /// Whoever has heard one has heard both.
-    bool soundsLike(const SpokenPart &other) const { return name == other.name && detail == other.detail && role == other.role; }
+    bool soundsLike(const SpokenPart &other) const { return name == other.name && detail == other.detail && role == other.role && isOpen == other.isOpen; }
 };
 
 /// The text that has the caret. Each paragraph ends with a line break.

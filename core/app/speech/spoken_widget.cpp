@@ -62,6 +62,9 @@ public:
         state.selectable = state.focusable = true;
         state.selected = m_part.isSelected;
         state.disabled = !m_part.isEnabled;
+        state.expandable = m_part.isOpen.has_value();
+        state.expanded = m_part.isOpen == true;
+        state.collapsed = m_part.isOpen == false;
         state.invisible = m_owner->state().invisible;
         state.focused = m_owner->hasFocus() && m_owner->speaking().currentPart() == m_index && !m_owner->textBelow(this);
         return state;

@@ -24,11 +24,11 @@ Qt::DropAction actionOf(uint32_t effect)
                                        : Qt::IgnoreAction;
 }
 
-/// Nothing is taken away from other documents.
+/// Nothing is taken away from other documents, nor from other programs: many of them delete what they hear was moved.
 bool isFromOther(const QDropEvent *event, IKView *view)
 {
     const auto *from = qobject_cast<KxView *>(event->source());
-    return from && from->coreView() && from->coreView()->GetPresentation() != view->GetPresentation();
+    return !event->source() || (from && from->coreView() && from->coreView()->GetPresentation() != view->GetPresentation());
 }
 
 /// The control under the pointer, which takes what no target of the pane takes.

@@ -221,14 +221,22 @@ public:
         });
     }
 
-    void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &before, const AnimatedParagraphs &after) override
+    void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &former, const AnimatedParagraphs &after) override
     {
+        AnimatedParagraphs before = former;
         size_t first = 0, last = 0; // how many stay at the begin and at the end
         const size_t common = qMin(before.size(), after.size());
         while (first < common && before[first].text == after[first].text)
             ++first;
         while (last < common - first && before[before.size() - 1 - last].text == after[after.size() - 1 - last].text)
             ++last;
+        // Blank lines that came before a changed one pushed it down.
+        const int start = int(first);
+        while (first + last < before.size() && before.size() < after.size() && isEmpty(after[first].text) && !isEmpty(before[first].text)) {
+            before.insert(before.begin() + int(first), after[first]);
+            ++first;
+        }
+        const int pushed = int(first) - start;
         const int removed = int(before.size() - first - last), added = int(after.size() - first - last);
         std::vector<int> fresh; ///< what has text now and hadn't
         for (int i = 0; i < added; ++i) {
@@ -245,7 +253,7 @@ public:
         const auto hasText = [](const AnimatedParagraphs &text) {
             return std::any_of(text.begin(), text.end(), [](const AnimatedParagraph &own) { return !isEmpty(own.text); });
         };
-        if (removed == added && shifted.empty() && hasText(before) == hasText(after) && !countsCharacters(slide))
+        if (!pushed && removed == added && shifted.empty() && hasText(before) == hasText(after) && !countsCharacters(slide))
             return;
         std::vector<int> neighbours; ///< of the fresh ones; -1 where the text has nothing else
         for (const int paragraph : fresh) {
@@ -256,6 +264,8 @@ public:
         const auto seen = std::find_if(after.begin(), after.end(), [](const AnimatedParagraph &own) { return !isEmpty(own.text); });
         shifted.erase(std::remove(shifted.begin(), shifted.end(), int(seen - after.begin())), shifted.end());
         KEzuOperation timing(slide);
+        for (KEzuSequence &sequence : timing.sequences)
+            moveEffects(sequence, shape, start, 0, pushed);
         std::vector<Line> gone;
         for (int i = int(first); i < int(first) + removed; ++i) {
             const QString &text = before[size_t(i)].text;

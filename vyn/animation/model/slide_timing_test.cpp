@@ -259,6 +259,9 @@ TEST_F(EffectKeeperTest, paragraphsComeAndGo)
         presentation->undo().Undo(0, 1);
         EXPECT_EQ(paragraphs(), QLatin1String(expected));
     }
+    // Words pushed down by a blank line keep their effect, however they changed with it.
+    step([&] { text->InsertText(4, 0, u"\rall ", 5, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("023"));
 }
 
 TEST_F(EffectKeeperTest, linesThatMoveTakeTheirEffectsAlong)

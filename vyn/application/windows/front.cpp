@@ -3,6 +3,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/app/window/shell_faces.h"
 #include "core/base/ptr.h"
+#include "core/runtime/typing.h"
 #include "vyn/api/interfaces/faces.h"
 
 #include <QThread>
@@ -87,6 +88,8 @@ void Front::add(IKVynWindow *window)
 
 void Front::bring(IKVynWindow *window)
 {
+    if (window != first())
+        endTyping(); // a step that stays open would take up all that comes later
     const auto place = std::find(m_windows.begin(), m_windows.end(), window);
     if (place == m_windows.end() || !isOpen(window))
         return;

@@ -407,10 +407,13 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     const auto *visual = dynamic_cast<drawing::ShapeVisual *>(last()->getVisual(context));
     const auto drop = [&](double x) {
         const QPointF at = visual->calcTransFromCurrent2Device().map(QPointF(x, visual->rect().height() / 2));
-        QDragEnterEvent enter(at.toPoint(), Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        constexpr auto Offered = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter(at.toPoint(), Offered, data.get(), Qt::LeftButton, {});
         QCoreApplication::sendEvent(view, &enter);
-        QDropEvent event(at, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        QDropEvent event(at, Offered, data.get(), Qt::LeftButton, {});
         QCoreApplication::sendEvent(view, &event);
+        EXPECT_EQ(Qt::CopyAction, enter.dropAction()) << "another program keeps what was dragged out of it";
+        EXPECT_EQ(Qt::CopyAction, event.dropAction());
         return event.isAccepted();
     };
     const int before = page()->childCount();

@@ -1,4 +1,4 @@
-// Films that lie in the presentation become files again.
+// Films and sounds that lie in the presentation become files again.
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
@@ -16,43 +16,56 @@
 
 namespace {
 
+/// What people read about saving a film, or a sound.
+struct Words {
+    NamedText title, base, notAllowed, gone;
+    const char *usualEnding;
+};
+
+const Words &wordsFor(bool isVideo)
+{
+    static const Words video { "Save As Video", "Video", "Failed to save the file as video!Please check whether you have access to the save path.",
+        "Failed to save the file as video!Please check whether your video exists.", "mp4" },
+        sound { "Save As Audio", "Audio", "Failed to save the file as audio! Please check whether you have access to the save path.",
+            "Failed to save the file as audio! Please check whether your audio exists.", "wav" };
+    return isVideo ? video : sound;
+}
+
 class KCommand_SaveAsMovie final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    /// The only selected film, if the presentation has all of it.
-    static IKExObjAtom *film()
+    /// The only selected shape, if it is a film or sound and the presentation has all of it.
+    static const drawing::AbstractShape *selected()
     {
         const drawing::AbstractShape *shape = selection::singleShape();
-        IKExObjAtom *medium = shape && shape->hasMedia() && media::isVideo(shape) ? shape->media() : nullptr;
-        return medium && medium->data() ? medium : nullptr;
+        return shape && shape->hasMedia() && shape->media()->data() ? shape : nullptr;
     }
-    /// Films in the presentation have no file any more, only names.
-    static QString endingOf(IKExObjAtom *medium)
+    /// Media in the presentation have no file any more, only names.
+    static QString endingOf(IKExObjAtom *medium, bool isVideo)
     {
         for (const QString &name : { medium->text(MediaLink), medium->data()->name(), medium->text(MediaName) }) {
             const QString ending = QFileInfo(name).suffix().toLower();
-            if (mediumEndings(true).contains(ending))
+            if (mediumEndings(isVideo).contains(ending))
                 return ending;
         }
-        return QStringLiteral("mp4");
+        return QLatin1String(wordsFor(isVideo).usualEnding);
     }
     HRESULT run(const CommandCall &) override
     {
-        static const NamedText title { "Save As Video" },
-            base { "Video" }, format { "Format" },
-            failed { "Save Failed" },
-            notAllowed { "Failed to save the file as video!Please check whether you have access to the save path." },
-            gone { "Failed to save the file as video!Please check whether your video exists." };
+        static const NamedText format { "Format" }, failed { "Save Failed" };
         const auto tell = [](const NamedText &why) {
             if (const auto shell = KVApplication::getInstance()->shellService())
                 shell->MessageBoxA(why.characters(), failed.characters(), BoxError);
         };
-        IKExObjAtom *medium = film();
-        if (!medium)
+        const drawing::AbstractShape *shape = selected();
+        if (!shape)
             return E_FAIL;
-        const zbase::ByteSourcePtr data = medium->data();
-        const QString extension = endingOf(medium);
-        const QString proposed = base.text() + QString::number(m_number);
-        const QString path = askForPlace(nullptr, title.text(), proposed + QLatin1Char('.') + extension,
+        const bool isVideo = media::isVideo(shape);
+        const Words &words = wordsFor(isVideo);
+        const zbase::ByteSourcePtr data = shape->media()->data();
+        const QString extension = endingOf(shape->media(), isVideo);
+        int &number = m_numbers[isVideo];
+        const QString proposed = words.base.text() + QString::number(number);
+        const QString path = askForPlace(nullptr, words.title.text(), proposed + QLatin1Char('.') + extension,
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
         if (path.isEmpty())
             return S_FALSE;
@@ -64,18 +77,18 @@ class KCommand_SaveAsMovie final : public CommandHandler {
             return error ? fileErrorToResult(error) : isWhole ? S_OK : E_FAIL;
         });
         if (FAILED(hr))
-            tell(hr == E_FAIL ? gone : notAllowed);
+            tell(hr == E_FAIL ? words.gone : words.notAllowed);
         else if (QFileInfo(path).completeBaseName() == proposed)
-            ++m_number;
+            ++number;
         return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setVisible(film());
-        item.setEnabled(film());
+        item.setVisible(selected());
+        item.setEnabled(selected());
     }
 
-    int m_number = 1; ///< of the next film without a name
+    int m_numbers[2] { 1, 1 }; ///< of the next sound and film without a name
 };
 
 }

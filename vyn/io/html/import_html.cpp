@@ -794,11 +794,16 @@ private:
             if (cell.area.rowCount() == 1)
                 table->heights[size_t(cell.area.firstRow)] = std::max(table->heights[size_t(cell.area.firstRow)], cell.style.height);
         }
-        // Columns without a width share what the others leave of the table's.
-        std::vector<double> &widths = table->widths;
-        const double rest = m_opened.width - std::accumulate(widths.begin(), widths.end(), 0.0);
-        if (rest > 0)
-            std::replace(widths.begin(), widths.end(), 0.0, rest / double(std::count(widths.begin(), widths.end(), 0.0)));
+        // Columns without a width share what the others leave of a cell's across them, or else of the table's.
+        const auto share = [&](int first, int end, double whole) {
+            const auto from = table->widths.begin() + first, to = table->widths.begin() + end;
+            const double rest = whole - std::accumulate(from, to, 0.0);
+            if (rest > 0)
+                std::replace(from, to, 0.0, rest / double(std::count(from, to, 0.0)));
+        };
+        for (const KHtmlTableCell &cell : table->cells)
+            share(cell.area.firstCol, cell.area.endCol, cell.style.width);
+        share(0, table->columns, m_opened.width);
         HtmlPiece piece;
         piece.kind = HtmlPiece::Table;
         piece.table = table;

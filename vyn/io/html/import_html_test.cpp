@@ -204,13 +204,13 @@ TEST(ImportHtml, tablesKeepSpansAndSizes)
     EXPECT_EQ(QColor(Qt::green), table.cells[1].style.background);
 }
 
-TEST(ImportHtml, groupsOfColumnsSayTheirWidths)
+TEST(ImportHtml, groupsOfColumnsAndCellsAcrossThemSayTheirWidths)
 {
-    for (const char *columns : { "<colgroup width=40></colgroup><colgroup span=2 width=80></colgroup>",
-             "<colgroup width=7><col width=40></colgroup><colgroup><col span=2 width=80></colgroup>" }) {
-        const KImportHtml page(QStringLiteral("<table>%1<tr><td>a<td>b<td>c</table>").arg(QLatin1String(columns)));
+    for (const char *start : { "<colgroup width=40></colgroup><colgroup span=2 width=80></colgroup>",
+             "<colgroup width=7><col width=40></colgroup><colgroup><col span=2 width=80></colgroup>", "<tr><td width=40>a<td colspan=2 width=160>b" }) {
+        const KImportHtml page(QStringLiteral("<table>%1<tr><td>a<td>b<td>c</table>").arg(QLatin1String(start)));
         ASSERT_EQ(1u, page.pieces().size());
-        EXPECT_EQ((std::vector<double> { 30, 60, 60 }), page.pieces()[0].table->widths) << columns;
+        EXPECT_EQ((std::vector<double> { 30, 60, 60 }), page.pieces()[0].table->widths) << start;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "vyn/model/document/all_pages.h"
 
 #include "core/drawing/group_shape.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -9,6 +10,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 
 std::vector<ISlideBase *> allPages(IPresentation *presentation)
@@ -22,10 +24,17 @@ std::vector<ISlideBase *> allPages(IPresentation *presentation)
         add(slide);
         add(slide->getNotesPage());
     }
+    // All layouts at once: each master would look for its own among them.
+    QHash<int, std::vector<ISlideBase *>> layouts; // by the id of their master
+    const VynDocumentLayer *document = presentation->documentLayer();
+    for (int i = 0; i < document->getSlideCount(CategoryLayout); ++i) {
+        SlideLayer *layout = document->getSlide(CategoryLayout, i);
+        layouts[layout->getFollowId()].push_back(layout->getSlide());
+    }
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         add(master);
-        for (int n = 0; n < master->followLayoutCount(); ++n)
-            add(master->followLayout(n));
+        for (ISlideBase *layout : layouts.value(master->getSlideLayer()->getSlideId()))
+            add(layout);
     }
     add(presentation->notesMaster());
     add(presentation->handoutMaster());

@@ -18,6 +18,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <algorithm>
+
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
 
@@ -169,6 +171,25 @@ tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followedSettings() const
     return slide ? adoptPtr(createHeaderFooter(slide)) : nullptr;
 }
 
+/// The placeholder that a page takes over; null where its layout has none. Designs of old presentations may know none at all:
+/// those get the usual one, or else no slide could ever be numbered.
+static VynIndividualShape *sourceOn(ISlideBase *layout, PlaceholderType type)
+{
+    VynIndividualShape *source = layout ? GetPlaceholderShape(layout, type) : nullptr;
+    ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
+    if (source || !master || GetPlaceholderShape(master, type))
+        return source;
+    std::vector<ISlideBase *> layouts = followingSlides(master);
+    layouts.erase(std::remove_if(layouts.begin(), layouts.end(), [](ISlideBase *other) { return !other->isMasterKind(); }), layouts.end());
+    if (std::any_of(layouts.begin(), layouts.end(), [type](ISlideBase *other) { return GetPlaceholderShape(other, type); }))
+        return nullptr;
+    if (VynIndividualShape *usual = master->addPlaceholder(type, false)) {
+        for (ISlideBase *other : layouts)
+            AddHeadersFooters(other, { usual });
+    }
+    return GetPlaceholderShape(layout, type);
+}
+
 HRESULT KSlideHeaderFooter::setShown(PlaceholderType type, BOOL show)
 {
     VynIndividualShape *shape = find(type);
@@ -177,11 +198,10 @@ HRESULT KSlideHeaderFooter::setShown(PlaceholderType type, BOOL show)
             return E_FAIL;
         shape->getParent()->removeChild(shape);
     } else if (!shape) {
-        ISlideBase *followed = m_slide->getFollowedSlide();
-        const VynIndividualShape *source = followed ? GetPlaceholderShape(followed, type) : nullptr;
+        VynIndividualShape *source = sourceOn(m_slide->getFollowedSlide(), type);
         if (!source)
             return E_FAIL;
-        AddHeadersFooters(m_slide.get(), { const_cast<VynIndividualShape *>(source) });
+        AddHeadersFooters(m_slide.get(), { source });
     }
     markChanged();
     return S_OK;

@@ -191,3 +191,18 @@ TEST(Comments, DatesAndAuthors)
     comment->SetAuthorId(99);
     EXPECT_EQ(comment->GetAuthorName(), nullptr);
 }
+
+TEST(HeaderFooter, DesignsWithoutAnyPlaceForNumbersGetOne)
+{
+    for (const bool hasOwn : { false, true }) {
+        TestPresentation p;
+        IMaster *master = p.addMaster();
+        ISlideLayout *layouts[] = { p.addLayout(master), p.addLayout(master) };
+        if (hasOwn) // then the other layout does without on purpose
+            addPlaceholder(layouts[1], PlaceholderSlideNumber);
+        ISlide *slide = p.addSlide(layouts[0]);
+        EXPECT_EQ(hasOwn, FAILED(settingsOf(slide)->SetSlideNumberFlag(1)));
+        for (ISlideBase *page : { static_cast<ISlideBase *>(slide), static_cast<ISlideBase *>(layouts[0]), static_cast<ISlideBase *>(master) })
+            EXPECT_EQ(!hasOwn, GetPlaceholderShape(page, PlaceholderSlideNumber) != nullptr);
+    }
+}

@@ -9,6 +9,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
+#include <iterator>
 
 int indexOf(ISlide *slide)
 {
@@ -58,14 +59,16 @@ HRESULT moveSlides(const std::vector<ISlide *> &slides, int position)
     all->getCount(&count);
     if (position < 0 || position >= count)
         return E_INVALIDARG;
+    std::vector<int> moved;
+    std::transform(slides.begin(), slides.end(), std::back_inserter(moved), indexOf);
+    std::sort(moved.begin(), moved.end());
+    moved.erase(std::unique(moved.begin(), moved.end()), moved.end());
     // The slide that will stand before them: positions shift while they move, neighbours don't.
-    ISlide *before = nullptr;
-    for (int i = 0, left = position; i < count && left > 0; ++i) {
-        if (std::find(slides.begin(), slides.end(), all->item(i)) == slides.end()) {
-            before = all->item(i);
-            --left;
-        }
-    }
+    const int others = std::min(position, count - int(moved.size()));
+    int neighbour = others - 1;
+    for (const int index : moved)
+        neighbour += index <= neighbour;
+    ISlide *before = others > 0 ? all->item(neighbour) : nullptr;
     HRESULT result = S_FALSE;
     for (ISlide *slide : slides) {
         const int from = indexOf(slide), gap = before ? indexOf(before) + 1 : 0;

@@ -152,28 +152,40 @@ static drawing::AbstractShape *shapeOf(const AbstractTextFrame *frame)
     return dynamic_cast<drawing::AbstractShape *>(frame->getParent());
 }
 
-static void collect(AbstractModel *model, bool isSlide, std::vector<AbstractTextFrame *> &out)
+/// The first for which it is true; null when there is none.
+using TextTest = std::function<bool(AbstractTextFrame *)>;
+
+static AbstractTextFrame *findText(AbstractModel *model, bool isSlide, const TextTest &isIt)
 {
     auto *frame = dynamic_cast<AbstractTextFrame *>(model);
     if (frame && frame->getLayerType() != LayerType::ChartTextFrame) {
         const VynIndividualShape *placeholder = isSlide ? nullptr : asPlaceholder(shapeOf(frame));
         const bool isPrompt = placeholder && !isHeaderFooterType(placeholder->placeholderType());
-        if (frame->textstream() && frame->hasText() && !isPrompt)
-            out.push_back(frame);
+        if (frame->textstream() && frame->hasText() && !isPrompt && isIt(frame))
+            return frame;
     }
     if (auto *content = dynamic_cast<drawing::IShapeContent *>(model)) {
-        for (AbstractTextFrame *words : content->wordTexts())
-            out.push_back(words);
+        for (AbstractTextFrame *words : content->wordTexts()) {
+            if (isIt(words))
+                return words;
+        }
     }
-    for (AbstractModel *child : model->children())
-        collect(child, isSlide, out);
+    AbstractTextFrame *found = nullptr;
+    for (size_t i = 0; !found && i < model->children().size(); ++i)
+        found = findText(model->children()[i], isSlide, isIt);
+    return found;
+}
+
+static AbstractTextFrame *findText(ISlideBase *page, const TextTest &isIt)
+{
+    // The notes hang below their slide.
+    return page ? findText(page->getSlideLayer(), page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage, isIt) : nullptr;
 }
 
 std::vector<AbstractTextFrame *> textsOf(ISlideBase *page)
 {
     std::vector<AbstractTextFrame *> texts;
-    if (page) // the notes hang below their slide
-        collect(page->getSlideLayer(), page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage, texts);
+    findText(page, [&texts](AbstractTextFrame *frame) { return texts.push_back(frame), false; });
     return texts;
 }
 
@@ -199,21 +211,29 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
 
 static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream *besides)
 {
-    for (const AbstractTextFrame *frame : textsOf(page)) {
+    const AbstractTextFrame *first = findText(page, [besides](AbstractTextFrame *frame) {
         AbstractTextStream *text = frame->textstream();
         const QString letters = text == besides ? QString() : text->text();
-        if (std::any_of(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); }))
-            return text;
-    }
-    return nullptr;
+        return std::any_of(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); });
+    });
+    return first ? first->textstream() : nullptr;
 }
 
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun)
 {
     if (AbstractTextStream *found = firstText(page, begun))
         return found;
-    const std::vector<ISlideBase *> pages = allPages(page->getPresentation());
     AbstractTextStream *found = nullptr;
+    ISlides *slides = page->getPresentation()->slides();
+    int index = 0;
+    if (auto *slide = dynamic_cast<ISlide *>(page); slide && SUCCEEDED(slides->indexOf(slide, &index))) {
+        while (!found && index-- > 0) { // mostly the next one says something: nobody needs a list of all
+            found = firstText(slides->item(index)->getNotesPage(), begun);
+            found = found ? found : firstText(slides->item(index), begun);
+        }
+        return found;
+    }
+    const std::vector<ISlideBase *> pages = allPages(page->getPresentation());
     for (auto before = std::find(pages.begin(), pages.end(), page); !found && before != pages.begin();)
         found = firstText(*--before, begun);
     return found;

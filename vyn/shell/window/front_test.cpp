@@ -835,6 +835,11 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             chosen = frame->isAncestorOf(top) ? frame : chosen;
         press(view, at, button, std::exchange(held, 0));
     };
+    // The File menu lies over the ribbon.
+    const auto canBePressed = [&](QWidget *field) {
+        const QWidget *top = field && field->isVisible() && field->isEnabled() ? field->window()->childAt(field->mapTo(field->window(), field->rect().center())) : nullptr;
+        return top && (top == field || field->isAncestorOf(top));
+    };
     const auto pressAnyPane = [&] { pressAnyOf(window->currentDocumentWindow()); };
     const KDialogScript useDialog = [&](QDialog *dialog) {
         type(Qt::Key_Tab);
@@ -916,7 +921,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                     front()->put_ViewType(types[pick(int(std::size(types)))]);
             } },
         { "hold the button", false, [&] { held = 80, pressAnyPane(); } },
-        { "drag", false,
+        { "drag", true, // other windows may lie over it
             [&] {
                 const auto all = panes();
                 if (all.empty())
@@ -940,7 +945,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             [&] {
                 const auto boxes = window->headerBar()->findChildren<QComboBox *>();
                 QWidget *box = boxes.isEmpty() ? nullptr : boxes.at(pick(boxes.size()));
-                if (box && box->isVisible() && box->isEnabled()) {
+                if (canBePressed(box)) {
                     press(box, { 8, box->height() / 2 });
                     type(pick(2) ? Qt::Key_Escape : Qt::Key_Return);
                 }
@@ -955,7 +960,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             [&] {
                 const auto fields = window->findChildren<QLineEdit *>();
                 QLineEdit *field = fields.isEmpty() ? nullptr : fields.at(pick(fields.size()));
-                if (!field || !field->isVisible() || !field->isEnabled())
+                if (!canBePressed(field))
                     return;
                 press(field);
                 type(Qt::Key_A, Qt::ControlModifier);

@@ -421,3 +421,23 @@ TEST_F(TypingTest, theNotesPageBehindADeletedOneHasItsPlaceholders)
     settle();
     EXPECT_GE(slides->item(0)->getNotesPage()->getShapeTree()->childCount(), 2);
 }
+
+// Some methods never say that it ended: its step stayed open, and letters typed later were neither steps nor in backups.
+TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherDocumentComes)
+{
+    drawing::AbstractShape *text = add({ 100, 50, 300, 100 }, QStringLiteral("there"));
+    KVDocumentWindow *const here = front();
+    pressShape(text, { 0.1, 0.2 });
+    method.add(QStringLiteral("\u306b"));
+    ASSERT_EQ(1, second->undo().GetTransDepth());
+    program->addPresentation();
+    settle();
+    EXPECT_EQ(0, second->undo().GetTransDepth());
+    type(Qt::Key_Escape);
+    here->Activate();
+    settle();
+    const int changes = second->changeCount();
+    type(QStringLiteral("b"));
+    EXPECT_LT(changes, second->changeCount());
+    EXPECT_TRUE(shapeText(text).contains(QStringLiteral("\u306b"))) << shapeText(text).toStdString();
+}

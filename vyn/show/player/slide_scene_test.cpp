@@ -540,6 +540,30 @@ TEST_F(SlideSceneTest, fontsChange)
     EXPECT_GT(difference(scene.picture({}), scene.picture(scene.allSteps())), 100);
 }
 
+/// Else a show would leave out frames.
+TEST_F(SlideSceneTest, whatLooksOtherwiseIsNotAlike)
+{
+    box(100, 100, 300, 100);
+    drawing::AbstractShape *shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Sold: 800", 9, nullptr, 0);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    int moving = 0;
+    for (const EffectCatalogueEntry &preset : effectCatalogue()) {
+        KEzuOperation timing(slide());
+        addPreset(&timing, shape, preset);
+        const SlideScene scene(&generator, slide(), size() / 4, 0.25, SlideTimeLine(slide(), timing));
+        const double length = std::min(scene.timeLine().duration(0, 0), 2000.0);
+        const double step = std::max(length / 5, 1.0);
+        for (double time = step; time <= length; time += step) {
+            const std::vector<PlayedStep> before { { 0, 0, time - step } }, now { { 0, 0, time } };
+            const bool isOther = scene.picture(before) != scene.picture(now);
+            moving += isOther;
+            EXPECT_FALSE(isOther && scene.areAlike(before, now)) << preset.kind << '/' << preset.number << " at " << time;
+        }
+    }
+    EXPECT_GT(moving, 200);
+}
+
 TEST_F(SlideSceneTest, lettersComeInTheOrderOfReading)
 {
     const QString hebrew = QString::fromUtf8("\u05e9\u05dc\u05d5\u05dd\u05e2\u05d5\u05dc\u05dd");

@@ -16,6 +16,8 @@ const kept = { // what: the value, how it is set, how it is read
         deck => [deck.ExtraColors.Count, deck.ExtraColors(1), deck.ExtraColors(2)]],
     "a program to run": ["/usr/bin/x y", (deck, v) => { click(deck, 1).Action = 9; click(deck, 1).Run = v; },
         deck => click(deck, 1).Run],
+    "a shape that lights up without an action": [-1, (deck, v) => deck.Slides(1).Shapes(1).ActionSettings(2).AnimateAction = v,
+        deck => deck.Slides(1).Shapes(1).ActionSettings(2).AnimateAction],
     "words on a deep shape": ["deep,3", deck => { deck.Slides(1).Shapes(2).TextFrame.TextRange.Text = "deep"; deck.Slides(1).Shapes(2).ThreeD.BevelTopType = 3; },
         deck => [deck.Slides(1).Shapes(2).TextFrame.TextRange.Text, deck.Slides(1).Shapes(2).ThreeD.BevelTopType]],
     "the footer of handouts": ["page", (deck, v) => deck.HandoutMaster.HeadersFooters.Footer.Text = v, deck => deck.HandoutMaster.HeadersFooters.Footer.Text],

@@ -170,6 +170,7 @@ void KxCommentWidget::loadComment()
     m_author->setText(signs ? getCurrentUserName() : toQString(m_comment->GetAuthorName()));
     m_date->setText(QLocale().toString(date, QLocale::ShortFormat));
     m_edit->setPlainText(toQString(m_comment->GetText()));
+    m_edit->setAccessibleDescription(m_author->text() + QLatin1String(", ") + m_date->text());
     m_text = m_edit->toPlainText();
 
     const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];

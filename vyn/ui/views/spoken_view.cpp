@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/windows/panes/ime_composition.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
@@ -99,7 +100,7 @@ public:
     int currentPart() const override
     {
         const KDrawingTool *slides = this->slides();
-        const auto state = zbase::queryInterface<IKSectionsStateInfo>(m_view->coreView() ? m_view->coreView()->GetWindow() : nullptr);
+        const auto state = sectionStates();
         const int header = slides && slides->sections() && state ? state->GetCurrentSectionIndex() : 0;
         return !slides ? -1 : header ? slides->slideCount() + header - 1 : slides->shownIndex();
     }
@@ -122,11 +123,17 @@ private:
         const auto pane = serviceOf<IPaneCore>(m_view);
         return pane ? pane->GetSlides() : nullptr;
     }
+    zbase::tv_stdptr<IKSectionsStateInfo> sectionStates() const
+    {
+        return zbase::queryInterface<IKSectionsStateInfo>(m_view->coreView() ? m_view->coreView()->GetWindow() : nullptr);
+    }
     SpokenPart section(int index) const
     {
         ISections *sections = slides() ? slides()->sections() : nullptr;
         ISection *section = sections ? sections->getSection(index) : nullptr;
         SpokenPart part;
+        if (const auto state = sectionStates(); section && state)
+            part.isOpen = state->IsSectionExpanded(index + 1);
         if (section)
             part.name = tr("Section %1, %2 slides").arg(QString::fromUtf16(section->getName())).arg(section->getSlideCount());
         return part;
@@ -197,6 +204,8 @@ public:
         if (index == 0) {
             part.name = pageInWords();
             part.detail = isDrawing() ? tr("Enter draws the shape") : all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
+            if (const int comments = isDrawing() ? 0 : commentCount())
+                part.detail += QLatin1String(". ") + tr("Comments: %1").arg(comments);
             part.place = m_view->rect();
         } else if (index <= int(all.size())) {
             part = shape(all[size_t(index) - 1]);
@@ -243,6 +252,12 @@ private:
                 shapes.push_back(selection->getSelectedShape(i));
         }
         return shapes;
+    }
+    int commentCount() const
+    {
+        const auto slide = page().query<ISlide>();
+        zbase::tv_stdptr<IComments> comments;
+        return slide && SUCCEEDED(slide->getComments(comments.put())) && comments ? comments->Count() : 0;
     }
     /// A new shape was chosen, and waits for its place.
     bool isDrawing() const

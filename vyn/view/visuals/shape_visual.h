@@ -55,6 +55,7 @@ public:
     bool visible() const override;
     bool canSelect() const override { return visible(); }
     bool needInnerHittest(bool flag) const override;
+    ZavHitTest hitTestInnerLayer(const QPointF &point, bool inner = false) override;
     bool needHitTestGeomerty(const QPointF &point) const override;
 
     // --- Place

@@ -1,4 +1,5 @@
 // What a placeholder does not say itself it takes from the one that it follows; and what of a shape can be hit.
+#include "core/edit/place_of_words.h"
 #include "core/text/text_frame_visual.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -6,6 +7,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/visuals/shape_visual.h"
+
+#include <cmath>
 
 drawing::Geometry2D VynIndividualShapeVisual::geometry2D() const
 {
@@ -94,6 +97,15 @@ bool VynIndividualShapeVisual::needInnerHittest(bool) const
     if (shape->hasGraphicData() || shape->isPlaceholder() || isFakeTextFrameSp(shape))
         return true;
     return (shape->isVml() ? shape->hasTextFrame() : shape->isTextBox()) || hasAction(shape);
+}
+
+ZavHitTest VynIndividualShapeVisual::hitTestInnerLayer(const QPointF &point, bool inner)
+{
+    // Who takes a text by its line moves its box, from inside, too. On empty places a drag frames other shapes.
+    const double pixels = std::sqrt(std::fabs(calcTransFromCurrent2Device().determinant()));
+    const bool isOnLine = textFrameVisual() && textFrameVisual()->hasText() && pixels > 0 && QRectF(QPointF(0, 0), rect().size()).contains(point)
+        && !drawing::placeOfWords(this, 1 / pixels).contains(point);
+    return isOnLine ? ZavHitTest() : ShapeVisual::hitTestInnerLayer(point, inner);
 }
 
 bool VynIndividualShapeVisual::needHitTestGeomerty(const QPointF &point) const

@@ -126,6 +126,29 @@ TEST_F(ShownSlide, placeholdersOfObjectsSayWhatTheyWaitFor)
     EXPECT_FALSE(visual->textFrameVisual()->hasText());
 }
 
+// The inner half of its line took every press for one on the words.
+TEST_F(ShownSlide, textBoxesAreTakenByTheirLineFromBothSides)
+{
+    const auto pane = ShownPane::create(p.document.get(), SlideView, p->allotSelDescriptor(), { 960, 720 });
+    auto *box = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(0));
+    ASSERT_TRUE(box);
+    box->setTextBox(true);
+    box->setExtents(QSizeF(3000, 1000) * EmuPerTwip);
+    drawing::AbstractTextFrame *frame = box->makeTextFrame();
+    dynamic_cast<KTextStreamBase *>(frame->ensureTextStream())->InsertText(0, 0, u"words", 5, nullptr, 0);
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(box->getVisual(pane->control->getContext()));
+    ASSERT_TRUE(visual);
+    const double pixel = 1 / visual->calcTransFromCurrent2Device().m11();
+    const struct {
+        int margin, pixels;
+        bool isLine;
+    } cases[] = { { 144, -2, true }, { 144, 1, true }, { 144, 6, false }, { 0, 1, false } };
+    for (const auto &c : cases) {
+        frame->SetTextBoxPad({ c.margin, c.margin, c.margin, c.margin });
+        EXPECT_EQ(c.isLine, visual->hitTest(c.pixels * pixel, 500).kind == HitShape) << c.margin << ' ' << c.pixels;
+    }
+}
+
 // Their master had the number of the first slide.
 TEST_F(ShownSlide, onNotesLeavesThemTheirOwnNumbers)
 {

@@ -110,13 +110,19 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     backup::makeRoomFor(m_path, m_backups);
     if (m_isBeside)
         removeLeftovers(QFileInfo(m_path).path());
+    const HRESULT hr = writeNew(work);
+    if (FAILED(hr))
+        QFile::resize(bstrToQString(m_medium.name), 0); // while people are told to make room, it takes none
+    return hr;
+}
+
+HRESULT KPresentationFile::writeNew(IBreakIO *work)
+{
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
     const HRESULT hr = m_snapshot->write(&m_medium, work);
-    if (FAILED(hr)) {
-        QFile::resize(bstrToQString(m_medium.name), 0); // while people are told to make room, it takes none
+    if (FAILED(hr))
         return hr;
-    }
     m_missing = missing.names();
     // What can't be opened again must not take the place of what can.
     const bool canRead = isStopped() || m_reader.canRead(&m_medium, work);

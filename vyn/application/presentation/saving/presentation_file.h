@@ -35,6 +35,7 @@ public:
     HRESULT place(const FileFacts &known);
 
 private:
+    HRESULT writeNew(IBreakIO *work);
     /// For files that may be changed in a folder that may not: their content has to change in place.
     HRESULT overwrite();
     /// isWhole: false when neither the new nor the old content is there.

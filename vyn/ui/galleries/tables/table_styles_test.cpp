@@ -1,9 +1,15 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/window_for_tests.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/runtime/product.h"
+#include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/galleries/tables/table_style_tabs.h"
 
 #include <gtest/gtest.h>
@@ -38,4 +44,17 @@ TEST_F(TableStylesPane, followsTheSelectedTable)
     command->update();
     EXPECT_TRUE(areOn());
     EXPECT_EQ(2, pages->currentTab()) << "new tables have a medium style";
+
+    const objtable::TableGraphic *other = tables::selected().front();
+    ASSERT_EQ(S_OK, tables::insert(2, 2));
+    const auto isAnyMarked = [&] {
+        command->update();
+        return qobject_cast<KGalleryCommand *>(command.get())->dataSource()->currentIndex() >= 0;
+    };
+    tables::changeLook(NamedText { "style" }, [](objtable::TableGraphic *table) { table->setStyle("{5940675A-B579-460E-94D1-54222C63F5DA}"); });
+    EXPECT_TRUE(isAnyMarked());
+    auto *shapes = dynamic_cast<drawing::ShapeTreeControl *>(tables::active()->getSupLayerControl());
+    shapes->shapeSelection()->selectModel(other->frame(), AddToSelection);
+    ASSERT_EQ(2u, tables::selected().size());
+    EXPECT_FALSE(isAnyMarked()) << "tables of several styles";
 }

@@ -136,8 +136,9 @@ public:
         unsigned now = table ? ~0u : unsigned(NewTableOptions);
         for (const TableGraphic *each : tables)
             now &= each->options();
+        const bool isOfAll = std::all_of(tables.begin(), tables.end(), [table](const TableGraphic *each) { return each->styleId() == table->styleId(); });
+        const TableStylePtr style = table && isOfAll ? table->style() : nullptr;
         int index = -1;
-        const TableStylePtr style = table ? table->style() : nullptr;
         for (int i = 0; style && i < count(); ++i) {
             const auto *item = dynamic_cast<KxZavTableStyleItem *>(element(i));
             if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive) && (item->options == KxZavTableStyleItem::OfTable || item->options == (now & ~RightToLeft)))
