@@ -233,7 +233,7 @@ private:
         if (!isMoving && hasFilm(shape))
             return assignMembers(shape);
         if (!isMoving) {
-            const bool isAlone = medium || !movingPictures.empty();
+            const bool isAlone = (medium || !movingPictures.empty()) && mayHavePicture(shape);
             if (isAlone) {
                 m_kinds.push_back({});
                 m_kinds.back().medium = medium;
