@@ -459,6 +459,38 @@ TEST_F(ShownShapes, picturesMoveAsTheirFilesSay)
     }
 }
 
+// Decoding them would take longer than they are shown.
+TEST_F(ShownShapes, hugePicturesStayStill)
+{
+    for (const bool isHuge : { false, true }) {
+        QFile file(program.file("flag.gif"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray::fromHex(QByteArray("474946383961") + (isHuge ? "70177017" : "01000100") + "800000ff00000000ff21ff0b4e45545343415045322e300301000000"
+                                       "21f90400050000002c000000000100010000020244010021f90400050000002c00000000010001000002024c01003b"));
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shapes> there;
+        zbase::tv_stdptr<vynoldapi::Shape> picture;
+        createShapes(presentation, slide()->getShapeTree(), there.put());
+        ASSERT_EQ(S_OK, there->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+        FilmedMedia media({ 320, 180 }, 100);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 320, 180 }, &media, {}));
+        int id = 0, changes = 0;
+        slide()->getSlideId(&id);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+        show.getCurrentSurface();
+        for (; media.now() < 1000; media.step()) {
+            if (!media.hasChanged())
+                continue;
+            ++changes;
+            show.invalidate();
+            show.getCurrentSurface();
+        }
+        EXPECT_EQ(isHuge, changes < 5) << changes;
+        EXPECT_EQ(S_OK, picture->Delete());
+    }
+}
+
 TEST(ShowVideo, keepsToTheClockWhereThatIsWanted)
 {
     TestProgram program;
