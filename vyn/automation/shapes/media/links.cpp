@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/links.h"
 
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -34,6 +35,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QSet>
 #include <QUrl>
 
 using namespace drawing;
@@ -287,13 +289,18 @@ std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
 
 HRESULT KVynOleLinks::UpdateLink(const Asker &asker, AbstractShape *shape, ObjectPicture when) const
 {
+    return update(shape, when, [&asker](const QString &path) { return bool(Gate::ask(asker, Wish::ReadFile, path)); });
+}
+
+HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const
+{
     const links::Kind kind = links::kindOf(shape);
     const QString path = links::fileOf(shape);
     if (kind == links::Kind::None || !mayDo(m_presentation, RightEdit))
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
-    if (!Gate::ask(asker, Wish::ReadFile, path))
+    if (!mayRead(path))
         return S_FALSE;
     if (kind == links::Kind::Object || kind == links::Kind::Chart)
         KVynOleItemManager::follow(m_presentation, path);
@@ -336,10 +343,22 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
+    // What lies beside the presentation came with it.
+    QSet<QString> readable;
+    QStringList others;
+    for (const AbstractShape *shape : some) {
+        const QString path = links::fileOf(shape);
+        if (liesBeside(path, asker.folder()))
+            readable.insert(path);
+        else if (QFileInfo(path).isFile())
+            others.append(path);
+    }
+    for (const Pass &pass : Gate::ask(asker, Wish::ReadFile, others))
+        readable.insert(pass.target());
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = UpdateLink(asker, shape, ObjectPicture::Later);
-        result = FAILED(result) ? result : hr;
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&readable](const QString &path) { return readable.contains(path); });
+        result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;
 }

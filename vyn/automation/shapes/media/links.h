@@ -53,9 +53,11 @@ public:
     HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
-    /// Each of them; answers the first failure.
+    /// Each of them, after one question for all; answers the first failure, else S_FALSE when some may not be read.
     HRESULT Update(const Asker &asker, const std::vector<drawing::AbstractShape *> &some) const;
 
 private:
+    HRESULT update(drawing::AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const;
+
     KVPresentation *const m_presentation;
 };

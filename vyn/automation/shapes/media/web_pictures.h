@@ -49,15 +49,18 @@ private:
         zbase::ByteSourcePtr bytes; ///< null until they came
         QString path; ///< of a film or sound
     };
+    void load(const QString &address);
     void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);
+    void askForNear();
     void apply();
     void tellShow(bool isLoading);
 
     KVPresentation *const m_presentation;
-    const NetworkPermit m_permit;
+    NetworkPermit m_permit;
     std::map<QString, KImgDownLoad> m_downloads;
     TemporaryFolder m_media; ///< films don't fit into memory
     int m_running = 0;
+    QStringList m_near; ///< addresses that wait for another permit
     bool m_tellsShow = false; ///< a show would lack what is on its way
     QString m_failure;
 };
