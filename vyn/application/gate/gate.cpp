@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/server_files.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/gpcrypt.h"
@@ -221,6 +222,8 @@ void Gate::takeBack(const Allowed &one)
 
 void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
 {
+    for (const QString &file : wish == Wish::ReadFile ? targets : QStringList())
+        mayCallHost(file);
     if (asker.isPeople())
         return;
     const Answers before = answersOf(asker);
@@ -291,7 +294,8 @@ static int levelFor(Wish wish)
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);
-    if (asker.isPeople() || (wish == Wish::OpenFile && zrt::zsafe::KProcess::checkLocalFileSafe(QUrl(target).toLocalFile())))
+    const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
+    if (asker.isPeople() || (!file.isEmpty() && !wouldCallHost(file, asker.folder()) && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
         return true;
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
@@ -323,6 +327,8 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             target = QUrl(target).toString(QUrl::RemoveUserInfo | QUrl::FullyEncoded);
         const std::optional<bool> known = decided(asker, wish, target);
         passes.append(known.value_or(false) ? Pass(target) : Pass());
+        if (passes.last() && wish == Wish::ReadFile)
+            mayCallHost(target);
         if (!known)
             open.append(target);
     }

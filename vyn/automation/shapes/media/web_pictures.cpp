@@ -63,8 +63,12 @@ std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *pre
 {
     std::vector<AbstractShape *> found = KVynOleLinks(presentation).CollectLinks();
     const auto isShown = [](AbstractShape *shape) {
-        const IKBlipAtom *picture = links::kindOf(shape) == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
-        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(links::fileOf(shape)).isFile() || !picture->image().isNull();
+        const links::Kind kind = links::kindOf(shape);
+        const IKBlipAtom *picture = kind == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
+        const QString file = links::fileOf(shape);
+        if (file != links::pathOfFile(file)) // its host waits for a call
+            return kind != links::Kind::Medium && (!picture || picture->source());
+        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(file).isFile() || !picture->image().isNull();
     };
     found.erase(std::remove_if(found.begin(), found.end(), isShown), found.end());
     return found;
@@ -76,7 +80,7 @@ void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
     for (const AbstractShape *shape : waitingPictures(presentation))
         hosts.append(QUrl(addressOf(shape)).host());
     for (const AbstractShape *shape : hiddenPictures(presentation))
-        hosts.append(QDir::toNativeSeparators(QFileInfo(links::fileOf(shape)).path()));
+        hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();
     if (!hosts.isEmpty())
         presentation->notices().add(KPresentationNotices::WebPictures, nameList(hosts));

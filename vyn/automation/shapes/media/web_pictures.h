@@ -25,7 +25,7 @@ public:
     /// All that aren't stored yet.
     static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
     static QString addressOf(const drawing::AbstractShape *shape);
-    /// Those that other files of this computer hold, and nobody has agreed to show.
+    /// Those that other files hold, and nobody has agreed to show.
     static std::vector<drawing::AbstractShape *> hiddenPictures(KVPresentation *presentation);
     /// Tells the user of both, and which servers and folders have them.
     static void noteWaitingPictures(KVPresentation *presentation);
