@@ -35,6 +35,8 @@
 
 using drawing::AbstractShape;
 
+double mostPixelsOfParts = 500e6;
+
 namespace {
 
 /// Takes a slide apart: finds out what of it goes into which picture, and paints them.
@@ -179,12 +181,12 @@ private:
     /// Each picture takes memory, and painting it walks through the whole slide. What comes after too many of them stays in its place.
     bool mayHavePicture(const AbstractShape *shape)
     {
-        constexpr double MostPages = 100, Largest = 8;
+        constexpr double LargestInPages = 8;
         constexpr size_t MostVisits = 3000000;
         const QSizeF size = pageRectOf(shape).size() * TwipsPerPoint;
-        const double largest = qMax(Largest, MostPartPixels / m_pixels.width() / m_pixels.height());
-        m_pages += qMin(largest, size.width() * size.height() / m_page.width() / m_page.height());
-        return m_pages < MostPages && m_kinds.size() * m_models < MostVisits;
+        const double page = double(m_pixels.width()) * m_pixels.height();
+        m_moving += qMin(qMax(LargestInPages * page, MostPartPixels), page * size.width() * size.height() / m_page.width() / m_page.height());
+        return m_moving < mostPixelsOfParts && m_kinds.size() * m_models < MostVisits;
     }
 
     void put(const AbstractModel *model, size_t kind)
@@ -748,7 +750,7 @@ private:
     const PictureFrames &m_frames; ///< empty: pictures show their first
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     size_t m_models = 0; ///< in them
-    double m_pages = 0; ///< what pictures cover so far, each as large as the slide
+    double m_moving = 0; ///< pixels of the pictures so far
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
     std::vector<SlidePart> m_parts;

@@ -496,8 +496,9 @@ TEST_F(SlideSceneTest, whatGrowsStaysSharp)
 // A stranger's slide may have thousands of them, each as large as itself.
 TEST_F(SlideSceneTest, picturesOfWhatMovesFitIntoMemory)
 {
-    constexpr int Many = 130, Grow = 59, MostPages = 110;
+    constexpr int Many = 50, Grow = 59, Room = 30, MostPages = 40;
     const QSize page = size();
+    const double usual = std::exchange(mostPixelsOfParts, double(Room) * page.width() * page.height());
     KEzuOperation timing(slide());
     for (int i = 0; i < Many; ++i) {
         box(0, 0, page.width(), page.height());
@@ -526,6 +527,7 @@ TEST_F(SlideSceneTest, picturesOfWhatMovesFitIntoMemory)
         played.push_back(steps[played.size()]);
         EXPECT_TRUE(looks == line.looks(played, places)) << played.size();
     });
+    mostPixelsOfParts = usual;
 }
 
 TEST_F(SlideSceneTest, fontsChange)
