@@ -434,8 +434,10 @@ TEST_F(TypingTest, theNotesPageBehindADeletedOneHasItsPlaceholders)
     type(Qt::Key_M, Qt::ControlModifier);
     ISlides *slides = second->coreDocument()->slides();
     front()->selection()->SelectSlide(slides->item(0), 0);
+    front()->put_ViewType(ViewType::SlideMaster);
     front()->put_ViewType(ViewType::NotesPage);
     settle();
+    EXPECT_GE(slides->item(0)->getNotesPage()->getShapeTree()->childCount(), 2) << "whatever was shown before";
     {
         KTransToolGuard step(&second->undo(), u"delete");
         slides->remove(slides->item(0));
