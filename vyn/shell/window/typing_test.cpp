@@ -467,6 +467,17 @@ TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherDocumentComes)
     EXPECT_TRUE(shapeText(text).contains(QStringLiteral("\u306b"))) << shapeText(text).toStdString();
 }
 
+// Nothing could be typed or added there any more.
+TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherViewComes)
+{
+    press(notes());
+    method.add(QStringLiteral("\u306b"));
+    ASSERT_EQ(1, second->undo().GetTransDepth());
+    front()->put_ViewType(ViewType::NotesPage);
+    EXPECT_EQ(0, second->undo().GetTransDepth());
+    EXPECT_EQ(QStringLiteral("\u306b\r"), notesOf(second));
+}
+
 // The card that came up again took the keys, and letters typed after it were in no step.
 TEST_F(TypingTest, whatIsBeingComposedEndsWhenACardComesUp)
 {
