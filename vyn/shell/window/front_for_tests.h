@@ -302,6 +302,8 @@ struct FrontTest : WindowTest {
         check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
             check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
+        for (KVPresentation *presentation : open())
+            check(!presentation->undo().GetTransDepth(), "a step that stays open takes up all later ones");
         return all;
     }
 
