@@ -294,6 +294,10 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     EXPECT_EQ(steps(), before + 1);
     pane->refreshFromModel();
     EXPECT_EQ(list->selected().size(), 1u) << "the list follows";
+    const double here = start().x();
+    key(view, Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_GT(start().x(), here) << "a fine step, and no other slide";
+    second->undo().Undo(0, 1);
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
     second->undo().Undo(0, 2);
