@@ -172,7 +172,8 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
             repaint();
         } else if (event == MouseRelease || event == MouseLostCapture) {
             m_isPointHeld = false;
-            if (m_from != m_to || (m_segment >= 0 && shift & CtrlKey))
+            const bool isAdded = m_points->count() > KEzuObjectEditPoint(way->path.way, way->path.pointTypes).count();
+            if (isAdded || m_from != m_to)
                 commitPath(*way);
         }
         return S_OK;
