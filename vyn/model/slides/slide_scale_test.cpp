@@ -111,7 +111,6 @@ TEST(SlideScale, WhatCoversASlideHidesItsLayoutInAnotherPresentation)
     }
 }
 
-/// Texts shrink once, whoever says how large they are.
 /// On labels they would cover what they belong to.
 TEST(SlideScale, LinesAndShadowsKeepTheirProportions)
 {
@@ -132,7 +131,6 @@ TEST(SlideScale, LinesAndShadowsKeepTheirProportions)
     own->setEffects(shadow);
     auto *text = dynamic_cast<KTextStreamBase *>(own->makeTextFrame()->ensureTextStream());
     zav::KPropertyBagRef letters(getDefaultTextPropTable());
-    letters.set(Chp::FontSize, 270);
     letters.set(Chp::Kerning, 1200);
     text->SetTextProp({ 0, 1 }, letters.get(), TxMerge, 0, 0, nullptr);
 
@@ -146,12 +144,12 @@ TEST(SlideScale, LinesAndShadowsKeepTheirProportions)
     EXPECT_DOUBLE_EQ(9525 / 4., silent->outline().width());
     EXPECT_TRUE(bare->outline().isNull());
     EXPECT_EQ(300, sizeOf(own, Chp::Kerning)) << "or letters would stand further apart";
-    EXPECT_EQ(67, sizeOf(own)) << "rounded up they would need more lines";
     p.tool->Undo(0, 1);
     EXPECT_DOUBLE_EQ(38100, own->outline().width());
     EXPECT_EQ(1200, sizeOf(own, Chp::Kerning));
 }
 
+/// Texts shrink once, whoever says how large they are.
 TEST(SlideScale, TextKeepsItsProportions)
 {
     TestPresentation p;

@@ -36,11 +36,9 @@ int scaled(int value, double factor)
     return int(std::floor(value * factor + 0.5));
 }
 
-/// Lines that just fitted would break with letters that are a hair too large.
 int scaledFontSize(int size, double factor)
 {
-    constexpr double Exact = 0.001;
-    return qMax(TxMinFontSize, factor < 1 ? int(size * factor + Exact) : scaled(size, factor));
+    return qMax(TxMinFontSize, scaled(size, factor));
 }
 
 /// Counted in lines it follows the font.
