@@ -174,7 +174,8 @@ void KxCommentWidget::loadComment()
     m_edit->setAccessibleDescription(m_author->text() + QLatin1String(", ") + m_date->text());
     m_text = m_edit->toPlainText();
 
-    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    m_colors = m_comment->GetAuthorColorIndex() & 7;
+    const auto &colors = kColors[m_colors];
     QPalette palette = m_edit->palette();
     palette.setColor(QPalette::Base, QColor(colors.card));
     palette.setColor(QPalette::Text, QColor(kTextColor));
@@ -340,9 +341,7 @@ bool KxCommentWidget::confirm(Question question)
 
 void KxCommentWidget::paintEvent(QPaintEvent *)
 {
-    if (!m_comment)
-        return;
-    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    const auto &colors = kColors[m_colors];
     QPainter painter(this);
     painter.fillRect(rect(), QColor(colors.card));
     if (m_mode == Editing)
