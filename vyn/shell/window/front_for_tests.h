@@ -92,6 +92,9 @@ struct FrontTest : WindowTest {
         const QWidget *active = QApplication::activeWindow(); // a dialog is beside the document in front
         if (active && active->windowType() == Qt::Dialog && KxApplication::currentMainWindow())
             window = qobject_cast<KxVynMainWindow *>(KxApplication::currentMainWindow());
+        // A card may come up before the display says which window is active.
+        if (QWidget *popup = active ? nullptr : QApplication::activePopupWidget())
+            window = qobject_cast<KxVynMainWindow *>(KxApplication::findRelativeMainWindowX(popup));
     }
     void settle()
     {
