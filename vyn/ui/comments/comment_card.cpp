@@ -290,8 +290,8 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
         // Gone is also what has moved to another main window.
         if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
-        // Behind the main window in front it would take the keys.
-        if (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow())))
+        // In a main window that people don't work in it would take the keys from the one where they do.
+        if (!m_view->isActiveWindow() || (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow()))))
             return;
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
