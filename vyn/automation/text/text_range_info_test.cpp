@@ -83,10 +83,10 @@ TEST_F(TextRangeInfo, fontsAreListedAndReplacedByName)
     EXPECT_EQ(S_FALSE, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
 }
 
-TEST_F(TextRangeInfo, digitsHaveTheFaceOfTheirLanguage)
+TEST_F(TextRangeInfo, blanksHaveTheFaceOfTheirLanguage)
 {
-    const auto digits = text("12 34");
-    const TextTarget all = info(digits)->GetTexts();
+    const auto blanks = text("   ");
+    const TextTarget all = info(blanks)->GetTexts();
     const struct {
         int slot, language;
         const WCHAR *face;
@@ -102,10 +102,10 @@ TEST_F(TextRangeInfo, digitsHaveTheFaceOfTheirLanguage)
     }
 }
 
-TEST_F(TextRangeInfo, thaiDigitsShowTheFontThatTheThemeHasForThem)
+TEST_F(TextRangeInfo, thaiBlanksShowTheFontThatTheThemeHasForThem)
 {
-    const auto digits = text("12 34");
-    const TextTarget all = info(digits)->GetTexts();
+    const auto blanks = text("   ");
+    const TextTarget all = info(blanks)->GetTexts();
     const QString ofTheme = QStringLiteral("Cordia New");
     const drawing::ThemeFontScheme *before = _GetFontScheme(all.stream());
     ASSERT_TRUE(before);
