@@ -14,7 +14,6 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -518,10 +517,7 @@ TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
 
 TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)
 {
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> added;
-    presentation->get_Slides(slides.put());
-    slides->Add(1, VySlideLayout(2), added.put());
+    addSlide(presentation, 1, 2);
     const std::vector<VynIndividualShape *> places = slidePlaceholders(slide());
     places[0]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Wind", 4, nullptr, 0);
     places[1]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Cheap\rClean", 11, nullptr, 0);
