@@ -138,9 +138,9 @@ template <class Write> static QByteArray markupOf(Write &&write)
 }
 
 /// set: one of the functions that put a look into an element.
-static void putLook(KCTChartLayer &chart, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
+static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
 {
-    chart.edit([&](Node &root) {
+    return chart.edit([&](Node &root) {
         Node *node = lookedAt(root, element);
         if (!node)
             return E_FAIL;
