@@ -10,6 +10,7 @@
 #include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"

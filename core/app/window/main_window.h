@@ -142,9 +142,9 @@ public:
     bool curSubwindowIsPluginPage() const;
 
     virtual void set2022PrintPreview(bool on) { m_printPreview = on; }
-    /// Tool-bar group of the active view.
 
-    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
+    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it,
+    /// the status bar.
     QVector<QWidget *> focusStops() const;
     /// The keys go to the next stop, or with -1 to the one before.
     void moveFocus(int direction);
