@@ -899,15 +899,21 @@ static double passOf(const KEzuEffect &effect, ISlideBase *slide)
 }
 
 /// Only the slide knows how many letters there are. Others ask for it where they begin after these.
-void KEzuOperation::measureLetters()
+void KEzuOperation::measureLetters(const KEzuOperation &former)
 {
-    m_lengths.clear();
-    for (const KEzuSequence &sequence : sequences) {
+    m_letters.clear();
+    for (size_t i = 0; i < sequences.size(); ++i) {
         bool isAwaited = false;
-        for (auto effect = sequence.effects.rbegin(); effect != sequence.effects.rend(); ++effect) {
-            if (isAwaited && effect->textUnit() != KEzuEffect::AllAtOnce)
-                m_lengths.insert(effect->id(), passOf(*effect, m_slide));
-            isAwaited = effect->start() == KEzuEffect::AfterPrevious || (isAwaited && effect->start() != KEzuEffect::OnClick);
+        for (size_t j = sequences[i].effects.size(); j-- > 0;) {
+            const KEzuEffect &effect = sequences[i].effects[j];
+            if (isAwaited && effect.textUnit() != KEzuEffect::AllAtOnce) {
+                const drawing::AbstractShape *shape = m_slide->getShapeTree()->find(effect.shape());
+                const auto *stream = shape && shape->hasTextFrame() ? dynamic_cast<const KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+                const QString text = stream ? stream->data().text : QString();
+                const Letters before = isKept(&former, i, j) ? former.m_letters.value(effect.id()) : Letters();
+                m_letters.insert(effect.id(), { text, before.length >= 0 && before.text == text ? before.length : passOf(effect, m_slide) });
+            }
+            isAwaited = effect.start() == KEzuEffect::AfterPrevious || (isAwaited && effect.start() != KEzuEffect::OnClick);
         }
     }
 }
@@ -936,7 +942,7 @@ MarkupElement KEzuOperation::markup() const
     MarkupElement timing = m_rest;
     std::set<int> taken = ids();
     std::vector<MarkupElement> nodes;
-    const auto lengthOfPass = [this](const KEzuEffect &effect) { return m_slide ? passOf(effect, m_slide) : m_lengths.value(effect.id(), passOf(effect, nullptr)); };
+    const auto lengthOfPass = [this](const KEzuEffect &effect) { return m_slide || !m_letters.contains(effect.id()) ? passOf(effect, m_slide) : m_letters.value(effect.id()).length; };
     for (const KEzuSequence &sequence : sequences) {
         if (!sequence.effects.empty())
             nodes.push_back(SequenceWriter(sequence, &taken, lengthOfPass).write());
@@ -1012,7 +1018,7 @@ HRESULT KEzuOperation::store()
     const auto isSound = [](const zav::RawParts::Part &part) { return part.owner.startsWith(partPlace({})); };
     const bool hasSounds = std::any_of(m_parts.parts().begin(), m_parts.parts().end(), isSound);
     const std::set<QString> named = hasSounds ? namedParts() : std::set<QString>();
-    measureLetters();
+    measureLetters(*former);
     zav::RawParts parts;
     // Others may have changed the transition meanwhile.
     for (const zav::RawParts::Part &part : record->rawParts().parts()) {

@@ -111,7 +111,7 @@ private:
     /// Another one each time.
     int newId() { return ++m_lastId; }
     void writeTemplates(MarkupElement *build) const;
-    void measureLetters();
+    void measureLetters(const KEzuOperation &former);
     std::set<QString> namedParts() const;
 
     bool isEmpty() const;
@@ -119,7 +119,11 @@ private:
     ISlideBase *m_slide = nullptr;
     mutable QHash<int, EffectPos> m_places; ///< where effects were when somebody asked; to be checked
     int m_lastId = 0; ///< all are below it, or it
-    QHash<int, double> m_lengths; ///< of effects by letters, by their ids: what is stored is written without its slide
+    struct Letters {
+        QString text {};
+        double length = -1; ///< ms until the next effect may begin
+    };
+    QHash<int, Letters> m_letters; ///< of effects by letters, by their ids: what is stored is written without its slide
     MarkupElement m_rest; ///< without the sequences
     zav::RawParts m_parts;
 };
