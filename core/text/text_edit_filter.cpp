@@ -207,10 +207,6 @@ HRESULT KTextEditFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int
                                                     : NotHandled;
         if (enterFilter() != S_OK)
             return NotHandled;
-        // What was marked when people left is marked no more: dragging marks anew instead of moving that.
-        const int caret = textSelection()->getInsertion();
-        if (!(shift & ShiftKey))
-            textSelection()->setTextRange(caret, caret);
     }
     const HRESULT hr = textEditFilterHelper()->OnMouse(event, shift, x, y);
     if (event == MouseRelease)
