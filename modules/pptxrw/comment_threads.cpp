@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/shape_place.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
@@ -66,11 +67,8 @@ void readText(xml::Reader &r, QString *text, int depth = 0)
 QPoint placeOfShape(ISlide *slide, unsigned id)
 {
     const VynShapeTree *tree = slide->getShapeTree();
-    for (int i = 0; tree && i < tree->childCount(); ++i) {
-        if (tree->childAt(i)->id() == id)
-            return (tree->childAt(i)->offset() / EmuPerTwip).toPoint();
-    }
-    return {};
+    const drawing::AbstractShape *shape = tree ? tree->find(id) : nullptr;
+    return shape ? (drawing::parentToPage(*shape).map(shape->offset()) / EmuPerTwip).toPoint() : QPoint();
 }
 
 /// Adds the remark that `c` stands on, and its replies behind it.
