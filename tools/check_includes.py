@@ -40,12 +40,22 @@ EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 # The ways to other programs and to the network, and who may use them. What presentations want goes through vyn/application/gate.
 # And files of people's get their place through core/base/new_file.h alone: other ways lose work on full disks and lost shares.
 DOORS = {
+    # Who asks so gets everything. What a presentation named is asked for as Asker::of(presentation).
+    "Asker::people": {
+        "vyn/application/gate/gate",
+        "vyn/automation/macros/add_ins",  # those that people installed
+        "vyn/automation/macros/macro_store",
+        "vyn/automation/shapes/media/followed_files",  # allowed before
+        "vyn/ui/dialogs/insert/web_page_dialog",
+        "vyn/ui/ribbon/base/macro_button",
+        "vyn/ui/views/notice_bar",  # servers whose names it tells
+    },
     "QSaveFile": set(),
     "QFile::copy": set(),
     "QDesktopServices": {"vyn/application/gate/gate"},
     "StartDetach": {"vyn/application/gate/gate", "core/runtime/services"},
     "QNetworkAccessManager": {"core/runtime/downloads"},
-    "QTcpSocket": {"modules/vynweb/web_proxy"},
+    "QTcpSocket": {"core/runtime/web_proxy"},
     "QUdpSocket": set(),
     "QSslSocket": set(),
     r"QWebEngine\w+": {"modules/vynweb/web_view"},

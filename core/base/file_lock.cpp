@@ -181,20 +181,18 @@ OtherLock otherLockOf(const QString &path)
     return { fields[0].isEmpty() ? fields[1] : fields[0], fields[2] };
 }
 
-/// Takes the place of one that a crash left, and of nothing else. What it says; empty when the folder takes none.
-QByteArray writeOwnerFile(const QString &path)
+/// False when there is one, or the folder takes none.
+bool writeOwnerFile(const QString &path, const QByteArray &record)
 {
-    const QByteArray name = QFile::encodeName(path), record = ownerRecord();
-    if (!readOwnerFile(path).isEmpty())
-        ::unlink(name.constData());
+    const QByteArray name = QFile::encodeName(path);
     const int file = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
     if (file < 0)
-        return {};
+        return false;
     const bool written = ::write(file, record.constData(), size_t(record.size())) == record.size();
     ::close(file);
     if (!written)
         ::unlink(name.constData());
-    return written ? record : QByteArray();
+    return written;
 }
 
 /// By what it says: its number is another one when a share was away.
@@ -269,6 +267,12 @@ void takeOverFileLock(const QString &path)
         ::unlink(QFile::encodeName(otherLockFileOf(realPath(path))).constData());
 }
 
+static bool isHeldHere(const QString &real)
+{
+    const QMutexLocker guard(&locks().mutex);
+    return heldLock(real);
+}
+
 void renewFileLocks()
 {
     std::vector<HeldLock> held;
@@ -278,8 +282,14 @@ void renewFileLocks()
             held.push_back(*lock);
     }
     for (const HeldLock &lock : held) {
-        if (isOurs(lock))
+        if (isOurs(lock)) {
             ::utimensat(AT_FDCWD, QFile::encodeName(lock.ownerFile).constData(), nullptr, AT_SYMLINK_NOFOLLOW);
+            continue;
+        }
+        // A disk that was away may have come back without it.
+        const bool isBack = !lock.record.isEmpty() && QFileInfo::exists(lock.path) && writeOwnerFile(lock.ownerFile, lock.record);
+        if (isBack && !isHeldHere(lock.path)) // closed in this moment
+            ::unlink(QFile::encodeName(lock.ownerFile).constData());
     }
 }
 
@@ -294,7 +304,11 @@ static HeldLock *lockFile(const QString &real)
         return nullptr;
     }
     const QString owner = ownerFileOf(real);
-    return new HeldLock { real, owner, parked(file), writeOwnerFile(owner) };
+    // One that is there was left by a crash.
+    if (!readOwnerFile(owner).isEmpty())
+        ::unlink(QFile::encodeName(owner).constData());
+    const QByteArray record = ownerRecord();
+    return new HeldLock { real, owner, parked(file), writeOwnerFile(owner, record) ? record : QByteArray() };
 }
 
 static void unlockFile(HeldLock *lock)
@@ -303,12 +317,6 @@ static void unlockFile(HeldLock *lock)
         ::unlink(QFile::encodeName(lock->ownerFile).constData());
     ::close(lock->file);
     delete lock;
-}
-
-static bool isHeldHere(const QString &real)
-{
-    const QMutexLocker guard(&locks().mutex);
-    return heldLock(real);
 }
 
 FileLock _XFileLockWrite(const WCHAR *path)

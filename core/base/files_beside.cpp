@@ -1,10 +1,14 @@
 #include "core/base/files_beside.h"
 
+#include "core/base/server_files.h"
+
 #include <QDir>
 #include <QFileInfo>
 
 bool liesBeside(const QString &file, const QString &folder)
 {
+    if (wouldCallHost(file, folder))
+        return false;
     const QString place = QFileInfo(folder).canonicalFilePath(), real = QFileInfo(file).canonicalFilePath();
     if (place.isEmpty() || !real.startsWith(place + QLatin1Char('/')))
         return false;

@@ -289,6 +289,11 @@ TEST(FileLock, ofAMachineThatDiedEndsByItself)
     renewFileLocks();
     EXPECT_LT(QFileInfo(owner).lastModified().secsTo(QDateTime::currentDateTime()), 60);
     EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+    // A disk that was elsewhere came back without its mark.
+    const QByteArray mark = content(owner);
+    QFile::remove(owner);
+    renewFileLocks();
+    EXPECT_EQ(mark, content(owner));
 
     // After a long silence somebody else has it, and keeps it.
     const QByteArray ours = content(owner);

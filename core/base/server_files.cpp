@@ -8,6 +8,7 @@
 #include <QDirIterator>
 #include <QFile>
 #include <QHash>
+#include <QSet>
 #include <QThread>
 
 #include <private/qfsfileengine_p.h>
@@ -31,13 +32,14 @@ static constexpr milliseconds Moment(1000), LongRead(5000), NoPatience(10);
 
 // ---- Which disks lie elsewhere ----
 
-static QByteArray s_pretended; ///< by tests
+static Mount s_pretended; ///< by tests
 static QString s_waitIn; ///< a folder, with its slash
 static bool s_neverWait = false; ///< scripts and helpers do, as nobody looks at them
 
-void treatAsNetwork(const QString &folder)
+void treatAsNetwork(const QString &folder, const char *kind)
 {
-    s_pretended = QFile::encodeName(folder);
+    s_pretended.place = QFile::encodeName(folder);
+    s_pretended.kind = kind;
 }
 
 namespace {
@@ -54,35 +56,61 @@ public:
     QByteArray find(const QByteArray &wanted)
     {
         const std::lock_guard<std::mutex> lock(m_mutex);
-        pollfd change { m_file, POLLPRI, 0 };
-        if (::poll(&change, 1, 0) > 0)
-            read();
-        if (m_elsewhere.isEmpty() && s_pretended.isEmpty())
-            return {};
-        return follow(wanted);
+        return follow(wanted).first;
+    }
+    /// The folder that names the host which a look would call; empty for none.
+    QByteArray findUncalled(const QByteArray &wanted)
+    {
+        const std::lock_guard<std::mutex> lock(m_mutex);
+        const auto [server, path] = follow(wanted);
+        const Mount *innermost = nullptr; // the host has answered already where its disk is in use
+        for (const Mount &mount : m_all) {
+            if ((path + '/').startsWith(mount.place + '/') && (!innermost || mount.place.size() >= innermost->place.size()))
+                innermost = &mount;
+        }
+        static const struct { const char *kind; int names; } callers[] = { { "autofs", 1 }, { "fuse.gvfsd-fuse", 1 }, { "fuse.kio-fuse", 2 } };
+        for (const auto &caller : callers) {
+            if (server.isEmpty() || innermost->kind != caller.kind)
+                continue;
+            int end = innermost->place.size();
+            for (int i = 0; i < caller.names && end >= 0; ++i)
+                end = path.indexOf('/', end + 1);
+            return path.left(end);
+        }
+        return {};
     }
 
 private:
-    /// Step by step, as a link may lead to another machine: nothing behind its folder is asked.
-    QByteArray follow(QByteArray path) const
+    /// Step by step, as a link may lead to another machine: nothing behind its folder is asked. Answers that, and where the path leads.
+    std::pair<QByteArray, QByteArray> follow(const QByteArray &path)
     {
+        pollfd change { m_file, POLLPRI, 0 };
+        if (::poll(&change, 1, 0) > 0 || m_pretended != s_pretended.place)
+            read();
         constexpr int MostLinks = 40;
         int links = 0;
-        for (int end = path.indexOf('/', 1);; end = path.indexOf('/', end + 1)) {
-            const QByteArray folder = end < 0 ? path : path.left(end);
-            if (m_elsewhere.contains(folder) || (!s_pretended.isEmpty() && folder == s_pretended))
-                return folder;
+        QByteArray at;
+        for (QByteArrayList names = m_elsewhere.isEmpty() ? QByteArrayList() : namesIn(path); !names.isEmpty();) {
+            const QByteArray name = names.takeFirst(), next = at + '/' + name;
             char target[4096];
-            const ssize_t length = ::readlink(folder.constData(), target, sizeof target);
+            if (m_elsewhere.contains(next))
+                return { next, names.isEmpty() ? next : next + '/' + names.join('/') };
+            const ssize_t length = name == ".." ? 0 : ::readlink(next.constData(), target, sizeof target);
             if (length > 0 && ++links < MostLinks) {
-                const QByteArray to(target, int(length)), rest = end < 0 ? QByteArray() : path.mid(end);
-                const QByteArray whole = to.startsWith('/') ? to + rest : folder.left(folder.lastIndexOf('/') + 1) + to + rest;
-                path = QFile::encodeName(QDir::cleanPath(QFile::decodeName(whole)));
-                end = 0;
-            } else if (end < 0) {
-                return {};
+                const QByteArray to(target, int(length));
+                names = namesIn(to) + names;
+                at = to.startsWith('/') ? QByteArray() : at;
+            } else {
+                at = name == ".." ? at.left(std::max(0, at.lastIndexOf('/'))) : next;
             }
         }
+        return {};
+    }
+    static QByteArrayList namesIn(const QByteArray &path)
+    {
+        QByteArrayList names = path.split('/');
+        names.erase(std::remove_if(names.begin(), names.end(), [](const QByteArray &name) { return name.isEmpty() || name == "."; }), names.end());
+        return names;
     }
     void read()
     {
@@ -92,7 +120,11 @@ private:
         ::lseek(m_file, 0, SEEK_SET);
         for (ssize_t length; (length = ::read(m_file, piece, sizeof piece)) > 0;)
             text.append(piece, int(length));
-        for (const Mount &mount : readMounts(text)) {
+        m_all = readMounts(text);
+        m_pretended = s_pretended.place;
+        if (!m_pretended.isEmpty())
+            m_all.push_back(s_pretended);
+        for (const Mount &mount : m_all) {
             if (isElsewhere(mount))
                 m_elsewhere.append(mount.place);
         }
@@ -107,7 +139,9 @@ private:
 
     std::mutex m_mutex;
     const int m_file;
+    std::vector<Mount> m_all;
     QByteArrayList m_elsewhere;
+    QByteArray m_pretended;
 };
 
 // ---- Asking them ----
@@ -183,12 +217,45 @@ bool mayNotWait()
     return s_neverWait && qApp && QThread::currentThread() == qApp->thread();
 }
 
+Mounts &mounts()
+{
+    static auto *all = new Mounts;
+    return *all;
+}
+
+QString wholePath(const QString &path) { return path.startsWith(QLatin1Char('/')) ? path : QDir::currentPath() + QLatin1Char('/') + path; }
+
 QByteArray folderOfServer(const QString &path)
 {
-    static auto *mounts = new Mounts;
-    const QString whole = path.startsWith(QLatin1Char('/')) ? path : QDir::currentPath() + QLatin1Char('/') + path;
+    const QString whole = wholePath(path);
     const bool isWorthIt = !s_waitIn.isEmpty() && whole.startsWith(s_waitIn);
-    return isWorthIt ? QByteArray() : mounts->find(QFile::encodeName(QDir::cleanPath(whole)));
+    return isWorthIt ? QByteArray() : mounts().find(QFile::encodeName(QDir::cleanPath(whole)));
+}
+
+QByteArray uncalledHost(const QString &path) { return mounts().findUncalled(QFile::encodeName(wholePath(path))); }
+
+/// Hosts that people agreed to.
+class Callable {
+public:
+    void add(const QByteArray &host)
+    {
+        const std::lock_guard<std::mutex> lock(m_mutex);
+        m_hosts.insert(host);
+    }
+    bool has(const QByteArray &host)
+    {
+        const std::lock_guard<std::mutex> lock(m_mutex);
+        return m_hosts.contains(host);
+    }
+
+private:
+    std::mutex m_mutex;
+    QSet<QByteArray> m_hosts;
+};
+Callable &callable()
+{
+    static auto *all = new Callable;
+    return *all;
 }
 
 bool ask(const QString &path, const std::function<void()> &work, Server::IfLate ifLate, int answers = 1)
@@ -391,6 +458,14 @@ bool leaveToServer(const QString &path, const std::function<void()> &work)
 {
     return ask(path, work, Server::DoLater);
 }
+
+bool wouldCallHost(const QString &path, const QString &folder)
+{
+    const QByteArray host = uncalledHost(path);
+    return !host.isEmpty() && !callable().has(host) && (folder.isEmpty() || host != uncalledHost(folder));
+}
+
+void mayCallHost(const QString &path) { callable().add(uncalledHost(path)); }
 
 bool isNetworkPath(const QString &path)
 {

@@ -16,3 +16,9 @@ void neverWaitForServers(const QString &waitIn = {});
 bool askServer(const QString &path, const std::function<void()> &work, int answers = 1);
 /// For what has to be done all the same, such as letting a lock go: it is done when the server answers.
 bool leaveToServer(const QString &path, const std::function<void()> &work);
+
+/// Below /net and the like, the system or the desktop calls the host that a path tells as soon as anybody looks for the file. Documents name
+/// any, so nothing looks there unasked: the host would learn who opened them. folder: of the document; its own host isn't meant.
+bool wouldCallHost(const QString &path, const QString &folder);
+/// People agreed to a file there.
+void mayCallHost(const QString &path);

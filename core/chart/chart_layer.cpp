@@ -322,13 +322,15 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     const HRESULT hr = change(*root);
     if (FAILED(hr))
         return hr;
+    // Nothing of the change may stay.
+    if (keepToRules(*root) && root->toMarkup() == shown().toMarkup())
+        return E_FAIL;
     followFormats(*root);
     followTimes(shown(), *root);
     colorNewPoints(shown(), *root, theme() ? theme()->colorInterpreter() : drawing::SchemeColorInterpreter());
     followLegend(shown(), *root);
     followLabelWords(shown(), *root);
     dropLostLabels(shown(), *root);
-    keepToRules(*root);
     sayWhatIsOff(*root);
     const ShownParts before = shownParts(shown()), after = shownParts(*root);
     setMarkup(root->toMarkup());
@@ -409,9 +411,35 @@ void KCTChartLayer::visitFonts(const std::function<void(const QString &, const Q
     }
 }
 
+/// What shows without a word in the file is said, so that it can change.
+static void sayLengths(Node &root, const Scene &shown, int style)
+{
+    for (const SceneItem &item : shown.items) {
+        const bool isMarker = item.of.part == Part::Marker;
+        Node *element = elementOf(root, isMarker || item.of.part == Part::Series ? PartRef { Part::Series, item.of.series } : item.of);
+        if (element && isMarker && !element->find("c:marker/c:size"))
+            element->set("c:marker/c:size", usualMarkerSize(style));
+        const bool hasLine = !item.line.fill().isNull() && item.line.fill().type() != drawing::FillNone;
+        Node *line = element && hasLine && item.of.part != Part::LegendEntry ? element->make(isMarker ? "c:marker/c:spPr/a:ln" : "c:spPr/a:ln") : nullptr;
+        if (line && line->attribute("w").isEmpty())
+            line->setAttribute("w", QString::number(std::lround(item.line.width())));
+    }
+}
+
 void KCTChartLayer::scaleContent(double factor)
 {
+    static const struct {
+        const char *element;
+        std::vector<const char *> attributes;
+    } kLengths[] = {
+        { "a:ln", { "w" } }, { "a:tile", { "tx", "ty", "sx", "sy" } }, { "a:outerShdw", { "blurRad", "dist" } },
+        { "a:innerShdw", { "blurRad", "dist" } }, { "a:glow", { "rad" } }, { "a:softEdge", { "rad" } }, { "a:bevelT", { "w", "h" } },
+        { "a:bevelB", { "w", "h" } }, { "a:defRPr", { "kern" } }, { "a:rPr", { "kern" } }, { "a:endParaRPr", { "kern" } },
+    };
+    constexpr int SmallestMarker = 2, LargestMarker = 72;
+    const std::shared_ptr<const Scene> before = scene(shownSize());
     edit([&](Node &root) {
+        sayLengths(root, *before, source()->style);
         // Words that say nothing have this size.
         Node *all = root.make("c:txPr");
         for (const char *part : { "a:bodyPr", "a:lstStyle" })
@@ -425,8 +453,14 @@ void KCTChartLayer::scaleContent(double factor)
             const int size = node->attribute("sz").toInt();
             if (size && (node->is("a:defRPr") || node->is("a:rPr") || node->is("a:endParaRPr")))
                 node->setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
-            for (const char *length : node->is("a:tile") ? std::vector<const char *> { "tx", "ty", "sx", "sy" } : std::vector<const char *>())
-                node->setAttribute(length, QString::number(std::lround(node->attribute(length).toDouble() * factor)));
+            for (const auto &lengths : kLengths) {
+                for (const char *length : node->is(lengths.element) ? lengths.attributes : std::vector<const char *>()) {
+                    if (const QString value = node->attribute(length); !value.isEmpty())
+                        node->setAttribute(length, QString::number(std::lround(value.toDouble() * factor)));
+                }
+            }
+            if (node->is("c:marker") && node->find("c:size"))
+                node->set("c:size", std::clamp(int(std::lround(node->number("c:size") * factor)), SmallestMarker, LargestMarker));
             for (const auto &child : node->children())
                 open.push_back(child.get());
         }

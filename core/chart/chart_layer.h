@@ -64,16 +64,16 @@ public:
     // Looks of elements: what shows, be it said by the element or chosen by itself. A null value goes back to that.
     // In the colours of the page, whatever theme the chart has.
     drawing::Fill fillOf(const PartRef &element) const;
-    void setFill(const PartRef &element, const drawing::Fill &fill);
+    HRESULT setFill(const PartRef &element, const drawing::Fill &fill);
     drawing::Outline lineOf(const PartRef &element) const;
-    void setLine(const PartRef &element, const drawing::Outline &line);
+    HRESULT setLine(const PartRef &element, const drawing::Outline &line);
     drawing::EffectList effectsOf(const PartRef &element) const;
-    void setEffects(const PartRef &element, const drawing::EffectList &effects);
+    HRESULT setEffects(const PartRef &element, const drawing::EffectList &effects);
     // Only what the element says itself.
     drawing::Shape3D bodyOf(const PartRef &element) const { return ownLookOf(element).body; }
-    void setBody(const PartRef &element, const drawing::Shape3D &body);
+    HRESULT setBody(const PartRef &element, const drawing::Shape3D &body);
     drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
-    void setSpace(const PartRef &element, const drawing::Scene3D &space);
+    HRESULT setSpace(const PartRef &element, const drawing::Scene3D &space);
     /// Of the words, as they show: on dark bars they may be lighter than anybody said.
     drawing::Color inkOf(const PartRef &element) const;
     void setInk(const PartRef &element, const drawing::Color &color);

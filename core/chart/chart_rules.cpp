@@ -30,12 +30,15 @@ bool allowsInSeries(const QByteArray &group, const QByteArray &child)
     return QByteArray(wanted).split(' ').contains(kind) || (kind == "bar" && child == "c:shape" && group == "c:bar3DChart");
 }
 
-void keepToRules(Node &root)
+bool keepToRules(Node &root)
 {
+    bool isChanged = false;
     for (Node *series : seriesOf(root)) {
         for (const char *part : { "c:dPt", "c:dLbls" }) {
-            if (!allowsInSeries(groupOf(root, series)->name(), part))
-                series->remove(part);
+            if (!series->find(part) || allowsInSeries(groupOf(root, series)->name(), part))
+                continue;
+            series->remove(part);
+            isChanged = true;
         }
     }
     for (Node *group : groupsOf(root)) {
@@ -45,7 +48,9 @@ void keepToRules(Node &root)
         group->rename("c:lineChart");
         group->set("c:grouping", "standard");
         group->set("c:marker", true);
+        isChanged = true;
     }
+    return isChanged;
 }
 
 bool allows(const Node &root, const Node &element, const char *path)

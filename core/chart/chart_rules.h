@@ -9,7 +9,8 @@ bool allowsInSeries(const QByteArray &group, const QByteArray &child);
 /// The same for any element of the chart. Of a path only the beginning counts.
 bool allows(const Node &root, const Node &element, const char *path);
 /// Surfaces lose their labels and points. Groups of stock prices that lost a series to another group become lines, which look the same.
-void keepToRules(Node &root);
+/// False when there was nothing to do.
+bool keepToRules(Node &root);
 /// place: as files name it.
 bool allowsLabelAt(const Node &group, const QString &place);
 /// Two directions of error bars; all others have upright ones only.

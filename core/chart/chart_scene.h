@@ -40,6 +40,8 @@ struct PartRef {
 
 /// The sign of a series' points when nobody chose one, as files call it.
 QByteArray automaticMarker(int series);
+/// Its size, in points. style: of the chart.
+int usualMarkerSize(int style);
 
 /// Twips from the chart's upper left corner, as all below.
 struct SceneItem {

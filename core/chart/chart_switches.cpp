@@ -188,14 +188,15 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
 
 bool hasPlaceForLabels(const Node &root, int element, const PartRef &selected)
 {
-    constexpr int Shown = 201, LastPlace = 210;
-    if (element <= Shown || element > LastPlace)
+    constexpr int Shown = 201, LastPlace = 210, AfterLabels = 300;
+    if (element < Shown || element >= AfterLabels)
         return true;
     const int meant = seriesMeantBy(selected);
     const std::vector<Node *> all = seriesOf(root);
     return std::any_of(all.begin(), all.end(), [&](const Node *series) {
+        const Node &group = *groupOf(root, series);
         return (meant < 0 || int(series->number("c:idx")) == meant)
-            && allowsLabelAt(*groupOf(root, series), QLatin1String(kLabelPlaces[element - Shown + 1]));
+            && (element > Shown && element <= LastPlace ? allowsLabelAt(group, QLatin1String(kLabelPlaces[element - Shown + 1])) : allowsInSeries(group.name(), "c:dLbls"));
     });
 }
 

@@ -156,44 +156,44 @@ static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByte
     });
 }
 
-void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
+HRESULT KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
 {
     if (fill.type() == FillBackground)
-        putLook(*this, element, {}, showGround);
-    if (fill.type() == FillBackground || fill.type() == FillGroup)
-        return;
+        return putLook(*this, element, {}, showGround);
+    if (fill.type() == FillGroup)
+        return E_NOTIMPL;
     QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, carried(fill, pageTheme(), theme())); });
     const int picture = markup.indexOf("r:embed=\"");
     if (picture >= 0) {
         const int begin = picture + 9, end = markup.indexOf('"', begin);
         const QString id = relate(fill.blip().blipAtom());
         if (id.isEmpty())
-            return;
+            return E_FAIL;
         markup.replace(begin, end - begin, id.toLatin1());
     }
-    putLook(*this, element, markup, chart::setFill);
+    return putLook(*this, element, markup, chart::setFill);
 }
 
-void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
+HRESULT KCTChartLayer::setLine(const PartRef &element, const Outline &line)
 {
     const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", carried(line, pageTheme(), theme())); });
-    putLook(*this, element, markup, chart::setLine);
+    return putLook(*this, element, markup, chart::setLine);
 }
 
-void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
+HRESULT KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
 {
     const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, carried(effects, pageTheme(), theme())); });
-    putLook(*this, element, markup, chart::setEffects);
+    return putLook(*this, element, markup, chart::setEffects);
 }
 
-void KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
+HRESULT KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
 {
-    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, carried(body, pageTheme(), theme())); }), chart::setBody);
+    return putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, carried(body, pageTheme(), theme())); }), chart::setBody);
 }
 
-void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
+HRESULT KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
 {
-    putLook(*this, element, space.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeScene3D(c, space); }), chart::setSpace);
+    return putLook(*this, element, space.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeScene3D(c, space); }), chart::setSpace);
 }
 
 /// Themes leave a place for the colour of whoever uses their styles.

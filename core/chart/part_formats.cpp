@@ -21,7 +21,7 @@ public:
     HRESULT setFill(const Fill &fill) override
     {
         // No chart lies in a group, and lines have no inside.
-        return fill.type() == drawing::FillGroup || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
+        return fill.type() == drawing::FillGroup || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : m_chart->setFill(m_part, fill);
     }
     HRESULT showFill(bool show) override
     {
@@ -40,7 +40,7 @@ public:
             line.setFill(Fill(Color(Color::Text1)));
         return line;
     }
-    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line), S_OK; }
+    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line); }
     HRESULT showLine(bool show) override
     {
         if (show == (line().fill().type() != drawing::FillNone))
@@ -52,11 +52,11 @@ public:
         return setLine(hidden);
     }
     drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
-    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects), S_OK; }
+    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects); }
     drawing::Shape3D shape3D() override { return m_chart->bodyOf(m_part); }
-    HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body), S_OK; }
+    HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body); }
     drawing::Scene3D scene() override { return m_chart->spaceOf(m_part); }
-    HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space), S_OK; }
+    HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space); }
     HRESULT setStyle(const drawing::ShapeStyle &style) override { return m_chart->setStyle(m_part, style), S_OK; }
     drawing::AbstractShape *host() override { return m_chart->frame(); }
 

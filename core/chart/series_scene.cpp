@@ -41,6 +41,12 @@ static QPainterPath markerPath(const QByteArray &form, double r, const QPointF &
     return path;
 }
 
+int usualMarkerSize(int style)
+{
+    static constexpr int usual[] = { 7, 11, 11, 13, 11, 11 }; // for eight styles each
+    return usual[std::clamp((style - 1) / 8, 0, 5)];
+}
+
 QByteArray automaticMarker(int series)
 {
     static constexpr const char *forms[] = { "diamond", "square", "triangle", "x", "star", "circle" };
@@ -49,8 +55,7 @@ QByteArray automaticMarker(int series)
 
 void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
-    static constexpr int usual[] = { 7, 11, 11, 13, 11, 11 }; // points, for eight styles each
-    const int usualSize = usual[std::clamp((m_source.style - 1) / 8, 0, 5)];
+    const int usualSize = usualMarkerSize(m_source.style);
     const QByteArray color = colorOf(series.index, m_seriesCount);
     const QByteArray style = fillOf({}, {}, series.index, m_seriesCount).style; // shaded as bars would be
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/server_files.h"
 #include "core/base/unpacked.h"
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
@@ -304,6 +305,7 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
 
 void LinkFolder::allow(const QString &file)
 {
+    mayCallHost(file);
     const QString real = QFileInfo(file).canonicalFilePath();
     const std::lock_guard lock(m_mutex);
     if (!real.isEmpty() && !m_allowed.contains(real))
@@ -312,7 +314,7 @@ void LinkFolder::allow(const QString &file)
 
 bool LinkFolder::mayRead(const QString &file) const
 {
-    const QString real = QFileInfo(file).canonicalFilePath();
+    const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
     return !real.isEmpty() && (liesBeside(file, path()) || allowed().contains(real));
 }
 

@@ -6,11 +6,13 @@
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/web_proxy.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QHostInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
@@ -85,6 +87,13 @@ NetworkPermit NetworkPermit::forPasses(const QVector<Pass> &addresses)
     return forOrigins(agreedTo);
 }
 
+NetworkPermit NetworkPermit::forTheWeb(const QVector<Pass> &addresses)
+{
+    NetworkPermit permit = forPasses(addresses);
+    permit.m_isForTheWeb = true;
+    return permit;
+}
+
 NetworkPermit NetworkPermit::forOrigins(const QStringList &addresses)
 {
     NetworkPermit permit;
@@ -131,14 +140,31 @@ struct ZDownloadTask::Run {
     qint64 size = 0;
 };
 
-static QNetworkAccessManager *network()
+namespace {
+/// Where a house has its own, that one goes out.
+class JudgingProxies : public QNetworkProxyFactory {
+    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override
+    {
+        const QList<QNetworkProxy> house = systemProxyForQuery(query);
+        return house.isEmpty() || house.first().type() == QNetworkProxy::NoProxy ? QList<QNetworkProxy> { WebProxy::instance()->asProxy() } : house;
+    }
+};
+}
+
+static QNetworkAccessManager *network(bool isForTheWeb)
 {
-    static QNetworkAccessManager *const manager = [] {
+    const auto make = [](QNetworkProxyFactory *proxies) {
         auto *made = new QNetworkAccessManager(qApp);
         made->setRedirectPolicy(QNetworkRequest::UserVerifiedRedirectPolicy);
+        if (proxies)
+            made->setProxyFactory(proxies);
         return made;
-    }();
-    return manager;
+    };
+    static QNetworkAccessManager *const usual = make(nullptr);
+    static QNetworkAccessManager *judging = nullptr;
+    if (isForTheWeb && !judging)
+        judging = make(new JudgingProxies);
+    return isForTheWeb ? judging : usual;
 }
 
 ZDownloadTask::ZDownloadTask(const ZDownloadParams &params, const QString &title, QObject *parent)
@@ -181,6 +207,28 @@ TASKID ZDownloadTask::run()
         later([this] { fail(0, NamedText("Nothing may be loaded from there.").text()); });
         return id;
     }
+    m_params.permit.isForTheWeb() ? lookUp() : start();
+    return id;
+}
+
+/// Only to tell people why: the proxy judges the address that it calls.
+void ZDownloadTask::lookUp()
+{
+    const QString host = WebProxy::plainHost(m_params.url.host());
+    QHostInfo::lookupHost(host, this, [this, host](const QHostInfo &found) {
+        if (!m_run)
+            return;
+        WebProxy *proxy = WebProxy::instance();
+        const bool isRefused = !proxy || (proxy->choose(host, found.addresses()).isNull() && !found.addresses().isEmpty());
+        if (isRefused || proxy->nearness(host) != InTheWeb)
+            fail(0, NamedText("Nothing may be loaded from there.").text(), proxy && proxy->nearness(host) != InTheWeb);
+        else
+            start();
+    });
+}
+
+void ZDownloadTask::start()
+{
     constexpr int Patience = 30000; // without a single byte
     QNetworkRequest request(m_params.url);
     request.setTransferTimeout(Patience);
@@ -191,7 +239,7 @@ TASKID ZDownloadTask::run()
         request.setRawHeader(header.key(), header.value());
     if (!m_params.savePath.isEmpty())
         m_run->target = std::make_unique<NewFile>(m_params.savePath);
-    QNetworkReply *reply = network()->sendCustomRequest(request, m_params.verb, m_params.body);
+    QNetworkReply *reply = network(m_params.permit.isForTheWeb())->sendCustomRequest(request, m_params.verb, m_params.body);
     m_run->reply = reply;
     connect(reply, &QNetworkReply::redirected, this, [this, reply](const QUrl &to) {
         if (m_params.permit.allows(reply->url().resolved(to)))
@@ -217,7 +265,6 @@ TASKID ZDownloadTask::run()
             fail(0, fileProblem());
     });
     connect(reply, &QNetworkReply::finished, this, &ZDownloadTask::finish);
-    return id;
 }
 
 bool ZDownloadTask::beginFile()
@@ -250,7 +297,7 @@ void ZDownloadTask::finish()
     Q_EMIT onSuccess(run->id, m_params.savePath, run->answer);
 }
 
-void ZDownloadTask::fail(int code, const QString &message)
+void ZDownloadTask::fail(int code, const QString &message, bool isNear)
 {
     // Its own signals may be on the way here.
     const std::shared_ptr<Run> run = std::move(m_run);
@@ -262,5 +309,5 @@ void ZDownloadTask::fail(int code, const QString &message)
         run->reply->deleteLater();
     }
     QTimer::singleShot(0, this, [run] { }); // outlives the call
-    Q_EMIT onError(run->id, { code, message });
+    Q_EMIT onError(run->id, { code, message, isNear });
 }

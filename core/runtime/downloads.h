@@ -36,13 +36,17 @@ public:
     static NetworkPermit forService(const QString &name);
     /// What people have agreed to, for each address its whole server.
     static NetworkPermit forPasses(const QVector<Pass> &addresses);
+    /// The same for those who have seen no more than names: none of them may lead to this machine or its network.
+    static NetworkPermit forTheWeb(const QVector<Pass> &addresses);
     /// Its own files. People installed it.
     static NetworkPermit forAddOn(const QString &name);
     bool allows(const QUrl &url) const;
+    bool isForTheWeb() const { return m_isForTheWeb; }
 
 private:
     static NetworkPermit forOrigins(const QStringList &addresses);
     QList<QUrl> m_origins;
+    bool m_isForTheWeb = false;
 };
 
 struct ZDownloadParams {
@@ -58,6 +62,7 @@ struct ZDownloadParams {
 struct ZDownloadErrorInfo {
     int code = 0; ///< of the server, or 0
     QString message; ///< for people
+    bool isNear = false; ///< this machine or its network has it, which needs another permit
 };
 
 using TASKID = qint64;
@@ -78,7 +83,9 @@ Q_SIGNALS: // never from within run()
 
 private:
     struct Run;
-    void fail(int code, const QString &message);
+    void lookUp();
+    void start();
+    void fail(int code, const QString &message, bool isNear = false);
     void finish();
     bool beginFile(); ///< where it is saved
     QString fileProblem();

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 /// Decodes one frame after the other: all of a long one would fill the memory.
 class MovingPictures::Picture {
@@ -39,6 +40,14 @@ public:
         return m_frame;
     }
     double until() const { return m_until; }
+    double pixels() const { return double(m_frame.width()) * m_frame.height(); }
+    /// The slide shows its first frame.
+    void stayStill()
+    {
+        m_reader.reset();
+        m_frame = QImage();
+        m_until = std::numeric_limits<double>::infinity();
+    }
 
     const zbase::tv_stdptr<ISlideBase> slide;
     const unsigned number;
@@ -103,6 +112,10 @@ QImage MovingPictures::frameOf(ISlideBase *slide, unsigned number) const
             return {};
         m_pictures.push_back(std::make_unique<Picture>(slide, number, drawing::movingPicture(shape), now()));
         found = std::prev(m_pictures.end());
+        // More would take longer to decode than they are shown, and the window would do nothing else.
+        constexpr double MostPixels = 30e6;
+        if (std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0, [](double sum, const auto &picture) { return sum + picture->pixels(); }) > MostPixels)
+            (*found)->stayStill();
     }
     (*found)->isSeen = true;
     return (*found)->frameAt(now());

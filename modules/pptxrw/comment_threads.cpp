@@ -18,6 +18,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <optional>
 
 namespace pptxrw {
 
@@ -63,12 +64,22 @@ void readText(xml::Reader &r, QString *text, int depth = 0)
     }
 }
 
-/// Where the shape lies that they are about.
-QPoint placeOfShape(ISlide *slide, unsigned id)
+/// Where the shape lies that a remark is about, or whose words: the names of the groups around it come first. Twips; null
+/// for remarks on the slide.
+QRectF placeOfAnchor(xml::Reader &marks, ISlide *slide)
 {
-    const VynShapeTree *tree = slide->getShapeTree();
-    const drawing::AbstractShape *shape = tree ? tree->find(id) : nullptr;
-    return shape ? (drawing::parentToPage(*shape).map(shape->offset()) / EmuPerTwip).toPoint() : QPoint();
+    const drawing::GroupShape *within = slide->getShapeTree();
+    QRectF place;
+    for (xml::Children about(marks); about.next();) {
+        const bool isShape = marks.name() != "docMk"_x && marks.name() != "sldMk"_x && marks.has("id"_x);
+        const drawing::AbstractShape *shape = isShape && within ? within->find(unsigned(marks.integer("id"_x))) : nullptr;
+        if (!shape)
+            continue;
+        const QRectF seen = drawing::seenPlace(*shape);
+        place = { seen.topLeft() / EmuPerTwip, seen.size() / EmuPerTwip };
+        within = dynamic_cast<const drawing::GroupShape *>(shape);
+    }
+    return place;
 }
 
 /// Adds the remark that `c` stands on, and its replies behind it.
@@ -77,6 +88,8 @@ void readRemark(dml::ReadContext c, ISlide *slide, std::vector<Remark> *all)
     xml::Reader &r = c.xml;
     Remark own;
     std::vector<Remark> replies;
+    QRectF about;
+    std::optional<QPointF> stated;
     own.author = r.string("authorId"_x);
     own.date = QDateTime::fromString(r.string("created"_x), Qt::ISODateWithMs);
     own.date.setTimeSpec(Qt::UTC);
@@ -91,16 +104,15 @@ void readRemark(dml::ReadContext c, ISlide *slide, std::vector<Remark> *all)
         xml::Reader inside = r;
         switch (r.name()) {
         case "txBody"_x: readText(inside, &own.text); break;
-        case "pos"_x: own.place = QPoint(int(r.integer("x"_x) / EmuPerTwip), int(r.integer("y"_x) / EmuPerTwip)); break;
+        case "pos"_x: stated = QPointF(inside.integer("x"_x), inside.integer("y"_x)) / EmuPerTwip; break;
         case "deMkLst"_x:
-            for (xml::Children about(inside); about.next();) {
-                if (inside.name() != "docMk"_x && inside.name() != "sldMk"_x && inside.has("id"_x))
-                    own.place = placeOfShape(slide, unsigned(inside.integer("id"_x)));
-            }
-            break;
+        case "txMkLst"_x: about = placeOfAnchor(inside, slide); break;
         }
         keepNamed(c, child, "thread");
     }
+    // Some count from the slide's corner, others from that of the shape.
+    const QPointF fromShape = about.topLeft() + stated.value_or(QPointF());
+    own.place = (!stated || (!about.contains(*stated) && about.contains(fromShape)) ? fromShape : *stated).toPoint();
     for (Remark &reply : replies)
         reply.place = own.place;
     all->push_back(std::move(own));

@@ -128,8 +128,8 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     EXPECT_EQ("", difference(saved, savedBytes(again, 0xFFF00002)));
 }
 
-/// A chart of a kind that only newer programs know, and a thread of comments.
-static QByteArray newerDeck()
+/// A chart of a kind that only newer programs know, and a thread of comments. shapes: more of them.
+static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sldMk/><spMk id=\"9\"/></deMkLst>"), const QString &shapes = {})
 {
     constexpr char Threads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
     const QString place = QStringLiteral("<a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>");
@@ -149,16 +149,47 @@ static QByteArray newerDeck()
     file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart + shapes, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
                                                                     "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
         { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
     file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
-                                    "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\"><deMkLst><sldMk/><spMk id=\"9\"/></deMkLst><replyLst>"
+                                    "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\">" + about.toUtf8() + "<replyLst>"
                                     "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
                                     "<p/></txBody><extLst><likes/></extLst></cm></cmLst>");
     return file.bytes();
+}
+
+TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
+{
+    const QString group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"20\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>"
+                          "<a:off x=\"635000\" y=\"635000\"/><a:ext cx=\"1270000\" cy=\"1270000\"/><a:chOff x=\"0\" y=\"0\"/>"
+                          "<a:chExt cx=\"635000\" cy=\"635000\"/></a:xfrm></p:grpSpPr><p:sp><p:nvSpPr><p:cNvPr id=\"21\" name=\"in\"/><p:cNvSpPr/><p:nvPr/>"
+                          "</p:nvSpPr><p:spPr><a:xfrm><a:off x=\"127000\" y=\"63500\"/><a:ext cx=\"254000\" cy=\"254000\"/></a:xfrm>"
+                          "<a:prstGeom prst=\"rect\"/></p:spPr></p:sp></p:grpSp>";
+    const struct {
+        const char *about;
+        QPoint place; // twips
+    } cases[] = {
+        { "<deMkLst><sldMk/><grpSpMk id=\"20\"/><spMk id=\"21\"/></deMkLst>", { 1400, 1200 } },
+        { "<txMkLst><sldMk/><grpSpMk id=\"20\"/><spMk id=\"21\"/><txMk cp=\"0\" len=\"3\"/></txMkLst>", { 1400, 1200 } },
+        { "<deMkLst><sldMk/><grpSpMk id=\"20\"/><spMk id=\"99\"/></deMkLst>", { 1000, 1000 } },
+        { "<txMkLst><sldMk/><grpSpMk id=\"20\"/></txMkLst><pos x=\"952500\" y=\"889000\"/>", { 1500, 1400 } },
+        { "<txMkLst><sldMk/><grpSpMk id=\"20\"/></txMkLst><pos x=\"63500\" y=\"127000\"/>", { 1100, 1200 } },
+        { "<sldMkLst><sldMk/></sldMkLst><pos x=\"63500\" y=\"127000\"/>", { 100, 200 } },
+    };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, newerDeck(c.about, group)));
+        tv_stdptr<IComments> comments;
+        tv_stdptr<IComment> comment;
+        p->slides()->item(0)->getComments(comments.put());
+        ASSERT_EQ(S_OK, comments->Item(0, comment.put())) << c.about;
+        QPoint place;
+        comment->GetPosition(&place.rx(), &place.ry());
+        EXPECT_EQ(c.place, place) << c.about;
+    }
 }
 
 TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)

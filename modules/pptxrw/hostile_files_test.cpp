@@ -10,17 +10,21 @@
 #include "core/text/stranger_font_for_tests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/notice_bar.h"
 
 #include <QDesktopServices>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 #include <QTemporaryDir>
 
 #include <sys/resource.h>
@@ -362,6 +366,63 @@ TEST_F(HostileDecks, doNothingUnasked)
         EXPECT_FALSE(QFile::exists(ran)) << c.name;
         server.asked.clear();
         desktop.opened.clear();
+    }
+}
+
+// A notice has little room. Whatever it doesn't name has a question of its own.
+TEST_F(HostileDecks, loadNothingThatNobodySaw)
+{
+    ServerForTests server;
+    const QString secret = program->file("own/secret.png"), path = program->file("mail/deck.pptx");
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(Qt::green);
+    ASSERT_TRUE(QDir().mkpath(program->file("own")) && QDir().mkpath(program->file("mail")) && image.save(secret));
+    QString shapes;
+    SmallFile::Ways ways;
+    QStringList addresses { server.url("x").toString(), QStringLiteral("file://") + secret };
+    for (int i = 0; i < 12; ++i)
+        addresses.prepend(QStringLiteral("http://a-server-with-a-long-name-%1.invalid/x.png").arg(i));
+    for (const QString &address : addresses) {
+        ways.push_back({ "hyperlink", address });
+        shapes += QStringLiteral("<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:link=\"rId%1\"/><a:stretch/></p:blipFill>"
+                                 "<p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900000\" cy=\"600000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:pic>")
+                      .arg(ways.size() + 1);
+    }
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(deck(shapes, QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, ways)) > 0);
+    file.close();
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        VynOpenArgs args;
+        args.withWindow = true;
+        KVPresentation *opened = program->open(path, args);
+        ASSERT_TRUE(opened);
+        QCoreApplication::processEvents();
+        ASSERT_EQ(1u, KImgDownLoadMgr::hiddenPictures(opened).size());
+        KxVynDrTipWidget *notice = nullptr;
+        for (auto *one : window->findChildren<KxVynDrTipWidget *>())
+            notice = one->isVisible() ? one : notice;
+        ASSERT_TRUE(notice);
+        EXPECT_LE(notice->minimumSizeHint().width(), 600);
+        QStringList questions;
+        const QVariant read = QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+            auto *box = qobject_cast<QMessageBox *>(dialog);
+            questions.append(box->text().remove(QChar(0x200B)));
+            box->button(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No)->click();
+        });
+        prepareTestAnswers({ read, read, AnswerOk });
+        notice->findChild<QPushButton *>()->click();
+        QElapsedTimer time;
+        for (time.start(); questions.size() < 2 && time.elapsed() < 5000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        for (time.start(); answer == AnswerYes && server.asked.isEmpty() && time.elapsed() < 5000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        ASSERT_EQ(2, questions.size());
+        EXPECT_TRUE(questions[0].contains(secret)) << questions[0].toStdString();
+        EXPECT_TRUE(questions[1].contains(server.url("x").toString())) << questions[1].toStdString();
+        EXPECT_EQ(answer == AnswerYes ? 0u : 1u, KImgDownLoadMgr::hiddenPictures(opened).size());
+        EXPECT_EQ(answer == AnswerYes ? 1 : 0, server.asked.size());
+        opened->Close(VARIANT_FALSE);
+        prepareTestAnswers({});
     }
 }
 

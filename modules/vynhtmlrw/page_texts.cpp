@@ -12,7 +12,6 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_links.h"
 
-#include <QStringList>
 #include <QTransform>
 
 using drawing::AbstractShape;
@@ -25,22 +24,6 @@ QByteArray escaped(const QString &text)
     for (const QChar c : text)
         clean += c < QChar(' ') && c != QLatin1Char('\n') && c != QLatin1Char('\t') ? QLatin1Char(' ') : c;
     return clean.toHtmlEscaped().replace(QLatin1Char('\''), QLatin1String("&#39;")).toUtf8();
-}
-
-QString safeAddress(const QString &address)
-{
-    // Browsers overlook control characters and spaces in front, so they must not hide a scheme.
-    QString clean;
-    for (const QChar c : address) {
-        if (c > QChar(' ') || (c == QLatin1Char(' ') && !clean.isEmpty()))
-            clean += c;
-    }
-    const int colon = clean.indexOf(QLatin1Char(':'));
-    const bool hasScheme = colon >= 0 && !clean.leftRef(colon).contains(QLatin1Char('/'))
-        && !clean.leftRef(colon).contains(QLatin1Char('#')) && !clean.leftRef(colon).contains(QLatin1Char('?'));
-    static const QStringList allowed { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"),
-        QStringLiteral("ftp"), QStringLiteral("tel"), QStringLiteral("file") };
-    return hasScheme && !allowed.contains(clean.left(colon).toLower()) ? QString() : clean;
 }
 
 static QByteArray number(double value)
@@ -110,7 +93,7 @@ QByteArray linkElements(const std::vector<SlideLink> &all, const std::function<Q
 {
     QByteArray out;
     for (const SlideLink &link : all) {
-        const QString address = link.address.isEmpty() ? slideAddress(link.place) : safeAddress(link.address);
+        const QString address = link.address.isEmpty() ? slideAddress(link.place) : link.address;
         if (address.isEmpty())
             continue;
         out += "<a xlink:href=\"" + escaped(address) + "\"><rect x=\"" + number(link.rect.x()) + "\" y=\"" + number(link.rect.y())

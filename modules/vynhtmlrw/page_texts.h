@@ -14,8 +14,6 @@ namespace vynhtmlrw {
 
 /// Safe in markup, also within quotes; without characters that it can't hold.
 QByteArray escaped(const QString &text);
-/// Empty for addresses that would run something.
-QString safeAddress(const QString &address);
 
 // SVG elements in twips of the slide.
 /// `page` shows it.

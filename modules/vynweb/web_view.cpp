@@ -2,7 +2,7 @@
 #include "core/app/view/web_view.h"
 #include "core/base/module_loader.h"
 #include "core/runtime/dirs.h"
-#include "modules/vynweb/web_proxy.h"
+#include "core/runtime/web_proxy.h"
 
 #include <QApplication>
 #include <QDir>

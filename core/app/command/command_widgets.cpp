@@ -52,6 +52,8 @@ KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
     setFixedHeight(rowPx(24));
     setFixedWidth(px(command->lineEditWidth() > 0 ? command->lineEditWidth() + 20 : 96));
     addItems(command->itemList());
+    // An entry that is taken gives the keys back to the document, where the next one would change what is selected.
+    browseBeforeChoosing(this);
     if (isEditable()) {
         setCompleter(nullptr);
         // Qt would choose the entry that reads like the typed text once more.
@@ -104,30 +106,8 @@ bool KCommandComboBox::event(QEvent *event)
     return showTip(m_command, this, event) || KComboBox::event(event);
 }
 
-/// Whether the key would take another entry although the list is shut.
-static bool takesEntry(const QKeyEvent &key, bool editable)
-{
-    if (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier))
-        return false;
-    switch (key.key()) {
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-    case Qt::Key_PageUp:
-    case Qt::Key_PageDown: return true;
-    case Qt::Key_Home:
-    case Qt::Key_End: return !editable;
-    default: return !editable && !key.text().trimmed().isEmpty() && key.text().at(0).isPrint();
-    }
-}
-
 void KCommandComboBox::keyPressEvent(QKeyEvent *event)
 {
-    // An entry that is taken gives the keys back to the document, where the next one would change what is selected.
-    if (!view()->isVisible() && takesEntry(*event, isEditable())) {
-        showPopup();
-        QCoreApplication::sendEvent(view(), event);
-        return;
-    }
     if (event->key() == Qt::Key_Escape && isEditable() && m_command) {
         setEditText(m_command->selectedText());
         lineEdit()->setModified(false);

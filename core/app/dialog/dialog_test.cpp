@@ -1,7 +1,9 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/key_order.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/speech/speech.h"
 #include "core/base/parameters.h"
 
 #include <gtest/gtest.h>
@@ -15,12 +17,14 @@
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTreeView>
+#include <QVBoxLayout>
 
 TEST(MessageBox, flagsGiveButtonsAndDefault)
 {
@@ -364,4 +368,30 @@ TEST(MessageBox, outlivesItsWindow)
     auto *window = new QWidget;
     prepareTestAnswers({ QVariant::fromValue(KDialogScript([window](QDialog *) { window->deleteLater(); })) });
     EXPECT_EQ(AnswerNo, zMessageBox(window, "Go on?", {}, BoxYesNo));
+}
+
+TEST(KeyOrder, fieldsBehindAChoiceAreCalledLikeIt)
+{
+    KxStyleDialog dialog;
+    // Made before what stands in front of them.
+    auto *other = new QLineEdit(&dialog), *slides = new QLineEdit(&dialog);
+    auto *choice = new QRadioButton("Sl&ides:", &dialog);
+    auto *column = new QVBoxLayout(&dialog);
+    auto *row = new QHBoxLayout;
+    row->addWidget(choice);
+    row->addWidget(slides);
+    column->addLayout(row);
+    column->addWidget(other);
+    dialog.show();
+    for (QLineEdit *field : { slides, other })
+        speech::nameByTitle(field);
+    EXPECT_EQ("Slides:", slides->accessibleName());
+    EXPECT_EQ("", other->accessibleName());
+    choice->setFocus();
+    for (const QWidget *next : std::initializer_list<QWidget *> { slides, other, choice }) {
+        EXPECT_TRUE(passKeysAsSeen(&dialog, true));
+        EXPECT_EQ(next, dialog.focusWidget());
+    }
+    EXPECT_TRUE(passKeysAsSeen(&dialog, false));
+    EXPECT_EQ(other, dialog.focusWidget());
 }

@@ -1,6 +1,7 @@
 #include "core/app/dialog/shell_dialog.h"
 
 #include "core/app/dialog/dialog_wrapper.h"
+#include "core/app/dialog/key_order.h"
 #include "core/app/dialog/learning_proxy.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
@@ -146,8 +147,10 @@ void KxStyleDialog::fitToWords()
 
 void KxStyleDialog::setVisible(bool visible)
 {
-    if (visible && !isVisible() && layout())
+    if (visible && !isVisible() && layout()) {
         fitToWords();
+        beginAsSeen(this);
+    }
     QDialog::setVisible(visible);
 }
 
@@ -162,6 +165,8 @@ void KxStyleDialog::keyPressEvent(QKeyEvent *event)
     else
         QDialog::keyPressEvent(event);
 }
+
+bool KxStyleDialog::focusNextPrevChild(bool next) { return passKeysAsSeen(this, next); }
 
 KxShellDialogRefless::KxShellDialogRefless(QWidget *parent, Qt::WindowFlags flags)
     : KxStyleDialog(parent, flags)

@@ -153,8 +153,6 @@ void KToolButton::paintEvent(QPaintEvent *)
     initStyleOption(&option);
     QPainter painter(this);
     style()->drawComplexControl(QStyle::CC_ToolButton, &option, &painter, this);
-    if (hasFocus())
-        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &option, &painter, this);
 }
 
 void KToolButton::mousePressEvent(QMouseEvent *event)

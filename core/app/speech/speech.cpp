@@ -1,11 +1,15 @@
 #include "core/app/speech/speech.h"
 
+#include "core/app/dialog/key_order.h"
 #include "core/app/speech/spoken_widget.h"
 #include "core/runtime/text_table.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
+#include <QDialog>
 #include <QHash>
 #include <QLabel>
 #include <QLineEdit>
@@ -302,6 +306,12 @@ void speech::nameByTitle(QWidget *field)
     // Some tell what they are for only while they are empty.
     if (auto *line = qobject_cast<QLineEdit *>(field); line && !line->placeholderText().isEmpty() && titleOf(line).isEmpty())
         line->setAccessibleName(line->placeholderText());
+    const bool isField = qobject_cast<QLineEdit *>(field) || qobject_cast<QComboBox *>(field) || qobject_cast<QAbstractSpinBox *>(field);
+    if (isField && !field->focusProxy() && qobject_cast<QDialog *>(field->window()) && titleOf(field).isEmpty()) {
+        // Or it would be called like its whole group.
+        if (const QAbstractButton *button = switchBefore(field))
+            field->setAccessibleName(withoutAccessKey(button->text()));
+    }
     const auto wholeOf = [](const QWidget *part) {
         const QWidget *whole = part->parentWidget();
         const auto *area = whole ? qobject_cast<const QAbstractScrollArea *>(whole->parentWidget()) : nullptr;

@@ -714,6 +714,11 @@ void KQIVStyle::drawToolButton(const QStyleOptionToolButton *button, QPainter *p
     painter->restore();
     if (layout.arrow.isValid())
         drawArrow(painter, layout.arrow, Qt::DownArrow, enabled ? c.secondary : c.disabled);
+    if (option.state & State_HasFocus) {
+        // Those that are on have a frame already.
+        const int inside = option.state & State_On ? px(2) : 0;
+        KDrawHelper::drawFocusBorder(painter, option.rect.adjusted(inside, inside, -inside, -inside), dpiScaled(3));
+    }
 }
 
 void KQIVStyle::drawScrollBar(const QStyleOptionSlider *option, QPainter *painter, const QWidget *widget) const

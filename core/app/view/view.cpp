@@ -230,6 +230,11 @@ bool KxView::destroyNotify(zavNotify *notify)
     if (notify->sender != m_view.get())
         return true;
     leaveView();
+    // This widget may live a little longer; a card or menu beside it would still show a document that is gone.
+    for (QWidget *each : findChildren<QWidget *>()) {
+        if (each->isWindow())
+            each->hide();
+    }
     return true;
 }
 

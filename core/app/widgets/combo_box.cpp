@@ -3,6 +3,8 @@
 #include "core/app/style/style.h"
 
 #include <QAbstractItemView>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QScrollBar>
 
 KLiteComboBox::KLiteComboBox(QWidget *parent)
@@ -35,3 +37,41 @@ void KLiteComboBox::hidePopup()
     m_open = false;
     Q_EMIT popupHidden();
 }
+
+/// Whether the key would take another entry although the list is shut.
+static bool takesEntry(const QKeyEvent &key, bool editable)
+{
+    if (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier))
+        return false;
+    switch (key.key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: return true;
+    case Qt::Key_Home:
+    case Qt::Key_End: return !editable;
+    default: return !editable && !key.text().trimmed().isEmpty() && key.text().at(0).isPrint();
+    }
+}
+
+namespace {
+
+class KeysOpenList final : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        auto *box = static_cast<QComboBox *>(watched);
+        if (event->type() != QEvent::KeyPress || box->view()->isVisible() || !takesEntry(*static_cast<QKeyEvent *>(event), box->isEditable()))
+            return false;
+        box->showPopup();
+        QCoreApplication::sendEvent(box->view(), event);
+        return true;
+    }
+};
+
+}
+
+void browseBeforeChoosing(QComboBox *box) { box->installEventFilter(new KeysOpenList(box)); }

@@ -25,6 +25,9 @@ private:
     bool m_open = false;
 };
 
+/// For lists whose entries do something at once: keys that would take another one while the list is shut open it first.
+void browseBeforeChoosing(QComboBox *box);
+
 class KComboBox : public KLiteComboBox {
     Q_OBJECT
 public:

@@ -303,6 +303,14 @@ void KDocTabbarEx::contextMenuEvent(QContextMenuEvent *event)
         window->popupCommandBar(QStringLiteral("TabMenu Popup Menu"), event->globalPos());
 }
 
+/// Also of a card or menu that a pane in it has opened.
+static const QMdiSubWindow *frameOf(const QWidget *widget)
+{
+    while (widget && !qobject_cast<const QMdiSubWindow *>(widget))
+        widget = widget->parentWidget();
+    return static_cast<const QMdiSubWindow *>(widget);
+}
+
 KMdiArea::KMdiArea(QWidget *parent)
     : QMdiArea(parent)
     , m_bar(new QWidget(this))
@@ -314,6 +322,10 @@ KMdiArea::KMdiArea(QWidget *parent)
     connect(this, &QMdiArea::subWindowActivated, this, [this](const QMdiSubWindow *window) {
         // A window that the user made large again ends an arrangement.
         m_arranged = m_arranged && !(window && window->isMaximized());
+        // A program may have brought it: what is open over the one that people leave would go on taking their keys.
+        QWidget *popup = window ? QApplication::activePopupWidget() : nullptr;
+        if (const QMdiSubWindow *left = frameOf(popup); left && left != window)
+            popup->close();
         fillWithCurrent();
         placeTabs();
         Q_EMIT curSubWindowChange();

@@ -208,11 +208,28 @@ void SlideTimeLine::moveAlong(ObjectLook *look, const QRectF &place, const Objec
         look->mask = shape.mask;
 }
 
-std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const
+std::vector<ObjectLook> SlideTimeLine::looksAtFirst() const
 {
     std::vector<ObjectLook> looks(m_objects.size());
     for (size_t i = 0; i < looks.size(); ++i)
         looks[i].isVisible = !m_objects[i].isHiddenAtFirst;
+    return looks;
+}
+
+/// With what lies within others where those have gone.
+std::vector<ObjectLook> SlideTimeLine::movedAlong(const std::vector<ObjectLook> &looks, const std::vector<QRectF> &places) const
+{
+    std::vector<ObjectLook> all = looks;
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (const int above = m_objects[i].inside; above >= 0)
+            moveAlong(&all[i], places[i], looks[size_t(above)], places[size_t(above)]);
+    }
+    return all;
+}
+
+std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const
+{
+    std::vector<ObjectLook> looks = looksAtFirst();
     StepPlayer player(m_objects, places, looks);
     for (size_t i = 0; i < played.size(); ++i) {
         const PlayedStep &step = played[i];
@@ -220,12 +237,19 @@ std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &play
             [&](const PlayedStep &later) { return later.sequence == step.sequence; });
         player.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step, isFollowed);
     }
-    std::vector<ObjectLook> all = looks;
-    for (size_t i = 0; i < all.size(); ++i) {
-        if (const int above = m_objects[i].inside; above >= 0)
-            moveAlong(&all[i], places[i], looks[size_t(above)], places[size_t(above)]);
+    return movedAlong(looks, places);
+}
+
+void SlideTimeLine::eachLook(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places, const std::function<void(const std::vector<ObjectLook> &)> &see) const
+{
+    std::vector<ObjectLook> looks = looksAtFirst();
+    for (const PlayedStep &step : played) {
+        const Node &node = m_sequences[size_t(step.sequence)].steps[size_t(step.step)];
+        std::vector<ObjectLook> now = looks;
+        StepPlayer(m_objects, places, now).play(node, step, false);
+        see(movedAlong(now, places));
+        StepPlayer(m_objects, places, looks).play(node, step, true);
     }
-    return all;
 }
 
 std::vector<SlideCue> SlideTimeLine::cues(int sequence, int step) const

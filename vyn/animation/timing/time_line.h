@@ -6,6 +6,7 @@
 #include <QPainterPath>
 #include <QPointF>
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <vector>
@@ -163,11 +164,15 @@ public:
     /// How each object looks after these steps, which stand in the order in which they began.
     /// places: where the objects lie, as parts of the slide.
     std::vector<ObjectLook> looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const;
+    /// The same after each of them, one by one. All but the last are over when the next one begins.
+    void eachLook(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places, const std::function<void(const std::vector<ObjectLook> &)> &see) const;
     /// What lies at a place within a shape goes where the shape goes.
     void moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const;
 
 private:
     friend class TimingReader;
+    std::vector<ObjectLook> looksAtFirst() const;
+    std::vector<ObjectLook> movedAlong(const std::vector<ObjectLook> &looks, const std::vector<QRectF> &places) const;
     friend class StepPlayer;
     friend void readTimeLine(SlideTimeLine *, const MarkupElement &, const zav::RawParts &, ISlideBase *, int);
     struct Sequence;

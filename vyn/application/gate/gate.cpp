@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/server_files.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/gpcrypt.h"
@@ -219,15 +220,18 @@ void Gate::takeBack(const Allowed &one)
         store.removeGroup(group);
 }
 
-void Gate::allow(const Asker &asker, Wish wish, const QString &target)
+void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
 {
+    for (const QString &file : wish == Wish::ReadFile ? targets : QStringList())
+        mayCallHost(file);
     if (asker.isPeople())
         return;
-    Answers answers = answersOf(asker);
-    if (answers.contains(nameOf(wish, target)))
-        return;
-    answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
-    keep(asker, answers);
+    const Answers before = answersOf(asker);
+    Answers answers = before;
+    for (const QString &target : targets)
+        answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
+    if (answers != before)
+        keep(asker, answers);
 }
 
 // ---- The question
@@ -255,23 +259,28 @@ struct Question {
     QString tick {}; ///< who ticks it isn't asked again
 };
 
-static Question questionOf(Wish wish, const QString &asker, const QString &target)
+static Question questionOf(Wish wish, const QString &asker, const QStringList &targets)
 {
-    const QStringList open { tr("Open"), tr("Don't Open") };
+    const QStringList open { tr("Open"), tr("Don't Open") }, read { tr("Read"), tr("Don't Read") };
+    const QString target = targets.join(QLatin1Char('\n'));
     switch (wish) {
     case Wish::OpenAddress:
         return { tr("This link leaves the presentation and opens “%1”.").arg(target), open, tr("Don't ask again for this address in this presentation") };
     case Wish::OpenFile: // others may put another one there
         return { tr("“%1” may start a program. Open it only if you know where this presentation comes from.").arg(target), open };
     case Wish::ReadFile:
-        return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target),
-            { tr("Read"), tr("Don't Read") } };
+        if (targets.size() > 1)
+            return { tr("“%1” wants to read these files. What they hold becomes part of the presentation, and goes to everybody who gets it.\n\n%2").arg(asker, target), read };
+        return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target), read };
     case Wish::RunMacros:
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
         return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
+    case Wish::LoadFromNear:
+        return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
+            { tr("Load"), tr("Don't Load") } };
     }
     return {};
 }
@@ -285,7 +294,8 @@ static int levelFor(Wish wish)
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);
-    if (asker.isPeople() || (wish == Wish::OpenFile && zrt::zsafe::KProcess::checkLocalFileSafe(QUrl(target).toLocalFile())))
+    const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
+    if (asker.isPeople() || (!file.isEmpty() && !wouldCallHost(file, asker.folder()) && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
         return true;
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
@@ -297,23 +307,52 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
 }
 
+/// As people see it.
+static QString shown(const Wish wish, const QString &target)
+{
+    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target);
+}
+
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
 {
-    // A name before the host would pass for it.
-    const bool isAddress = wish == Wish::OpenAddress && !asker.isPeople();
-    const QString target = isAddress ? QUrl(wanted).toString(QUrl::RemoveUserInfo | QUrl::FullyEncoded) : wanted;
-    if (const std::optional<bool> known = decided(asker, wish, target))
-        return *known ? Pass(target) : Pass();
-    if (!KVApplication::getInstance()->shellService())
-        return {}; // a script runs, and nobody is there
-    const QString what = wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target;
-    const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), readable(what));
-    bool isTicked = false;
-    if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
-        return {};
-    if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-        allow(asker, wish, target);
-    return Pass(target);
+    return ask(asker, wish, QStringList(wanted), parent).first();
+}
+
+QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted, QWidget *parent)
+{
+    QVector<Pass> passes;
+    QStringList targets = wanted, open;
+    for (QString &target : targets) {
+        if ((wish == Wish::OpenAddress || wish == Wish::LoadFromNear) && !asker.isPeople()) // a name before the host would pass for it
+            target = QUrl(target).toString(QUrl::RemoveUserInfo | QUrl::FullyEncoded);
+        const std::optional<bool> known = decided(asker, wish, target);
+        passes.append(known.value_or(false) ? Pass(target) : Pass());
+        if (passes.last() && wish == Wish::ReadFile)
+            mayCallHost(target);
+        if (!known)
+            open.append(target);
+    }
+    open.removeDuplicates();
+    if (open.isEmpty() || !KVApplication::getInstance()->shellService()) // a script runs, and nobody is there
+        return passes;
+    constexpr int MostAtOnce = 200; // nobody reads more
+    for (int first = 0; first < open.size(); first += MostAtOnce) {
+        const QStringList now = open.mid(first, MostAtOnce);
+        QStringList names;
+        for (const QString &target : now)
+            names.append(shown(wish, target));
+        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), names);
+        bool isTicked = false;
+        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
+            break;
+        for (int i = 0; i < targets.size(); ++i) {
+            if (now.contains(targets[i]))
+                passes[i] = Pass(targets[i]);
+        }
+        if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
+            allow(asker, wish, now);
+    }
+    return passes;
 }
 
 // ---- Opening

@@ -48,6 +48,7 @@ enum class Wish {
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
+    LoadFromNear, ///< pictures, sounds and films of this machine and its network
 };
 
 /// Something that people allowed a file, once and for all.
@@ -62,13 +63,15 @@ class Gate {
 public:
     /// Refused where nobody can answer.
     static Pass ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent = nullptr);
+    /// The same for many, with one question that names them all. Answers a pass for each.
+    static QVector<Pass> ask(const Asker &asker, Wish wish, const QStringList &targets, QWidget *parent = nullptr);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
     static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr);
     /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
     static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.
-    static void allow(const Asker &asker, Wish wish, const QString &target);
+    static void allow(const Asker &asker, Wish wish, const QString &target) { allow(asker, wish, QStringList(target)); }
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
@@ -86,6 +89,7 @@ public:
     static void keep(const Asker &asker, const Answers &answers);
 
 private:
+    static void allow(const Asker &asker, Wish wish, const QStringList &targets);
     /// Nothing when people have to be asked.
     static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
 };

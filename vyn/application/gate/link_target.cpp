@@ -1,28 +1,16 @@
 #include "vyn/application/gate/link_target.h"
 
+#include "core/base/link_address.h"
+#include "core/base/server_files.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QMimeDatabase>
-#include <QUrlQuery>
 
 static bool isWeb(const QUrl &url)
 {
     static const QStringList schemes { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("ftp") };
     return schemes.contains(url.scheme()) && !url.host().isEmpty();
-}
-
-QUrl plainMailLink(const QUrl &url)
-{
-    static const QStringList known { QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("subject"), QStringLiteral("body") };
-    QUrlQuery query;
-    for (const auto &item : QUrlQuery(url).queryItems(QUrl::FullyEncoded)) {
-        if (known.contains(item.first.toLower()))
-            query.addQueryItem(item.first, item.second);
-    }
-    QUrl plain(url);
-    plain.setFragment({});
-    plain.setQuery(query.isEmpty() ? QString() : query.query(QUrl::FullyEncoded));
-    return plain;
 }
 
 QUrl outsideTarget(const QString &address, const QString &folder)
@@ -37,11 +25,16 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     // On a memory stick, files travel beside the document that names their old place.
     const bool isPath = url.isLocalFile() || url.scheme().size() <= 1; // "C:"
     const QString moved = folder.isEmpty() || !isPath ? QString() : decoded.section(QLatin1Char('/'), -1);
+    QUrl uncalled; // opening it calls the host, once people agree
     for (const QString &name : { QString(plain).replace(QLatin1Char('\\'), QLatin1Char('/')), decoded, moved }) {
         const QFileInfo file(QDir(folder), name);
-        if (!name.isEmpty() && file.exists())
+        if (!name.isEmpty() && wouldCallHost(file.filePath(), folder))
+            uncalled = QUrl::fromLocalFile(file.absoluteFilePath());
+        else if (!name.isEmpty() && file.exists())
             return QUrl::fromLocalFile(file.absoluteFilePath());
     }
+    if (!uncalled.isEmpty())
+        return uncalled;
     // "www.example.org" is meant for the web, "report.pdf" is a lost file.
     const QUrl guessed = QUrl::fromUserInput(address);
     const bool isSite = address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)

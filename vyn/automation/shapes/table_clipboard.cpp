@@ -174,7 +174,7 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
 /// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title.
 static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
-    constexpr double Smallest = 0.45, Readable = 0.6; // letters
+    constexpr double Smallest = 0.45, Readable = 0.6, SmallestPoints = 5; // letters
     constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
     constexpr int Tries = 5;
     drawing::AbstractShape *frame = table->frame();
@@ -189,7 +189,8 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
         heights.push_back(known > 0 ? known : table->rowBorders()[size_t(i) + 1] - table->rowBorders()[size_t(i)]);
     }
 
-    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), Smallest, 1.0);
+    const double smallest = std::clamp(SmallestPoints / letterSizeOf(table), Smallest, 1.0);
+    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), smallest, 1.0);
     for (int i = 0; i < Tries; ++i) {
         if (wanted < letters)
             KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
@@ -206,11 +207,11 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
         // Its place is chosen before the step ends.
         table->onSelfAfterTransaction(TransactionCommitting);
         const double ratio = MostHeight * page.height() / frame->extents().height();
-        if (ratio >= 1 || letters <= Smallest)
+        if (ratio >= 1 || letters <= smallest)
             break;
         // Smaller letters break less often, too.
         const bool breaks = letters * sumOf(columns, &ColumnWidth::wanted) > room;
-        wanted = std::max(Smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
+        wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
     }
     const QSizeF size = frame->extents();
     if (letters < 1 && !isInPlace)

@@ -6,6 +6,9 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme_agent.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -61,6 +64,41 @@ static QByteArray styleForNewTables(ISlideBase *page)
     return usual[accentForHeads(theme)]->id;
 }
 
+double letterSizeOf(const objtable::TableGraphic *table)
+{
+    const objtable::CellModel *cell = table->cellAt(0, 0);
+    AbstractTextStream *text = cell && cell->textFrame() ? cell->textFrame()->ensureTextStream() : nullptr;
+    zbase::tv_stdptr<KTextFontBase> font;
+    int size = 0;
+    if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)) || FAILED(font->GetSize(&size)) || !size)
+        size = TxDefaultFontSize;
+    return size / double(TwipsPerPoint);
+}
+
+/// Rows, margins and lines are made for letters of 18 points. Those of slides as small as labels are far smaller.
+static void fitToSmallLetters(objtable::TableGraphic *table, bool hasPlace)
+{
+    constexpr double Usual = 18, FarSmaller = 0.5;
+    const double ratio = letterSizeOf(table) / Usual;
+    if (ratio >= FarSmaller)
+        return;
+    for (AbstractTextFrame *text : table->textsIn(table->wholeRange())) {
+        const QMargins inset = text->textInset();
+        text->setTextInsetLeft(qRound(inset.left() * ratio));
+        text->setTextInsetTop(qRound(inset.top() * ratio));
+        text->setTextInsetRight(qRound(inset.right() * ratio));
+        text->setTextInsetBottom(qRound(inset.bottom() * ratio));
+    }
+    table->scaleLines(ratio);
+    if (hasPlace)
+        return;
+    objtable::BordersPos rows = table->rowBorders();
+    for (int &row : rows)
+        row = qRound(row * ratio);
+    table->frame()->setExtents({ table->frame()->extents().width(), double(rows.back()) });
+    table->setRowBorders(std::move(rows));
+}
+
 AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place, bool fillsPlaceholder)
 {
     constexpr double RowHeight = 30, PartOfPage = 0.7; // points
@@ -88,5 +126,6 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
     // Empty cells are as high as a line of their text, as they are when the file is opened again.
     for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
         text->ensureTextStream();
+    fitToSmallLetters(table, place);
     return frame;
 }

@@ -367,7 +367,7 @@ bool charts::editData()
             return zMessageBox(nullptr, locked.text(), QString(), BoxWarning), false;
         if (zMessageBox(nullptr, missing.text() + QLatin1Char('\n') + offer.text(), QString(), BoxYesNo | BoxWarning) != AnswerYes)
             return false;
-        const HRESULT hr = selection::change(step, [] { return links::breakLink(Asker::people(), active()->chart()->frame()); });
+        const HRESULT hr = selection::change(step, [] { return links::breakLink(Asker::of(KVApplication::getInstance()->activePresentation()), active()->chart()->frame()); });
         if (FAILED(hr) || !active())
             return false;
     }

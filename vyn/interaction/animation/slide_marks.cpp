@@ -489,9 +489,9 @@ HRESULT KEzuUilogic::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             choose({}, false);
         return NotHandled;
     }
-    if (!m_control->canEdit() || shift & CtrlKey)
+    if (!m_control->canEdit())
         return NotHandled;
-    if (key == KeyDelete || key == KeyBackspace) {
+    if ((key == KeyDelete || key == KeyBackspace) && !(shift & CtrlKey)) {
         if (event == KeyDown)
             removeSelected();
         return S_OK;

@@ -83,10 +83,10 @@ bool KEzuUilogic::nudgePaths(ULONG key, ZAV_ShiftState shift, bool changes)
 {
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
     layOut();
-    // From one line of the grid to the next, as shapes go.
+    // From one line of the grid to the next, as shapes go, and finely with Ctrl.
     float spacing = 0;
     IPresentation *presentation = m_control->document()->getPresentation();
-    const bool snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid) && !(shift & ShiftKey)
+    const bool snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid) && !(shift & (ShiftKey | CtrlKey))
         && SUCCEEDED(presentation->getGridDistance(&spacing)) && spacing > 0;
     constexpr int Far = 10;
     const QPointF by = way * (snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel());
@@ -172,7 +172,8 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
             repaint();
         } else if (event == MouseRelease || event == MouseLostCapture) {
             m_isPointHeld = false;
-            if (m_from != m_to)
+            const bool isAdded = m_points->count() > KEzuObjectEditPoint(way->path.way, way->path.pointTypes).count();
+            if (isAdded || m_from != m_to)
                 commitPath(*way);
         }
         return S_OK;
@@ -236,8 +237,11 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
     if (m_part == KEzuObjectEditPoint::Itself)
         m_active = m_point; // none for a segment
     if (event == MousePress && shift & CtrlKey) {
-        marks.run(m_point >= 0 ? KEzuDocService::RemovePoint : KEzuDocService::AddPoint);
-        return S_OK;
+        if (m_point >= 0) {
+            marks.run(KEzuDocService::RemovePoint);
+            return S_OK;
+        }
+        m_points->insert(m_segment, point); // and may be dragged at once
     }
     m_isPointHeld = event == MousePress;
     repaint();

@@ -26,6 +26,7 @@
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -881,6 +882,17 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
     ASSERT_EQ(1, added.size());
     EXPECT_TRUE(paper.contains(drawing::placeOf(*added.first())));
     EXPECT_FALSE(tableIn(added.first())->uses(objtable::UseFirstRow)) << "no heading";
+}
+
+TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)
+{
+    tv_stdptr<vynoldapi::PageSetup> page;
+    ASSERT_EQ(S_OK, presentation->get_PageSetup(page.put()));
+    ASSERT_EQ(S_OK, page->SetSlideDimensions(255, 142, 0));
+    const drawing::AbstractShape *frame = addTable(slide()->getShapeTree(), splitTextIntoGrid(QStringLiteral("Oak\tAsh\tElm\n").repeated(40)));
+    constexpr double Least = 4.5;
+    EXPECT_GE(letterSizeOf(dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData())), Least);
+    EXPECT_LT(frame->extents().height() / EmuPerPoint, 40 * 2 * Least) << "rows are as low as their letters";
 }
 
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)

@@ -5,6 +5,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/group_shape.h"
+#include "core/markup/document_passwords.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -35,7 +36,7 @@ using zbase::tv_stdptr;
 namespace {
 
 enum Feature {
-    Media, Transition, Animation, Section, TextBox, TextFormat, SmartArt, Chart, InkDrawing, Formula, StrikeThrough, VerticalText, DeepIndent, Look,
+    Media, Transition, Animation, Section, ModifyPassword, TextBox, TextFormat, SmartArt, Chart, InkDrawing, Formula, StrikeThrough, VerticalText, DeepIndent, Look,
     Replaced, Features
 };
 
@@ -46,6 +47,7 @@ const NamedText kTexts[Features] = {
     "Slide transition loss",
     "Animation loss",
     "Section loss",
+    "The password to modify: other programs won't ask for it",
     "Default/Custom text box",
     "Letter spacing, highlights, special underlines, columns of text",
     "SmartArt",
@@ -244,6 +246,11 @@ std::vector<KCompatibilityChecker::Line> KCompatibilityChecker::check(IPresentat
     tv_stdptr<ISections> sections;
     if (SUCCEEDED(document->getSections(sections.put())) && sections && sections->getCount() > 0)
         walk.findings[Section];
+    tv_stdptr<IUnknown> holder;
+    document->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    if (passwords && passwords->hasModifyPassword())
+        walk.findings[ModifyPassword];
 
     std::vector<Line> lines;
     int group = -1;

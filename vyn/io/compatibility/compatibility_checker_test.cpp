@@ -79,4 +79,12 @@ TEST_F(ShapesTest, WhatOlderProgramsMissIsTold)
     EXPECT_FALSE(isTold(QStringLiteral("SmartArt")));
     ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, diagram.put()));
     EXPECT_TRUE(isTold(QStringLiteral("SmartArt")));
+
+    const auto isPasswordTold = [this] {
+        const auto lines = KCompatibilityChecker::check(presentation->coreDocument());
+        return std::any_of(lines.begin(), lines.end(), [](const KCompatibilityChecker::Line &line) { return line.text.contains(QLatin1String("password to modify")); });
+    };
+    EXPECT_FALSE(isPasswordTold());
+    presentation->put_WritePassword(zbase::tv_bstr("secret").get());
+    EXPECT_TRUE(isPasswordTold());
 }

@@ -1,6 +1,7 @@
 #include "vyn/io/import/whole_links.h"
 
 #include "core/base/files.h"
+#include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -19,7 +20,7 @@ QString localFile(const QString &address, const QString &folder)
 {
     for (const QString &name : spellingsOf(address)) {
         const QFileInfo file(QDir(folder), name);
-        if (!name.isEmpty() && (!folder.isEmpty() || !QDir::isRelativePath(name)) && file.isFile())
+        if (!name.isEmpty() && (!folder.isEmpty() || !QDir::isRelativePath(name)) && !wouldCallHost(file.filePath(), folder) && file.isFile())
             return file.absoluteFilePath();
     }
     return {};

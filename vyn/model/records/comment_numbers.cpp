@@ -7,6 +7,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_order.h"
 
+#include <QDateTime>
 #include <QRegularExpression>
 
 using zbase::tv_stdptr;
@@ -93,6 +94,23 @@ void CommentNumbers::finish() const
     }
 }
 
+/// Its time is ours now, and others read it by the hours that lie between.
+static void followClock(IComment *comment)
+{
+    constexpr int Minute = 60;
+    static const QRegularExpression bias(QStringLiteral("timeZoneBias=\"-?\\d+\""));
+    const QString own = QStringLiteral("timeZoneBias=\"%1\"").arg(-QDateTime::currentDateTime().offsetFromUtc() / Minute);
+    auto *record = dynamic_cast<zav::KDTDAtom *>(comment);
+    zav::RawParts parts;
+    for (zav::RawParts::Part part : record ? record->rawParts().parts() : std::vector<zav::RawParts::Part>()) {
+        if (part.name == QLatin1String("extLst") && part.bytes)
+            part.bytes = zbase::byteSource(QString::fromUtf8(part.bytes->read()).replace(bias, own).toUtf8());
+        parts.append(part);
+    }
+    if (record)
+        record->setRawParts(parts);
+}
+
 HRESULT claimComment(ISlide *slide, IComment *comment)
 {
     if (toQString(comment->GetAuthorName()) == getCurrentUserName())
@@ -102,7 +120,9 @@ HRESULT claimComment(ISlide *slide, IComment *comment)
     HRESULT hr = slide->getPresentation()->getCommentAuthors(authors.put());
     if (SUCCEEDED(hr))
         hr = signComment(comment, authors.get());
-    if (SUCCEEDED(hr))
-        CommentNumbers(slide->getPresentation()).follow(slide, comment, author, number);
+    if (FAILED(hr))
+        return hr;
+    followClock(comment);
+    CommentNumbers(slide->getPresentation()).follow(slide, comment, author, number);
     return hr;
 }

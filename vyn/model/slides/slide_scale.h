@@ -25,7 +25,16 @@ enum class MasterShapes { Stretched, Proportional };
 /// Of the layout of a slide that came in: designs that came with it get the size of the others after it.
 enum class LayoutSize { Old, New };
 
-/// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
+/// What lies in a frame and has lines of its own, such as a table. Found by dynamic_cast of the content.
+class ILinedContent {
+public:
+    virtual void scaleLines(double factor) = 0;
+
+protected:
+    ~ILinedContent() = default;
+};
+
+/// Moves and resizes what lies on a page whose size changes, text and lines included. Sizes are twips.
 class KSlideScale {
 public:
     /// Where something was and is.

@@ -111,6 +111,44 @@ TEST(SlideScale, WhatCoversASlideHidesItsLayoutInAnotherPresentation)
     }
 }
 
+/// On labels they would cover what they belong to.
+TEST(SlideScale, LinesAndShadowsKeepTheirProportions)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const auto add = [slide](const drawing::Outline &line) {
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
+        shape->setOutline(line);
+        return shape;
+    };
+    drawing::Outline thick, usual;
+    thick.setFill(drawing::Fill(drawing::FillSolid));
+    thick.setWidth(38100);
+    usual.setFill(drawing::Fill(drawing::FillSolid));
+    VynIndividualShape *own = add(thick), *silent = add(usual), *bare = add({});
+    drawing::EffectList shadow;
+    shadow.mutableOuterShadow().distance = 50800;
+    own->setEffects(shadow);
+    auto *text = dynamic_cast<KTextStreamBase *>(own->makeTextFrame()->ensureTextStream());
+    zav::KPropertyBagRef letters(getDefaultTextPropTable());
+    letters.set(Chp::Kerning, 1200);
+    text->SetTextProp({ 0, 1 }, letters.get(), TxMerge, 0, 0, nullptr);
+
+    const KSlideScale label({ 14400, 10800 }, { 3600, 2700 }, ScaleSlideMode::EnsureFit);
+    {
+        TestStep step(p);
+        label.updateSlideShapeState(slide);
+    }
+    EXPECT_DOUBLE_EQ(9525, own->outline().width());
+    EXPECT_DOUBLE_EQ(12700, own->effects().getOuterShadow()->distance);
+    EXPECT_DOUBLE_EQ(9525 / 4., silent->outline().width());
+    EXPECT_TRUE(bare->outline().isNull());
+    EXPECT_EQ(300, sizeOf(own, Chp::Kerning)) << "or letters would stand further apart";
+    p.tool->Undo(0, 1);
+    EXPECT_DOUBLE_EQ(38100, own->outline().width());
+    EXPECT_EQ(1200, sizeOf(own, Chp::Kerning));
+}
+
 /// Texts shrink once, whoever says how large they are.
 TEST(SlideScale, TextKeepsItsProportions)
 {

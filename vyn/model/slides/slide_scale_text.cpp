@@ -1,6 +1,8 @@
-// Text grows and shrinks with its page: all lengths that it states itself, and those of its list styles.
+// Text and lines grow and shrink with their page: all lengths that they state themselves, and those of list styles.
 #include "core/chart/chart_layer.h"
 #include "core/drawing/connector.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/scaled_look.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/visuals_for_now.h"
@@ -12,6 +14,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -95,8 +98,10 @@ void scaleStyles(IKTextStyles *styles, int type, double factor, double across)
         zav::KStyle *run = sheet->level(level, false), *para = sheet->level(level, true);
         if (const ZVALUE *size = run ? run->bag()->ownValue(Chp::FontSize) : nullptr)
             run->setProperty(Chp::FontSize, scaledFontSize(int(*size), factor));
-        if (const ZVALUE *spacing = run ? run->bag()->ownValue(Chp::Spacing) : nullptr)
-            run->setProperty(Chp::Spacing, scaled(int(*spacing), factor));
+        for (const uint32_t id : { Chp::Spacing, Chp::Kerning }) {
+            if (const ZVALUE *length = run ? run->bag()->ownValue(id) : nullptr)
+                run->setProperty(id, scaled(int(*length), factor));
+        }
         const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor, across) : KPropertyBagRef();
         if (!changes)
             continue;
@@ -105,6 +110,13 @@ void scaleStyles(IKTextStyles *styles, int type, double factor, double across)
         mergePropertyBags(changes.get(), bag.get());
         para->SetPropertyBag(bag.get());
     }
+}
+
+/// The outline of letters or their shadows, where they state one; null otherwise.
+template <class Holder> zbase::tv_stdptr<Holder> scaledOwnLook(KTextFontBase *font, uint32_t id, double factor)
+{
+    const auto *own = reinterpret_cast<const Holder *>(font->GetPropSelf(id));
+    return own && own->hasInner() ? zbase::adoptPtr(Holder::NewInstance(drawing::scaled(own->inner(), factor))) : nullptr;
 }
 
 /// isInheritedScaled: others change the sizes that it takes from them.
@@ -122,16 +134,27 @@ void scaleText(AbstractTextFrame *frame, double factor, double across, bool isIn
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), &run)) || run.length <= 0)
             break;
-        int isInherited = 0, isSpacingInherited = 0;
-        const int size = int(font->GetPropA(Chp::FontSize, &isInherited)), spacing = int(font->GetPropA(Chp::Spacing, &isSpacingInherited));
-        const bool isSizeOwn = !isInherited || !isInheritedScaled, isSpacingOwn = spacing && !isSpacingInherited;
-        if (!isSizeOwn && !isSpacingOwn)
+        KPropertyBagRef changes;
+        const auto change = [&changes](uint32_t id, ZVALUE value) {
+            if (!changes)
+                changes = KPropertyBagRef(getDefaultTextPropTable());
+            changes.set(id, value);
+        };
+        int isInherited = 0;
+        const int size = int(font->GetPropA(Chp::FontSize, &isInherited));
+        if (!isInherited || !isInheritedScaled)
+            change(Chp::FontSize, scaledFontSize(size ? size : TxDefaultFontSize, factor));
+        if (const int spacing = int(font->GetPropA(Chp::Spacing, &isInherited)); spacing && !isInherited)
+            change(Chp::Spacing, scaled(spacing, factor));
+        // Or letters that were kerned no longer are, and need more room.
+        if (const int kerning = int(font->GetPropA(Chp::Kerning, &isInherited)); kerning > 0 && (!isInherited || !isInheritedScaled))
+            change(Chp::Kerning, scaled(kerning, factor));
+        if (const auto line = scaledOwnLook<drawing::DlOutline>(font.get(), Chp::Outline, factor))
+            change(Chp::Outline, reinterpret_cast<ZVALUE>(line.get()));
+        if (const auto effects = scaledOwnLook<drawing::DlEffectList>(font.get(), Chp::Effects, factor))
+            change(Chp::Effects, reinterpret_cast<ZVALUE>(effects.get()));
+        if (!changes)
             continue;
-        KPropertyBagRef changes(getDefaultTextPropTable());
-        if (isSizeOwn)
-            changes.set(Chp::FontSize, scaledFontSize(size ? size : TxDefaultFontSize, factor));
-        if (isSpacingOwn)
-            changes.set(Chp::Spacing, scaled(spacing, factor));
         text->SetTextProp(run, changes.get(), TxMerge, 0, 0, nullptr);
     }
     for (int i = 0; i < text->GetParaCount(); ++i) {
@@ -188,6 +211,23 @@ void changeTextBoxPad(AbstractTextFrame *frame, double x, double y)
 
 }
 
+/// Placeholders take their looks from masters, which change with the page.
+static void scaleLook(VynIndividualShape *shape, double factor)
+{
+    const drawing::OutlineFetcher shown = shape->outlineFetcher();
+    drawing::Outline line = shape->outline();
+    if (!line.hasWidth() && shown.isVisible() && !shape->follow())
+        line.setWidth(shown.getLine().width());
+    if (line.hasWidth())
+        shape->setOutline(drawing::scaled(line, factor));
+    if (shape->hasEffectsProp())
+        shape->setEffects(drawing::scaled(shape->effects(), factor));
+    if (shape->hasShape3D())
+        shape->setShape3D(drawing::scaled(shape->shape3D(), factor));
+    if (auto *lined = dynamic_cast<ILinedContent *>(shape->getGraphicData()))
+        lined->scaleLines(factor);
+}
+
 /// Rows grow with the height of the page, and their text with them.
 void KSlideScale::changeTableTextFont(AbstractModel *model) const
 {
@@ -211,7 +251,10 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
             changeShapeTextFont(drawn, isStretched);
         return;
     }
-    const auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
+    auto *shape = dynamic_cast<VynIndividualShape *>(model);
+    const double growth = isStretched ? getPlaceholderScalingRatio() : getShapeScalingRatio();
+    if (shape && !changesNothing(growth))
+        scaleLook(shape, growth);
     if (isStretched && shape && shape->hasTable()) {
         changeTableTextFont(model);
         return;

@@ -92,6 +92,9 @@ struct FrontTest : WindowTest {
         const QWidget *active = QApplication::activeWindow(); // a dialog is beside the document in front
         if (active && active->windowType() == Qt::Dialog && KxApplication::currentMainWindow())
             window = qobject_cast<KxVynMainWindow *>(KxApplication::currentMainWindow());
+        // A card may come up before the display says which window is active.
+        if (QWidget *popup = active ? nullptr : QApplication::activePopupWidget())
+            window = qobject_cast<KxVynMainWindow *>(KxApplication::findRelativeMainWindowX(popup));
     }
     void settle()
     {
@@ -302,6 +305,8 @@ struct FrontTest : WindowTest {
         check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
             check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
+        for (KVPresentation *presentation : open())
+            check(!presentation->undo().GetTransDepth(), "a step that stays open takes up all later ones");
         return all;
     }
 

@@ -660,6 +660,21 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
 }
 
+// Words for the document in front went into the comment of the one behind.
+TEST_F(FrontTest, theCardOfACommentClosesWhenAProgramBringsAnotherDocument)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->edit(comment.get());
+    type(QStringLiteral("word"));
+    static_cast<KVDocumentWindow *>(first->documentWindows()->activeWindow())->Activate();
+    settle();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(QStringLiteral("word"), toQString(comment->GetText()));
+    EXPECT_EQ("", faults());
+}
+
 // They belonged to the main window where the document had been opened, and went with it. A look at a slide ended the program.
 TEST_F(FrontTest, buttonsBesideTheSlidesComeAlong)
 {

@@ -14,6 +14,11 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
@@ -43,12 +48,14 @@
 static QByteArray s_folder; ///< of the silent server; empty: none is watched
 static QByteArrayList s_asked; ///< of it, by the window's thread
 static std::atomic<bool> s_isSilent { false };
+static std::atomic<int> s_touched { 0 }; ///< by any thread
 
 /// The window's thread is only noted, as nobody could end its waiting.
 static void touch(const char *what, const char *path)
 {
     if (!path || s_folder.isEmpty() || std::strncmp(path, s_folder.constData(), size_t(s_folder.size())))
         return;
+    ++s_touched;
     if (syscall(SYS_gettid) == getpid())
         s_asked.append(QByteArray(what) + ' ' + path);
     for (int i = 0; s_isSilent && syscall(SYS_gettid) != getpid() && i < 20000; ++i)
@@ -226,4 +233,44 @@ TEST_F(SilentFolder, stopsNoCommand)
     }
     tryIt([&] { runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(deck.get())); });
     tryIt([&] { deck->Close(VARIANT_FALSE); });
+}
+
+// Below /net, a look is enough to call a host, which then knows who reads a deck.
+TEST_F(SilentFolder, isNotCalledByDocuments)
+{
+    treatAsNetwork({}); // until the deck is made
+    const QString film = program->file("server/host/tone.wav"), picture = program->file("server/host/picture.png"), deck = program->file("deck.pptx");
+    QDir().mkpath(QFileInfo(film).path());
+    ASSERT_TRUE(QFile::copy(findBuiltInSound(QStringLiteral("applause.wav"))->path(), film));
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(red.save(picture));
+    first->ensureFirstSlide();
+    VynShapeTree *page = first->coreDocument()->slides()->item(0)->getShapeTree();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(first, page, shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(film).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    ASSERT_EQ(S_OK, first->writeCopy(deck, FormatPptx)); // whose reader has agreed to nothing
+    treatAsNetwork(program->file("server"), "autofs");
+    s_touched = 0;
+    VynOpenArgs args;
+    args.withWindow = true;
+    KVPresentation *opened = program->open(deck, args);
+    ASSERT_TRUE(opened);
+    QCoreApplication::processEvents();
+    window->grab();
+    EXPECT_EQ(S_OK, opened->StartSlideShow(1));
+    QCoreApplication::processEvents();
+    opened->ExitSlideShow();
+    EXPECT_EQ(2u, KImgDownLoadMgr::hiddenPictures(opened).size());
+    const Asker asker = Asker::of(opened);
+    prepareTestAnswers({ AnswerNo });
+    EXPECT_EQ(S_FALSE, KVynOleLinks(opened).Update(asker, KImgDownLoadMgr::hiddenPictures(opened)));
+    EXPECT_EQ(0, s_touched);
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ(S_OK, KVynOleLinks(opened).Update(asker, KImgDownLoadMgr::hiddenPictures(opened)));
+    EXPECT_TRUE(KImgDownLoadMgr::hiddenPictures(opened).empty());
+    EXPECT_LT(0, s_touched);
+    opened->Close(VARIANT_FALSE);
 }

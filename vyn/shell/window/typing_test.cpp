@@ -434,8 +434,10 @@ TEST_F(TypingTest, theNotesPageBehindADeletedOneHasItsPlaceholders)
     type(Qt::Key_M, Qt::ControlModifier);
     ISlides *slides = second->coreDocument()->slides();
     front()->selection()->SelectSlide(slides->item(0), 0);
+    front()->put_ViewType(ViewType::SlideMaster);
     front()->put_ViewType(ViewType::NotesPage);
     settle();
+    EXPECT_GE(slides->item(0)->getNotesPage()->getShapeTree()->childCount(), 2) << "whatever was shown before";
     {
         KTransToolGuard step(&second->undo(), u"delete");
         slides->remove(slides->item(0));
@@ -463,6 +465,17 @@ TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherDocumentComes)
     type(QStringLiteral("b"));
     EXPECT_LT(changes, second->changeCount());
     EXPECT_TRUE(shapeText(text).contains(QStringLiteral("\u306b"))) << shapeText(text).toStdString();
+}
+
+// Nothing could be typed or added there any more.
+TEST_F(TypingTest, whatIsBeingComposedEndsWhenAnotherViewComes)
+{
+    press(notes());
+    method.add(QStringLiteral("\u306b"));
+    ASSERT_EQ(1, second->undo().GetTransDepth());
+    front()->put_ViewType(ViewType::NotesPage);
+    EXPECT_EQ(0, second->undo().GetTransDepth());
+    EXPECT_EQ(QStringLiteral("\u306b\r"), notesOf(second));
 }
 
 // The card that came up again took the keys, and letters typed after it were in no step.

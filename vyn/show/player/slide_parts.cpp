@@ -35,6 +35,8 @@
 
 using drawing::AbstractShape;
 
+double mostPixelsOfParts = 500e6;
+
 namespace {
 
 /// Takes a slide apart: finds out what of it goes into which picture, and paints them.
@@ -118,6 +120,8 @@ private:
         }
         for (ISlideBase *page = m_slide; page && int(m_trees.size()) <= highest; page = page->getFollowedSlide())
             m_trees.push_back(page->getShapeTree());
+        for (const VynShapeTree *tree : m_trees)
+            m_models += tree ? countOf(tree) : 0;
     }
     bool isOf(const AnimatedObject &object, const AbstractShape *shape) const
     {
@@ -167,6 +171,24 @@ private:
         return false;
     }
 
+    static size_t countOf(const AbstractModel *parent)
+    {
+        size_t count = parent->children().size();
+        for (const AbstractModel *child : parent->children())
+            count += countOf(child);
+        return count;
+    }
+    /// Each picture takes memory, and painting it walks through the whole slide. What comes after too many of them stays in its place.
+    bool mayHavePicture(const AbstractShape *shape)
+    {
+        constexpr double LargestInPages = 8;
+        constexpr size_t MostVisits = 3000000;
+        const QSizeF size = pageRectOf(shape).size() * TwipsPerPoint;
+        const double page = double(m_pixels.width()) * m_pixels.height();
+        m_moving += qMin(qMax(LargestInPages * page, MostPartPixels), page * size.width() * size.height() / m_page.width() / m_page.height());
+        return m_moving < mostPixelsOfParts && m_kinds.size() * m_models < MostVisits;
+    }
+
     void put(const AbstractModel *model, size_t kind)
     {
         m_kindOf.insert(model, kind);
@@ -209,10 +231,11 @@ private:
         AbstractShape *const medium = shape->media() ? shape : nullptr;
         std::vector<AbstractShape *> movingPictures;
         findMovingPictures(shape, &movingPictures);
-        if (!moves(shape) && hasFilm(shape))
+        const bool isMoving = moves(shape) && mayHavePicture(shape);
+        if (!isMoving && hasFilm(shape))
             return assignMembers(shape);
-        if (!moves(shape)) {
-            const bool isAlone = medium || !movingPictures.empty();
+        if (!isMoving) {
+            const bool isAlone = (medium || !movingPictures.empty()) && mayHavePicture(shape);
             if (isAlone) {
                 m_kinds.push_back({});
                 m_kinds.back().medium = medium;
@@ -726,6 +749,8 @@ private:
     const std::vector<bool> &m_only;
     const PictureFrames &m_frames; ///< empty: pictures show their first
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
+    size_t m_models = 0; ///< in them
+    double m_moving = 0; ///< pixels of the pictures so far
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
     std::vector<SlidePart> m_parts;

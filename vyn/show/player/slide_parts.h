@@ -50,6 +50,8 @@ struct SlidePart {
 
 /// Of one part: no more memory than this for what reaches far beyond the slide, or than eight slides take.
 constexpr double MostPartPixels = 16e6;
+/// Of all parts of a slide together, two gigabytes; tests have less. What moves beyond that stays in its place.
+extern double mostPixelsOfParts;
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
 /// places: out, where the objects lie, as parts of the slide. only: the objects that are wanted; empty: everything.

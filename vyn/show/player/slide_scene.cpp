@@ -130,6 +130,16 @@ bool SlideScene::stretches(const AbstractShape *shape, const SlideScene &from) c
         && pageRectOf(own).size() != pageRectOf(shape).size();
 }
 
+/// Both slides keep a picture of each, twice. The rest fades with the ground.
+bool SlideScene::mayMove(const AbstractShape *shape)
+{
+    constexpr double MostPages = 50, Largest = 4;
+    constexpr size_t MostObjects = 1000;
+    const QSizeF page = getSlideSizeF(m_slide->getPresentation()) / TwipsPerPoint, size = pageRectOf(shape).size();
+    m_stillPages += qMin(Largest, size.width() * size.height() / page.width() / page.height());
+    return m_stillPages < MostPages && m_objects.size() < MostObjects;
+}
+
 /// Groups stay together unless something in them moves by itself, or between the slides.
 void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover)
 {
@@ -161,7 +171,7 @@ void SlideScene::addStillObjects(const std::vector<AbstractModel *> &shapes, con
         } else if (!has(shape, true)) {
             if (!has(shape, false) && movesWithin(shape)) {
                 addStillObjects(shape->children(), other, mover);
-            } else {
+            } else if (mayMove(shape)) {
                 m_objects.push_back({ shape->id() });
                 m_objects.back().inside = mover;
                 m_objects.back().isRecolored = other && other->stretches(shape, *this); // its text lies apart then
@@ -182,18 +192,32 @@ void SlideScene::takeOtherParts(SlideImgGenerator *generator)
 {
     std::vector<bool> grown(m_places.size(), false);
     std::map<QString, std::vector<bool>> fonts;
-    std::vector<PlayedStep> played;
-    for (const PlayedStep &step : allSteps()) {
-        played.push_back(step);
-        const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+    // Nobody clicks so often. What changes later is less sharp.
+    constexpr size_t MostLooks = 1000000;
+    std::vector<PlayedStep> steps = allSteps();
+    steps.resize(std::min(steps.size(), MostLooks / std::max<size_t>(1, m_places.size())));
+    m_timeLine->eachLook(steps, m_places, [&](const std::vector<ObjectLook> &looks) {
         for (size_t i = 0; i < looks.size(); ++i) {
             grown[i] = grown[i] || (looks[i].isVisible && isLarge(looks[i]));
             if (!looks[i].font.isEmpty())
                 fonts.emplace(looks[i].font, std::vector<bool>(m_places.size(), false)).first->second[i] = true;
         }
-    }
+    });
+    // Without a sharper picture things grow all the same, and texts keep their font.
+    double room = 100; // pictures as large as the slide
+    const auto keepFitting = [&](std::vector<bool> *some, double size) {
+        for (size_t i = 0; i < some->size(); ++i) {
+            if ((*some)[i])
+                room -= size * qMin(1.0, m_places[i].width() * m_places[i].height());
+            (*some)[i] = (*some)[i] && room > 0;
+        }
+    };
+    keepFitting(&grown, LargeScale * LargeScale);
     std::vector<QRectF> places;
-    for (const auto &font : fonts) {
+    for (auto &font : fonts) {
+        keepFitting(&font.second, 1);
+        if (--room < 0) // its texts are laid out anew
+            break;
         const TxFonts::Instead instead(font.first);
         m_fontParts[font.first] = takeSlideApart(generator, m_slide.get(), m_pixels, m_ratio, m_objects, &places, font.second);
     }

@@ -84,6 +84,7 @@ private:
     SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, std::shared_ptr<const SlideTimeLine> line,
         Division division, const SlideScene *other = nullptr);
     void addStillObjects(const std::vector<AbstractModel *> &shapes, const SlideScene *other, int mover = -1);
+    bool mayMove(const drawing::AbstractShape *shape);
     bool canComeApart(const drawing::AbstractShape *group) const;
     unsigned numberOf(const QString &name) const;
     const drawing::AbstractShape *sameAs(const drawing::AbstractShape *shape, const SlideScene &from) const;
@@ -114,6 +115,7 @@ private:
     std::vector<AnimatedObject> m_objects; ///< those of the time line first
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<std::pair<int, const drawing::AbstractShape *>> m_movers {}; ///< objects whose groups are taken apart
+    double m_stillPages = 0; ///< what still objects cover so far, each as large as the slide
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
     std::vector<SlidePart> m_wideParts {}; ///< of what reaches far beyond the slide, smaller, so that all of it can move onto it

@@ -493,6 +493,43 @@ TEST_F(SlideSceneTest, whatGrowsStaysSharp)
     EXPECT_GT(contrast(grown), 1.2 * contrast(blown));
 }
 
+// A stranger's slide may have thousands of them, each as large as itself.
+TEST_F(SlideSceneTest, picturesOfWhatMovesFitIntoMemory)
+{
+    constexpr int Many = 50, Grow = 59, Room = 30, MostPages = 40;
+    const QSize page = size();
+    const double usual = std::exchange(mostPixelsOfParts, double(Room) * page.width() * page.height());
+    KEzuOperation timing(slide());
+    for (int i = 0; i < Many; ++i) {
+        box(0, 0, page.width(), page.height());
+        VynShapeTree *tree = slide()->getShapeTree();
+        timing.find(addPreset(&timing, tree->childAt(tree->childCount() - 1), *findEffectCatalogueEntry(KEzuEffect::Emphasis, Grow)).front())->setStart(KEzuEffect::OnClick);
+    }
+    timing.store();
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const auto pagesOf = [&page](const QImage &picture) { return double(picture.width()) * picture.height() / page.width() / page.height(); };
+    const SlideTimeLine line(slide());
+    std::vector<QRectF> places;
+    double pages = 0;
+    for (const SlidePart &part : takeSlideApart(&generator, slide(), page, 1, line.objects(), &places, {}))
+        pages += pagesOf(part.image);
+    EXPECT_LT(pages, MostPages);
+    EXPECT_GT(pages, MostPages / 2);
+    const SlideScene scene(&generator, slide(), page, 1, true);
+    pages = 0;
+    for (const SlideMoment::Shape &shape : scene.apart(&generator)->moment({}).shapes)
+        pages += pagesOf(shape.picture);
+    EXPECT_LT(pages, MostPages);
+    std::vector<PlayedStep> played;
+    const std::vector<PlayedStep> steps = scene.allSteps();
+    ASSERT_EQ(size_t(Many), steps.size());
+    line.eachLook(steps, places, [&](const std::vector<ObjectLook> &looks) {
+        played.push_back(steps[played.size()]);
+        EXPECT_TRUE(looks == line.looks(played, places)) << played.size();
+    });
+    mostPixelsOfParts = usual;
+}
+
 TEST_F(SlideSceneTest, fontsChange)
 {
     box(100, 100, 500, 100);

@@ -205,9 +205,11 @@ void FilmedMedia::play(const KEzuSoundEffect &sound)
 
 void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out)
 {
-    const QString file = request.medium->data()
+    QString file = request.medium->data()
         ? fileOf(request.medium->data(), request.medium->text(MediaName))
         : links::fileOfMedium(request.folder, request.medium->text(MediaLink));
+    if (!request.medium->data() && !links::mayTravel(shape, file))
+        file.clear();
     QSize size;
     if (request.medium->mediaKind() == MediaVideo) {
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();

@@ -20,6 +20,9 @@
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "core/app/dialog/message_box.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/offscreen_interface.h"
 #include "vyn/show/video/show_offscreen.h"
@@ -240,6 +243,50 @@ TEST(ShowVideo, tellsWhatPlaysInItsPictures)
     EXPECT_EQ(pictures[1], pictures[0]) << "none is lost";
 }
 
+// A video goes to others. Somebody's own recording may lie where a stranger's deck looks for its music.
+TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    for (const char *folder : { "own", "mail" })
+        ASSERT_TRUE(QDir(program.folder.path()).mkdir(QLatin1String(folder)));
+    const QString sound = program.file("own/talk.wav"), deck = program.file("mail/deck.pptx");
+    ASSERT_TRUE(QFile::copy(findBuiltInSound(QStringLiteral("applause.wav"))->path(), sound));
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    createShapes(presentation, presentation->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+    const unsigned medium = getCoreShapeOfApiShape(added.get())->id();
+    KEzuOperation timing(presentation->coreDocument()->slides()->item(0));
+    setMediaPlayback(timing, medium, false, { true }, 1000);
+    timing.store();
+    ASSERT_EQ(S_OK, presentation->writeCopy(deck, FormatPptx));
+    KVPresentation *stranger = program.open(deck);
+    const auto isHeard = [](KVPresentation *played) {
+        FilmedMedia media({ 64, 36 }, 30);
+        KxVynShowOffscreen show;
+        EXPECT_EQ(S_OK, show.start(played, { 64, 36 }, &media, {}));
+        int id = 0;
+        played->coreDocument()->slides()->item(0)->getSlideId(&id);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::Finished, 0 } }));
+        show.requestFrame(10);
+        media.step();
+        show.stopPlay();
+        return !media.sounds().isEmpty();
+    };
+    EXPECT_TRUE(isHeard(presentation)) << "who linked it has agreed";
+    EXPECT_FALSE(isHeard(stranger));
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        prepareTestAnswers({ answer });
+        KVynOleLinks(stranger).LetMediaTravel();
+        EXPECT_EQ(answer == AnswerYes, isHeard(stranger));
+    }
+    prepareTestAnswers({ AnswerNo });
+    KVynOleLinks(stranger).LetMediaTravel();
+    EXPECT_TRUE(takeTestAnswer({}).isValid()) << "nobody is asked twice";
+    prepareTestAnswers({});
+}
+
 TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
 {
     TestProgram program;
@@ -455,6 +502,38 @@ TEST_F(ShownShapes, picturesMoveAsTheirFilesSay)
                 seen += now;
         }
         EXPECT_EQ("rrrrrrrrrrbbrrrrrrrrrrbbbbbbbb", seen) << c.name;
+        EXPECT_EQ(S_OK, picture->Delete());
+    }
+}
+
+// Decoding them would take longer than they are shown.
+TEST_F(ShownShapes, hugePicturesStayStill)
+{
+    for (const bool isHuge : { false, true }) {
+        QFile file(program.file("flag.gif"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray::fromHex(QByteArray("474946383961") + (isHuge ? "70177017" : "01000100") + "800000ff00000000ff21ff0b4e45545343415045322e300301000000"
+                                       "21f90400050000002c000000000100010000020244010021f90400050000002c00000000010001000002024c01003b"));
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shapes> there;
+        zbase::tv_stdptr<vynoldapi::Shape> picture;
+        createShapes(presentation, slide()->getShapeTree(), there.put());
+        ASSERT_EQ(S_OK, there->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+        FilmedMedia media({ 320, 180 }, 100);
+        KxVynShowOffscreen show;
+        ASSERT_EQ(S_OK, show.start(presentation, { 320, 180 }, &media, {}));
+        int id = 0, changes = 0;
+        slide()->getSlideId(&id);
+        EXPECT_EQ(S_OK, show.repeat({ 0, ShowInput::ToSlide, { id, ShowInput::AtOnce, 0 } }));
+        show.getCurrentSurface();
+        for (; media.now() < 1000; media.step()) {
+            if (!media.hasChanged())
+                continue;
+            ++changes;
+            show.invalidate();
+            show.getCurrentSurface();
+        }
+        EXPECT_EQ(isHuge, changes < 5) << changes;
         EXPECT_EQ(S_OK, picture->Delete());
     }
 }

@@ -55,7 +55,7 @@ void addSound(const HeardSound &sound, const qint16 *source, qint64 sourceFrames
 
 void SoundTrack::add(HeardSound sound)
 {
-    if (sound.volume > 0 && sound.length > 0)
+    if (!sound.file.isEmpty() && sound.volume > 0 && sound.length > 0)
         m_sounds.push_back(std::move(sound));
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/automation/shapes/media/links.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -97,6 +98,7 @@ void registerFilmMaker()
 
 bool startFilm(KVPresentation *presentation, const VideoRequest &wanted, QString *problem)
 {
+    KVynOleLinks(presentation).LetMediaTravel();
     const auto folder = std::make_shared<TemporaryFolder>(); // of the voices, until the film is there
     VideoRequest request = withOwnVoices(wanted, folder->path());
     OutputRequest output { request.path, QLatin1String(Film) };

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/scaled_look.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
 #include "vyn/tables/model/table_edit.h"
@@ -322,4 +323,30 @@ FormatTargetPtr cellLines(TableGraphic *table, const KObjTableCellRange &cells, 
 bool hasInnerLine(const TableGraphic *table, const KObjTableCellRange &cells, bool horizontal)
 {
     return !piecesOf(table, cells, horizontal ? vyBorderInsideHorizontal : vyBorderInsideVertical).empty();
+}
+
+void TableGraphic::scaleLines(double factor)
+{
+    constexpr double FarSmaller = 0.5;
+    if (factor >= FarSmaller) {
+        for (int row = 0; row < getRowCount(); ++row) {
+            for (int column = 0; column < getColCount(); ++column) {
+                CellModel *cell = slot(row, column);
+                for (int part = LeftLine; part < CellPartEnd; ++part) {
+                    if (cell->line(CellPart(part)).hasWidth())
+                        cell->setLine(CellPart(part), scaled(cell->line(CellPart(part)), factor));
+                }
+            }
+        }
+        return;
+    }
+    for (const VyBorderType border : { vyBorderTop, vyBorderLeft, vyBorderBottom, vyBorderRight, vyBorderInsideHorizontal,
+             vyBorderInsideVertical, vyBorderDiagonalDown, vyBorderDiagonalUp }) {
+        for (const CellBorderInfo &piece : piecesOf(this, wholeRange(), border)) {
+            LineItem item(this, piece);
+            const Outline line = item.line();
+            if (line.fill().type() != FillNone)
+                item.setLine(scaled(line, factor));
+        }
+    }
 }

@@ -6,6 +6,7 @@
 #include "core/layer/layer.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"
@@ -51,7 +52,8 @@ class TableGraphic final : public AbstractAtomModel,
                            public drawing::IShapeContent,
                            public IFormattedContent,
                            public IColoredContent,
-                           public ILetteredContent {
+                           public ILetteredContent,
+                           public ILinedContent {
 public:
     static std::atomic<int> s_class_type_counter;
     static constexpr int NarrowestColumn = 208280; ///< EMU
@@ -70,6 +72,8 @@ public:
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
     void fitLetters() override;
+    /// Those of its style stay with it unless the table becomes far smaller.
+    void scaleLines(double factor) override;
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 

@@ -470,6 +470,19 @@ only.Format.Fill.ForeColor.RGB = 0x556677;
 same(only.Format.MarkerFill.ForeColor.RGB, 0x556677, "the signs of a line, which has no inside");
 spread.Delete();
 
+const marked = slide.Shapes.AddChart2(-1, 65, 10, 10, 300, 200, true), line = marked.Chart.SeriesCollection(1);
+line.Format.Line.Weight = 3;
+line.MarkerSize = 8;
+deck.PageSetup.SetSlideDimensions(480, 270, 0);
+same([line.Format.Line.Weight, line.MarkerSize, marked.Chart.SeriesCollection(2).MarkerSize], [1.5, 4, 3], "lines and signs on a smaller slide");
+deck.Undo();
+marked.Delete();
+const hills = slide.Shapes.AddChart2(-1, 83, 10, 10, 300, 200, true), hill = hills.Chart.SeriesCollection(1);
+fails(() => hill.HasDataLabels = true, "labels on a surface");
+fails(() => hill.ApplyDataLabels());
+fails(() => hill.Points(1).Format.Fill.ForeColor.RGB = 0x112233, "the colour of a surface's point");
+hills.Delete();
+
 first().Values = [1, 2, 3, 4];
 chart.ChartTitle.Text = "Kept";
 first().Format.Fill.ForeColor.RGB = 0x112233;

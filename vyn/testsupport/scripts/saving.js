@@ -3,6 +3,8 @@ const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
 const words = deck => deck.Slides(1).Shapes(2).TextFrame.TextRange.Characters(2, 2).ActionSettings(1);
 let oval = "";
 const kept = { // what: the value, how it is set, how it is read
+    // First: what lies on slides changes with it.
+    "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
     "a slide's tag": ["v", (deck, v) => deck.Slides(1).Tags.Add("K", v), deck => deck.Slides(1).Tags.Item("K")],
     "the tag of its copy": ["v", deck => deck.Slides(1).Duplicate(), deck => deck.Slides(2).Tags.Item("K")],
     "a master's tag": ["m", (deck, v) => deck.SlideMaster.Tags.Add("M", v), deck => deck.SlideMaster.Tags.Item("M")],
@@ -39,7 +41,6 @@ const kept = { // what: the value, how it is set, how it is read
         deck => [words(deck).Hyperlink.HlinkColor, words(deck).Hyperlink.FolHlinkColor, words(deck).Hyperlink.HlinkUnderline]],
     "a file with # in its name": ["", deck => words(deck).Hyperlink.Address = "/tmp/Letter #2 (50%).pdf", deck => words(deck).Hyperlink.SubAddress],
     "the tip of a link": ["tip", (deck, v) => words(deck).Hyperlink.ScreenTip = v, deck => words(deck).Hyperlink.ScreenTip],
-    "the kind of slide size": [3, (deck, v) => deck.PageSetup.SlideSize = v, deck => deck.PageSetup.SlideSize],
     "the place of a comment": ["30,40", deck => deck.Slides(1).Comments.Add(30, 40, "Ann", "A", "?"),
         deck => [deck.Slides(1).Comments(1).Left, deck.Slides(1).Comments(1).Top]],
     "the size of notes": ["12,n", deck => deck.Slides(1).NotesPage.Shapes(2).TextFrame.TextRange.Text = "n",

@@ -174,3 +174,12 @@ heading.Top = 200;
 heading.Height = 100;
 for (const made of [opening.AddTable(3, 3), opening.AddChart2(-1, 51)])
     same(made.Top >= heading.Top + heading.Height - 1, true, "below a title in the middle: " + made.Name);
+
+// Slides as small as labels: thinner lines and lower rows, also in tables that are made there.
+const label = Application.Presentations.Add(0), labelled = label.Slides.Add(1, 12).Shapes, resized = labelled.AddTable(3, 3);
+const seen = made => [made.Table.Cell(1, 1).Borders(3).Weight, made.Table.Rows(1).Height, made.Table.Cell(1, 1).Shape.TextFrame.MarginTop].map(length => Math.round(length * 10) / 10);
+const usual = seen(resized);
+label.PageSetup.SetSlideDimensions(240, 135, 0);
+const fresh = seen(labelled.AddTable(3, 3));
+same(seen(resized), usual.map(length => Math.round(length * 10 / 4) / 10), "a table that became as small as a label");
+same(fresh, seen(resized), "a new table on a label");

@@ -174,7 +174,8 @@ void KxCommentWidget::loadComment()
     m_edit->setAccessibleDescription(m_author->text() + QLatin1String(", ") + m_date->text());
     m_text = m_edit->toPlainText();
 
-    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    m_colors = m_comment->GetAuthorColorIndex() & 7;
+    const auto &colors = kColors[m_colors];
     QPalette palette = m_edit->palette();
     palette.setColor(QPalette::Base, QColor(colors.card));
     palette.setColor(QPalette::Text, QColor(kTextColor));
@@ -289,8 +290,8 @@ void KxCommentWidget::goOnAfterVisit(const QPoint &pressed)
         // Gone is also what has moved to another main window.
         if (!area || !here || area->currentSubWindow() != here)
             return m_visit->stop();
-        // Behind the main window in front it would take the keys.
-        if (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow())))
+        // In a main window that people don't work in it would take the keys from the one where they do.
+        if (!m_view->isActiveWindow() || (m_view->coreView() && Front::get().isBehind(static_cast<IKVynWindow *>(m_view->coreView()->GetWindow()))))
             return;
         // The card would take the release of the press that led back.
         if (QApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() || QApplication::activeModalWidget())
@@ -340,9 +341,7 @@ bool KxCommentWidget::confirm(Question question)
 
 void KxCommentWidget::paintEvent(QPaintEvent *)
 {
-    if (!m_comment)
-        return;
-    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    const auto &colors = kColors[m_colors];
     QPainter painter(this);
     painter.fillRect(rect(), QColor(colors.card));
     if (m_mode == Editing)

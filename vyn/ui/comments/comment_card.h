@@ -53,6 +53,7 @@ private:
     zbase::tv_stdptr<IComment> m_comment;
     QRect m_marker; ///< on the screen
     QString m_text; ///< as the comment has it
+    int m_colors = 0; ///< of its author
     QTimer m_pause; ///< in the typing
     QPointer<QTimer> m_visit; ///< to another document, from writing
     const TypingPlace m_typing { [this] { keepText(); } };

@@ -161,3 +161,18 @@ TEST_F(WindowTest, whoSavesGoesOnWritingTheComment)
     control->comments()->popup()->hide();
     EXPECT_EQ(toQString(comment->GetText()), "Look here");
 }
+
+// It stayed on the screen, and painting it ended the program.
+TEST_F(WindowTest, theCardOfACommentGoesWithItsDocument)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(view->comments()->add({ 25, 25 }, comment.put()), S_OK);
+    view->comments()->edit(comment.get());
+    comment.reset();
+    const QPointer<QWidget> card(QApplication::activePopupWidget());
+    ASSERT_TRUE(card);
+    second->setSaved(true);
+    second->Close(VARIANT_FALSE);
+    EXPECT_FALSE(card && card->isVisible());
+}

@@ -1,6 +1,7 @@
 #include "vyn/ui/media/media_controls.h"
 
 #include "core/base/com_object.h"
+#include "vyn/ui/media/show_media_bar.h"
 
 #include <QSlider>
 #include <QToolButton>
@@ -90,4 +91,20 @@ TEST(MediaControls, driveTheMediumAndTellTheVolumeOnce)
     EXPECT_EQ(formatMediaTime(3723040), QStringLiteral("01:02:03.04"));
     graph->error = IKMediaGraph::NoDecoder;
     EXPECT_FALSE(checkMediaGraphError(graph.get()).isEmpty());
+}
+
+TEST(MediaControls, leaveTheIconOfASoundToBeClicked)
+{
+    const QRect view(0, 0, 1920, 1080);
+    const QSize bar(300, 40);
+    const struct {
+        QRect medium;
+        int top;
+    } cases[] = {
+        { { 400, 200, 1200, 600 }, 200 + 600 - 1 - 40 }, // a film
+        { { 900, 500, 60, 60 }, 560 },
+        { { 900, 1010, 60, 60 }, 1010 - 40 },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.top, KxVynPlayerMediaBar::placeBar(c.medium, view, bar).top());
 }

@@ -58,7 +58,7 @@ void KxVynPlayerMediaBar::attachToMedium(const zavPlayerMediaBarNotify &request)
         return;
     m_medium = request.rect.toRect();
     auto *graph = static_cast<IKMediaGraph *>(request.control);
-    const QRect place = placeBar(m_medium, { view->mapToGlobal(QPoint()), view->size() });
+    const QRect place = placeBar(m_medium, { view->mapToGlobal(QPoint()), view->size() }, sizeHint());
     QWidget *window = view->window(); // the desk has a style of its own
     const QRect here(window->mapFromGlobal(place.topLeft()), place.size());
     if (isVisible() && window == parentWidget() && here == geometry() && graph == this->graph())
@@ -74,16 +74,20 @@ void KxVynPlayerMediaBar::attachToMedium(const zavPlayerMediaBarNotify &request)
     m_clock.start();
 }
 
-QRect KxVynPlayerMediaBar::placeBar(const QRect &medium, const QRect &view) const
+QRect KxVynPlayerMediaBar::placeBar(const QRect &medium, const QRect &view, QSize size)
 {
     const QRect seen = medium & view;
-    QSize size = sizeHint();
     constexpr int Margin = 10;
     if (seen.width() > size.width()) {
         const int usual = view.width() * 2 / 3;
         size.setWidth(usual <= seen.width() ? usual : qMax(size.width(), seen.width() - Margin));
     }
-    const QPoint corner(seen.center().x() - size.width() / 2, seen.bottom() - size.height());
+    // The icon of a sound is hardly higher than the bar, and is there to be clicked.
+    constexpr int HighEnough = 3;
+    const bool isIcon = seen.height() < HighEnough * size.height();
+    const int above = seen.top() - size.height(), below = seen.bottom() + 1;
+    const int top = !isIcon ? seen.bottom() - size.height() : below + size.height() <= view.bottom() + 1 ? below : above;
+    const QPoint corner(seen.center().x() - size.width() / 2, top);
     const QSize room = view.size() - size;
     return { view.left() + qBound(0, corner.x() - view.left(), qMax(0, room.width())),
         view.top() + qBound(0, corner.y() - view.top(), qMax(0, room.height())), size.width(), size.height() };

@@ -7,12 +7,14 @@
 struct IKSlideShowWindow;
 struct zavPlayerMediaBarNotify;
 
-/// Lies over the lower edge of the video or sound that the pointer rests on in a show, wherever that is seen: on a display of
-/// its own, in a document window or on the speaker's desk. Goes with the show.
+/// Lies over the lower edge of the video that the pointer rests on in a show, or beside the icon of a sound, wherever that is
+/// seen: on a display of its own, in a document window or on the speaker's desk. Goes with the show.
 class KxVynPlayerMediaBar : public MediaControls, public KxWindowCoreNotify {
     Q_OBJECT
 public:
     explicit KxVynPlayerMediaBar(IKSlideShowWindow *show);
+    /// size: the least that the bar needs. Pixels of the screen, as all here.
+    static QRect placeBar(const QRect &medium, const QRect &view, QSize size);
 
 protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
@@ -20,8 +22,6 @@ protected:
 
 private:
     void attachToMedium(const zavPlayerMediaBarNotify &request);
-    /// Where the medium is seen at all. Pixels of the screen, as all here.
-    QRect placeBar(const QRect &medium, const QRect &view) const;
     void invisibleBar();
 
     IKSlideShowWindow *m_show;

@@ -11,6 +11,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
@@ -102,11 +103,9 @@ void showLinks(KVPresentation *presentation)
     runDialog(EditLinksDialog, nullptr);
 }
 
-/// The notice names no others than these servers and folders.
 void loadWebPictures(KVPresentation *presentation)
 {
-    const KVynOleLinks links(presentation);
-    links.Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(presentation));
+    KVynOleLinks(presentation).Update(Asker::of(presentation), KImgDownLoadMgr::hiddenPictures(presentation));
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
     QVector<Pass> addresses;
     for (const drawing::AbstractShape *shape : pictures)
@@ -114,7 +113,7 @@ void loadWebPictures(KVPresentation *presentation)
     presentation->notices().remove(KPresentationNotices::WebPictures);
     if (pictures.empty())
         return;
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forPasses(addresses));
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forTheWeb(addresses));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
             presentation->application()->showMessageBox(failure, BoxWarning);
@@ -130,7 +129,7 @@ void noteRefusedFonts(KVPresentation *presentation)
     const auto isOther = [](const QString &name) { return !TxEmbeddedFonts::isRefused(name); };
     refused.erase(std::remove_if(refused.begin(), refused.end(), isOther), refused.end());
     if (!refused.isEmpty())
-        presentation->notices().add(KPresentationNotices::RefusedFonts, refused.join(QStringLiteral(", ")));
+        presentation->notices().add(KPresentationNotices::RefusedFonts, nameList(refused));
 }
 
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
@@ -163,8 +162,9 @@ void checkLinks(KVPresentation *presentation, bool mayAsk)
             return;
         notices.remove(Links);
     }
-    const HRESULT ofObjects = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Object)),
-                  ofCharts = all.Update(Asker::people(), all.CollectAutomaticLinks(links::Kind::Chart));
+    const Asker asker = Asker::of(presentation);
+    const HRESULT ofObjects = all.Update(asker, all.CollectAutomaticLinks(links::Kind::Object)),
+                  ofCharts = ofObjects == S_FALSE ? S_OK : all.Update(asker, all.CollectAutomaticLinks(links::Kind::Chart)); // one no is enough
     if (FAILED(ofObjects) && !isSilent)
         presentation->application()->showMessageBox(missing.text(), BoxWarning);
     if (FAILED(ofCharts) && !isSilent)
@@ -228,9 +228,10 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     close->setAutoRaise(true);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(px(12), px(4), px(8), px(4));
-    row->addWidget(m_text);
+    m_text->setWordWrap(true);
+    row->addWidget(m_text, 1);
     row->addWidget(m_button);
-    row->addStretch(1);
+    row->addStretch();
     row->addWidget(close);
     // Whoever types goes on typing after a click.
     for (QWidget *widget : std::initializer_list<QWidget *> { m_button, close })
@@ -316,10 +317,11 @@ void KxVynDrTipWidget::showNext()
             continue;
         const bool hasOwnText = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
             || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
-        const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName());
+        const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);
         m_text->setText(text);
+        m_text->setMaximumWidth(m_text->fontMetrics().size(0, text).width() + px(4)); // the button follows it
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);
     }

@@ -15,6 +15,7 @@ class VynDocumentLayer;
 class VynSlideControl;
 class VynSnapGrid;
 struct IKWindow;
+struct INotesPage;
 struct PaneHit;
 
 /// Made by the pane, once it has its context; owns that and the pane's tools.
@@ -36,8 +37,8 @@ public:
     AbstractLayerControl *getActiveSubLayerCtrl() override;
     IKWindow *getWindow() const;
     bool isDocReadOnly();
-    /// Files may have slides without notes. Gives the shown one what its notes page needs.
-    void prepareNotes();
+    /// Files may have slides without notes. Gives this page what it needs before people see it; nothing for null.
+    void prepareNotes(INotesPage *notes);
     /// The caret stands in the notes of the slide.
     void enterNotes();
     /// Null where slides aren't edited.

@@ -45,10 +45,13 @@ HRESULT VynAbstractDocumentControl::createFirstSlide(ZAV_MouseEvent event, ZAV_S
     return FAILED(result) ? result : AbstractLayerControl::onMouse(event, shift, x, y);
 }
 
-void VynAbstractDocumentControl::prepareNotes()
+static INotesPage *shownNotes(AbstractSelection *selection)
 {
-    auto *selection = static_cast<VynDocumentSelection *>(getSelection());
-    INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
+    return selection ? static_cast<VynDocumentSelection *>(selection)->getActiveNotesPage() : nullptr;
+}
+
+void VynAbstractDocumentControl::prepareNotes(INotesPage *notes)
+{
     zbase::tv_stdptr<IKShape> text;
     if (!notes || SUCCEEDED(notes->getNotesTextShape(text.put())) || isDocReadOnly())
         return;
@@ -62,9 +65,8 @@ void VynAbstractDocumentControl::prepareNotes()
 
 void VynAbstractDocumentControl::enterNotes()
 {
-    prepareNotes();
-    auto *selection = static_cast<VynDocumentSelection *>(getSelection());
-    INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
+    INotesPage *notes = shownNotes(getSelection());
+    prepareNotes(notes);
     zbase::tv_stdptr<IKShape> shape;
     if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
         return;
@@ -87,7 +89,7 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
     if (isWithoutSlides())
         return createFirstSlide(event, shift, point.x(), point.y());
     if (mouseAction(event) == MousePress && viewKind() == NotesView)
-        prepareNotes();
+        prepareNotes(shownNotes(getSelection()));
     // What lies above the slide is there to be taken, but not while a tool is at work: it draws across everything.
     HRESULT result = NotHandled;
     if (!findLocalOrCaptureLayerControl()) {

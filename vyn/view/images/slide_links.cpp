@@ -1,5 +1,6 @@
 #include "vyn/view/images/slide_links.h"
 
+#include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/scene_3d.h"
@@ -94,8 +95,9 @@ static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vect
     zbase::tv_stdptr<IKHyperlink> link;
     if (FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click || FAILED(click->GetHyperlink(link.put())) || !link)
         return;
-    const QString place = toQString(link->GetSubAddress());
-    links->push_back({ rect, outsideAddress(toQString(link->GetAddress()), place), place, textOf });
+    const QString place = toQString(link->GetSubAddress()), address = outsideAddress(toQString(link->GetAddress()), place), safe = safeAddress(address);
+    if (address.isEmpty() == safe.isEmpty()) // else it would run something
+        links->push_back({ rect, safe, place, textOf });
 }
 
 static void addShapeLinks(drawing::AbstractShape *shape, const AbstractVisual *page, AbstractContext *view, std::vector<SlideLink> *links)

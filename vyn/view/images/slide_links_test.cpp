@@ -80,6 +80,7 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     ASSERT_EQ(S_OK, createShapes(presentation, slide()->getFollowedSlide()->getShapeTree(), below.put()));
     ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
     link(button.get(), "talks.pptx", "3");
+    link(box().get(), " java\tscript:app.alert(1)", "");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
     ASSERT_EQ(2u, links.size());

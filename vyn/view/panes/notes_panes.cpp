@@ -90,7 +90,7 @@ void KNotesPagePane::BeforeShowingPage()
 {
     ISlideBase *page = m_documentControl ? m_slides->shownSlide() : nullptr;
     if (page && !page->getShapeTree()->getChildCount())
-        m_documentControl->prepareNotes();
+        m_documentControl->prepareNotes(static_cast<INotesPage *>(page));
 }
 
 std::unique_ptr<KDrawingTool> KNotesPagePane::CreateDrawingTool()

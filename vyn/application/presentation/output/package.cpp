@@ -145,22 +145,19 @@ QString nameIn(const QString &address)
     return pathOfLink(address.section(separator, -1));
 }
 
-bool isOfKind(const QString &path, std::initializer_list<const char *> kinds)
+bool isMedium(const QString &path)
 {
     const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name();
-    return std::any_of(kinds.begin(), kinds.end(), [&type](const char *kind) { return type.startsWith(QLatin1String(kind)); });
+    return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/"));
 }
 
-bool isMedium(const QString &path) { return isOfKind(path, { "image/", "audio/", "video/" }); }
-
-/// Of what lies elsewhere, only what people hear or see: pictures stay hidden until they let the presentation read them.
+/// Of what lies elsewhere, only what people see or hear, and let the presentation read.
 bool belongsTo(KVPresentation *presentation, const QString &path, const QStringList &played)
 {
     if (liesBeside(path, QFileInfo(presentation->fullPath()).absolutePath()))
         return true;
     const bool isHidden = QFileInfo(path).canonicalFilePath().contains(QLatin1String("/."));
-    return !isHidden && played.contains(path)
-        && (isOfKind(path, { "audio/", "video/" }) || (isMedium(path) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, path)));
+    return !isHidden && played.contains(path) && isMedium(path) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, path);
 }
 
 /// By address in the presentation.

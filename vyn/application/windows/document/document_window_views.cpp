@@ -3,6 +3,7 @@
 #include "core/layer/share_info.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
+#include "core/runtime/typing.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show.h"
@@ -152,7 +153,8 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     KVViewPage *page = ensureViewPage(KVViewPage::pageOfViewType(viewType));
     if (!page)
         return E_FAIL;
-    // What people wanted to draw belongs to the page that they leave.
+    // What people compose or wanted to draw belongs to the page that they leave.
+    endTyping();
     KVApplication::getInstance()->getGlobalFilterMgr()->deActive(ShareDrawingTools);
     IKVynViewPage *left = GetActiveViewPage();
     if (KVPane *pane = activePane(); pane && pane->context())

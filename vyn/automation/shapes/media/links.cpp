@@ -1,6 +1,8 @@
 #include "vyn/automation/shapes/media/links.h"
 
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
+#include "core/base/server_files.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -34,6 +36,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QSet>
 #include <QUrl>
 
 using namespace drawing;
@@ -83,8 +86,11 @@ QString fileOfMedium(const QString &folder, const QString &link)
 {
     const QString found = localFile(link, folder);
     const QString path = found.isEmpty() ? pathOfLink(link) : found;
-    return isAddress(path) ? path : QDir(folder).absoluteFilePath(path);
+    const QString whole = isAddress(path) ? path : QDir(folder).absoluteFilePath(path);
+    return isAddress(path) || !wouldCallHost(whole, folder) ? whole : linkToFile(whole);
 }
+
+QString pathOfFile(const QString &file) { return file.startsWith(QLatin1String("file:")) ? pathOfLink(file) : file; }
 
 QString fileOf(IKDocument *document, const QString &link)
 {
@@ -111,12 +117,14 @@ static LinkFolder &placesOfPictures(AbstractShape *shape)
 }
 
 /// Now and tomorrow.
-static void letRead(AbstractShape *shape, const QString &picture)
+static void letRead(AbstractShape *shape, const QString &source)
 {
-    IKDocument *document = documentOf(shape);
-    placesOfPictures(shape).allow(fileOf(document, picture));
-    Gate::allow(Asker::of(document), Wish::ReadFile, fileOf(document, picture));
+    const QString file = pathOfFile(fileOf(documentOf(shape), source));
+    placesOfPictures(shape).allow(file);
+    Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
 }
+
+bool mayTravel(const AbstractShape *shape, const QString &file) { return placesOfPictures(const_cast<AbstractShape *>(shape)).mayRead(file); }
 
 /// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
 static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &copy = {})
@@ -164,7 +172,9 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
         return setLinkedFile(shape, isWhole ? source : source.section(QLatin1Char('!'), 0, 0), isWhole ? QString() : source.section(QLatin1Char('!'), 1));
     }
-    case Kind::Medium: return shape->media()->setText(MediaLink, source);
+    case Kind::Medium:
+        letRead(shape, source);
+        return shape->media()->setText(MediaLink, source);
     case Kind::Chart: {
         const bool isBeside = QDir::isRelativePath(source);
         chart::chartOf(shape)->setLinkedFile(
@@ -222,7 +232,8 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
 {
     IKDocument *document = documentOf(shape);
     const Kind kind = kindOf(shape);
-    const bool mayRead = kind == Kind::Object || !QFileInfo::exists(fileOf(shape)) || Gate::ask(asker, Wish::ReadFile, fileOf(shape));
+    const QString file = fileOf(shape), path = pathOfFile(file);
+    const bool mayRead = kind == Kind::Object || (file == path && !QFileInfo::exists(path)) || Gate::ask(asker, Wish::ReadFile, path);
     if (!mayRead && kind != Kind::Chart)
         return S_FALSE;
     switch (kind) {
@@ -287,14 +298,21 @@ std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
 
 HRESULT KVynOleLinks::UpdateLink(const Asker &asker, AbstractShape *shape, ObjectPicture when) const
 {
+    return update(shape, when, [&asker](const QString &path) { return bool(Gate::ask(asker, Wish::ReadFile, path)); });
+}
+
+HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const
+{
     const links::Kind kind = links::kindOf(shape);
-    const QString path = links::fileOf(shape);
+    const QString file = links::fileOf(shape), path = links::pathOfFile(file);
     if (kind == links::Kind::None || !mayDo(m_presentation, RightEdit))
         return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
+    if (file == path && !QFileInfo(path).isFile())
+        return STG_E_FILENOTFOUND;
+    if (!mayRead(path))
+        return S_FALSE;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
-    if (!Gate::ask(asker, Wish::ReadFile, path))
-        return S_FALSE;
     if (kind == links::Kind::Object || kind == links::Kind::Chart)
         KVynOleItemManager::follow(m_presentation, path);
     if (kind == links::Kind::Object)
@@ -336,12 +354,41 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
+    // What lies beside the presentation came with it.
+    QSet<QString> readable;
+    QStringList others;
+    for (const AbstractShape *shape : some) {
+        const QString file = links::fileOf(shape), path = links::pathOfFile(file);
+        if (liesBeside(path, asker.folder()))
+            readable.insert(path);
+        else if (file != path || QFileInfo(path).isFile())
+            others.append(path);
+    }
+    for (const Pass &pass : Gate::ask(asker, Wish::ReadFile, others))
+        readable.insert(pass.target());
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = UpdateLink(asker, shape, ObjectPicture::Later);
-        result = FAILED(result) ? result : hr;
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&readable](const QString &path) { return readable.contains(path); });
+        result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;
+}
+
+void KVynOleLinks::LetMediaTravel() const
+{
+    std::vector<AbstractShape *> media = CollectLinks();
+    const auto isOther = [](AbstractShape *shape) {
+        return links::kindOf(shape) != links::Kind::Medium || !QFileInfo(links::fileOf(shape)).isFile() || links::mayTravel(shape, links::fileOf(shape));
+    };
+    media.erase(std::remove_if(media.begin(), media.end(), isOther), media.end());
+    QStringList files;
+    for (const AbstractShape *shape : media)
+        files.append(links::fileOf(shape));
+    const QVector<Pass> passes = Gate::ask(Asker::of(m_presentation), Wish::ReadFile, files);
+    for (int i = 0; i < passes.size(); ++i) {
+        if (passes[i])
+            links::placesOfPictures(media[size_t(i)]).allow(files[i]);
+    }
 }
 
 void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)

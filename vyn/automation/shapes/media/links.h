@@ -24,6 +24,10 @@ QString fileOf(IKDocument *document, const QString &link);
 QString fileOfMedium(const QString &folder, const QString &link);
 /// The whole file, whichever part of it the shape shows.
 QString fileOf(const drawing::AbstractShape *shape);
+/// Those whose host would have to be called first stay addresses, so that nobody looks for them by mistake. This is their path.
+QString pathOfFile(const QString &file);
+/// Whether what people make for others may hold that file: it lies beside the presentation, or they agreed.
+bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
 
@@ -53,9 +57,13 @@ public:
     HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
-    /// Each of them; answers the first failure.
+    /// Each of them, after one question for all; answers the first failure, else S_FALSE when some may not be read.
     HRESULT Update(const Asker &asker, const std::vector<drawing::AbstractShape *> &some) const;
+    /// Films and sounds of other folders play here. Before they become part of what goes to others, people hear which these are.
+    void LetMediaTravel() const;
 
 private:
+    HRESULT update(drawing::AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const;
+
     KVPresentation *const m_presentation;
 };

@@ -2,11 +2,14 @@
 
 #include "core/base/module_loader.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -175,10 +178,13 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     if (FAILED(hr) || (!link && !bytes))
         return FAILED(hr) ? hr : STG_E_ACCESSDENIED;
     out->atom->setText(MediaName, file.fileName());
-    if (link)
+    if (link) {
         out->atom->setText(MediaLink, file.absoluteFilePath());
-    else
+        drawing::linkFolderOf(data->pictureStore()).allow(file.absoluteFilePath());
+        Gate::allow(Asker::of(documentOf(page)), Wish::ReadFile, file.absoluteFilePath()); // also tomorrow
+    } else {
         out->atom->setData(bytes);
+    }
 
     QImage face;
     qint64 length = 0;

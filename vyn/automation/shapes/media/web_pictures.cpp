@@ -8,7 +8,9 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/name_list.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
@@ -26,6 +28,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
+#include <QPointer>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -60,8 +63,12 @@ std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *pre
 {
     std::vector<AbstractShape *> found = KVynOleLinks(presentation).CollectLinks();
     const auto isShown = [](AbstractShape *shape) {
-        const IKBlipAtom *picture = links::kindOf(shape) == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
-        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(links::fileOf(shape)).isFile() || !picture->image().isNull();
+        const links::Kind kind = links::kindOf(shape);
+        const IKBlipAtom *picture = kind == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
+        const QString file = links::fileOf(shape);
+        if (file != links::pathOfFile(file)) // its host waits for a call
+            return kind != links::Kind::Medium && (!picture || picture->source());
+        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(file).isFile() || !picture->image().isNull();
     };
     found.erase(std::remove_if(found.begin(), found.end(), isShown), found.end());
     return found;
@@ -73,10 +80,10 @@ void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
     for (const AbstractShape *shape : waitingPictures(presentation))
         hosts.append(QUrl(addressOf(shape)).host());
     for (const AbstractShape *shape : hiddenPictures(presentation))
-        hosts.append(QDir::toNativeSeparators(QFileInfo(links::fileOf(shape)).path()));
+        hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();
     if (!hosts.isEmpty())
-        presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));
+        presentation->notices().add(KPresentationNotices::WebPictures, nameList(hosts));
 }
 
 HRESULT KImgDownLoadMgr::createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out)
@@ -130,21 +137,35 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
     download.shapes.emplace_back(shape);
     if (download.shapes.size() > 1)
         return;
-    const QUrl url(address);
-    ZDownloadParams wanted { m_permit, url };
-    if (shape->media()) {
-        constexpr qint64 Longest = qint64(2) << 30;
-        wanted.savePath = m_media.filePath(QString::number(m_downloads.size()) + QLatin1Char('.') + QFileInfo(url.fileName()).suffix());
-        wanted.limit = Longest;
-        download.path = wanted.savePath;
+    if (shape->media())
         tellShow(true);
+    load(address);
+}
+
+void KImgDownLoadMgr::load(const QString &address)
+{
+    KImgDownLoad &download = m_downloads[address];
+    QUrl url(address);
+    url.setUserInfo({}); // nobody signs in by a picture
+    ZDownloadParams wanted { m_permit, url };
+    const AbstractShape *shape = download.shapes.front().get();
+    if (shape && shape->media()) {
+        constexpr qint64 Longest = qint64(2) << 30;
+        if (download.path.isEmpty())
+            download.path = m_media.filePath(QString::number(m_downloads.size()) + QLatin1Char('.') + QFileInfo(url.fileName()).suffix());
+        wanted.savePath = download.path;
+        wanted.limit = Longest;
     }
     auto *task = new ZDownloadTask(wanted, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &path, const QByteArray &bytes) {
         const bool fits = path.isEmpty() ? !zpt::VariantImage::fromRawData(bytes).isNull() : isPlayableFile(path);
         end(address, !fits ? nullptr : path.isEmpty() ? zbase::byteSource(bytes) : zbase::fileSource(path), {});
     });
-    connect(task, &ZDownloadTask::onError, this, [this, address](TASKID, const ZDownloadErrorInfo &error) { end(address, nullptr, error.message); });
+    connect(task, &ZDownloadTask::onError, this, [this, address](TASKID, const ZDownloadErrorInfo &error) {
+        if (error.isNear)
+            m_near.append(address);
+        end(address, nullptr, error.isNear ? QString() : error.message);
+    });
     ++m_running;
     task->run();
 }
@@ -153,10 +174,27 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
 {
     const QString isOther = QCoreApplication::translate("KxVynDrTipWidget", "“%1” is no picture, sound or film that could be shown.");
     m_downloads[address].bytes = bytes;
-    if (!bytes && m_failure.isEmpty())
+    if (!bytes && m_failure.isEmpty() && !m_near.contains(address))
         m_failure = failure.isEmpty() ? isOther.arg(address) : failure;
     if (--m_running == 0)
-        m_presentation->undo().whenIdle(this, [this] { apply(); });
+        m_presentation->undo().whenIdle(this, [this] { m_near.isEmpty() ? apply() : askForNear(); });
+}
+
+/// The notice told only the names of servers, and these lead to what nobody outside could see.
+void KImgDownLoadMgr::askForNear()
+{
+    const QStringList near = std::exchange(m_near, {});
+    const QPointer<KImgDownLoadMgr> alive(this);
+    const QVector<Pass> passes = Gate::ask(Asker::of(m_presentation), Wish::LoadFromNear, near);
+    if (!alive)
+        return;
+    m_permit = NetworkPermit::forPasses(passes);
+    for (int i = 0; i < near.size(); ++i) {
+        if (passes[i])
+            load(near[i]);
+    }
+    if (!m_running)
+        apply();
 }
 
 /// Within its frame, so that it covers nothing else.

@@ -25,7 +25,7 @@ public:
     /// All that aren't stored yet.
     static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
     static QString addressOf(const drawing::AbstractShape *shape);
-    /// Those that other files of this computer hold, and nobody has agreed to show.
+    /// Those that other files hold, and nobody has agreed to show.
     static std::vector<drawing::AbstractShape *> hiddenPictures(KVPresentation *presentation);
     /// Tells the user of both, and which servers and folders have them.
     static void noteWaitingPictures(KVPresentation *presentation);
@@ -49,15 +49,18 @@ private:
         zbase::ByteSourcePtr bytes; ///< null until they came
         QString path; ///< of a film or sound
     };
+    void load(const QString &address);
     void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);
+    void askForNear();
     void apply();
     void tellShow(bool isLoading);
 
     KVPresentation *const m_presentation;
-    const NetworkPermit m_permit;
+    NetworkPermit m_permit;
     std::map<QString, KImgDownLoad> m_downloads;
     TemporaryFolder m_media; ///< films don't fit into memory
     int m_running = 0;
+    QStringList m_near; ///< addresses that wait for another permit
     bool m_tellsShow = false; ///< a show would lack what is on its way
     QString m_failure;
 };

@@ -436,6 +436,7 @@ void KxVynAnimationOptionsDlg::initSoundList(QFormLayout *form)
         volume->setEnabled(false);
     }
     const auto last = std::make_shared<int>(box->currentIndex());
+    browseBeforeChoosing(box);
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
         KEzuSoundEffect chosen = sounds->sound(index);
         if (index == sounds->otherSound()) {

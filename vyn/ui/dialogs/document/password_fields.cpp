@@ -22,6 +22,9 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     column->setSpacing(px(16));
     m_open = addSection(tr("File encryption options for this document"), "edit_psswd_open", tr("Document passw&ord:"), tr("Reenter &password:"));
     m_change = addSection(tr("File sharing options for this document"), "edit_psswd_modify", tr("Password to &modify:"), tr("&Reenter password:"));
+    m_oldLock = new QLabel(tr("Only this program asks for it: other programs change presentations of this kind without a password."));
+    m_oldLock->setWordWrap(true);
+    static_cast<QFormLayout *>(m_change.box->layout())->addRow(m_oldLock);
     m_hint = new QLineEdit;
     m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
     m_hint->setPlaceholderText(tr("Everybody can read it"));
@@ -86,6 +89,7 @@ void KPasswordFields::load()
     const int format = m_presentation->format();
     const bool isOld = format >= FormatVyd && format <= FormatPps;
     m_oldCipher->setVisible(isOld);
+    m_oldLock->setVisible(isOld);
     m_keyBits->setVisible(!isOld);
 }
 

@@ -33,4 +33,5 @@ private:
     QLineEdit *m_hint;
     QComboBox *m_keyBits;
     QLabel *m_oldCipher; ///< instead of the choice
+    QLabel *m_oldLock;
 };

@@ -56,9 +56,6 @@ KxDocumentPropertiesDlg::KxDocumentPropertiesDlg(QWidget *parent)
     m_comments->setTabChangesFocus(true);
     m_comments->setFixedHeight(m_comments->fontMetrics().lineSpacing() * 4);
     form->addRow(tr("&Comments"), m_comments);
-    setTabOrder(m_lines.last(), m_comments);
-    setTabOrder(m_comments, m_preview);
-    setTabOrder(m_preview, m_removesFurther);
     m_lines.first()->setFocus();
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     auto *column = new QVBoxLayout(this);

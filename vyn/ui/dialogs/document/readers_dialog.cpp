@@ -32,6 +32,22 @@ static constexpr struct {
 /// Stands for no end.
 static const QDate kForEver(2000, 1, 1);
 
+namespace {
+
+class LastDayEdit final : public QDateEdit {
+public:
+    using QDateEdit::QDateEdit;
+
+protected:
+    /// Words in place of a date have no parts, among which the toolkit would stay for ever.
+    bool focusNextPrevChild(bool next) override
+    {
+        return date() == minimumDate() ? QAbstractSpinBox::focusNextPrevChild(next) : QDateEdit::focusNextPrevChild(next);
+    }
+};
+
+}
+
 KReadersDialog::KReadersDialog(QWidget *parent)
     : KxShellDialog(parent)
     , m_table(new QTableWidget(0, ColumnCount, this))
@@ -41,6 +57,7 @@ KReadersDialog::KReadersDialog(QWidget *parent)
     m_table->setHorizontalHeaderLabels({ tr("Name or mail address"), tr("Permission"), tr("Until"), tr("Password") });
     m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     m_table->verticalHeader()->hide();
+    m_table->setTabKeyNavigation(false); // the fields in its cells take the keys
     m_table->setAccessibleName(windowTitle());
     auto *note = new QLabel(tr("Everyone gets their own password. Only this program enforces the permissions."));
     note->setWordWrap(true);
@@ -81,7 +98,7 @@ void KReadersDialog::addRow(const DocumentReader &reader)
         if (level.rights == reader.rights)
             rights->setCurrentIndex(rights->count() - 1);
     }
-    auto *lastDay = new QDateEdit(reader.lastDay.isValid() ? reader.lastDay : kForEver);
+    auto *lastDay = new LastDayEdit(reader.lastDay.isValid() ? reader.lastDay : kForEver);
     lastDay->setMinimumDate(kForEver);
     lastDay->setSpecialValueText(tr("Unrestricted"));
     lastDay->setCalendarPopup(true);

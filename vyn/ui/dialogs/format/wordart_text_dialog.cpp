@@ -45,6 +45,7 @@ KxEditWordArtTextDlg::KxEditWordArtTextDlg(QWidget *parent)
     column->addLayout(row);
     column->addWidget(m_text, 1);
     column->addWidget(box);
+    m_text->setFocus();
     resize(px(460), px(320));
 }
 

@@ -5,6 +5,7 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/app/widgets/combo_box.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/timing/sound_list.h"
@@ -176,6 +177,8 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
         if (on)
             m_sound->setFocus();
     });
+    browseBeforeChoosing(m_target);
+    browseBeforeChoosing(m_sound);
     connect(m_target, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForTarget);
     connect(m_sound, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForSound);
     connect(browse, &QPushButton::clicked, this, [this] {

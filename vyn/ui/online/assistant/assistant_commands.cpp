@@ -39,8 +39,9 @@ public:
     }
     void update() override
     {
-        setVisible(isAssistantEntryVisible(m_entry));
-        setEnabled(showsSlides() && !selection::slides().empty() && selection::mayChange());
+        const bool isThere = isAssistantEntryVisible(m_entry);
+        setVisible(isThere);
+        setEnabled(isThere && showsSlides() && !selection::slides().empty() && selection::mayChange());
     }
     void onTriggered() override
     {

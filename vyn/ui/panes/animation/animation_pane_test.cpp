@@ -294,6 +294,10 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     EXPECT_EQ(steps(), before + 1);
     pane->refreshFromModel();
     EXPECT_EQ(list->selected().size(), 1u) << "the list follows";
+    const double here = start().x();
+    key(view, Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_GT(start().x(), here) << "a fine step, and no other slide";
+    second->undo().Undo(0, 1);
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
     second->undo().Undo(0, 2);
@@ -314,6 +318,12 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
 
     ASSERT_EQ(S_OK, title->Select(KVariant(true)));
     EXPECT_EQ(S_OK, runCommand(CommandCall::here(CmdEditMotionPathPoints)));
+    const auto points = [this] { return KEzuOperation(slide).sequences[0].effects[3].path().elementCount(); };
+    const int plain = points();
+    mouse(view, QEvent::MouseButtonPress, at(0.15, 0), Qt::ControlModifier);
+    mouse(view, QEvent::MouseButtonRelease, at(0.15, 0)); // the key was let go first
+    EXPECT_GT(points(), plain) << "a new point";
+    second->undo().Undo(0, 1);
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In")) << "keys are for the path whose points are edited";
     EXPECT_EQ(slide->getShapeTree()->childCount(), shapes);

@@ -268,8 +268,13 @@ void KxVynReuseSlidesPane::open(const QString &path)
     const QDateTime saved = QFileInfo(path).lastModified();
     std::shared_ptr<OpenFreePresentationFileHelper> presentation;
     if (const HRESULT hr = KVynReuseSlidesDocMgr::Load(path, &presentation); FAILED(hr)) {
-        if (hr != IoStoppedByUser)
+        if (hr == IoStoppedByUser) {
+            // The slides that are shown keep their name.
+            m_sources[m_window].typed.clear();
+            showSource();
+        } else {
             KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
+        }
         return;
     }
     m_slides.show(nullptr); // its entries stand for slides that go now

@@ -1,4 +1,4 @@
-#include "modules/vynweb/web_proxy.h"
+#include "core/runtime/web_proxy.h"
 
 #include <QHostInfo>
 #include <QNetworkInterface>
@@ -181,6 +181,8 @@ WebProxy *WebProxy::instance()
     }();
     return proxy->m_server.isListening() ? proxy : nullptr;
 }
+
+QNetworkProxy WebProxy::asProxy() const { return { QNetworkProxy::Socks5Proxy, QStringLiteral("127.0.0.1"), m_server.serverPort() }; }
 
 QString WebProxy::plainHost(const QString &host)
 {

@@ -1,17 +1,19 @@
 #pragma once
 #include <QHash>
+#include <QNetworkProxy>
 #include <QTcpServer>
 
 class QHostAddress;
 
 enum Nearness { InTheWeb, InOurNetwork, OnThisMachine };
 
-/// The one way of all pages to the web. A name is looked up here once, its address judged and used, so no public name leads to this machine or
-/// its network. Pages reach nothing that is nearer than they are themselves.
+/// The one way to the web for pages, and for pictures, sounds and films that presentations name. A name is looked up here once, its address
+/// judged and used, so no public name leads to this machine or its network. Pages reach nothing that is nearer than they are themselves.
 class WebProxy {
 public:
     /// Null when it can't listen: then no page is shown. The first call must come before the browser starts.
     static WebProxy *instance();
+    QNetworkProxy asProxy() const;
 
     /// In small letters, without the dot that may end it.
     static QString plainHost(const QString &host);

@@ -1,0 +1,9 @@
+#pragma once
+// Addresses that documents bring, and that people click.
+#include <QString>
+#include <QUrl>
+
+/// A mail link with what people see of it in the mail program; nothing that attaches files.
+QUrl plainMailLink(const QUrl &url);
+/// For files that are made for others, such as web pages: empty for addresses that would run something.
+QString safeAddress(const QString &address);

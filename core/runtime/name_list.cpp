@@ -1,0 +1,20 @@
+#include "core/runtime/name_list.h"
+
+#include "core/runtime/texts.h"
+
+static QString shortName(const QString &name)
+{
+    constexpr int Longest = 50, Start = 15;
+    return name.size() <= Longest ? name : name.left(Start) + QChar(0x2026) + name.right(Longest - Start - 1);
+}
+
+QString nameList(const QStringList &names)
+{
+    constexpr int Most = 4;
+    const int shown = names.size() <= Most ? names.size() : Most - 1;
+    QStringList list;
+    for (const QString &name : names.mid(0, shown))
+        list.append(shortName(name));
+    const QString all = list.join(QStringLiteral(", "));
+    return shown == names.size() ? all : NamedText("%1 and %2 more").text().arg(all, QString::number(names.size() - shown));
+}

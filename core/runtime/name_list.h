@@ -1,0 +1,5 @@
+#pragma once
+#include <QStringList>
+
+/// For a single line of text: the first of many names, and how many more there are. Long names lose their middle.
+QString nameList(const QStringList &names);
