@@ -201,7 +201,7 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
     // Themes that we wrote repeat theirs thousands of times.
     const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
-    constexpr int PartsOfStep = 20;
+    constexpr int PartsOfStep = 4; // each is held against all others
     const bool isExtension = name == QLatin1String("ext");
     if (isExtension && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
         return;

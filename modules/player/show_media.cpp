@@ -8,6 +8,9 @@
 
 #include <algorithm>
 
+/// Each has a player of the system, with threads and memory of its own.
+constexpr size_t MostPlayers = 32;
+
 class ShowMedia::Player {
 public:
     Player(ISlideBase *slide, unsigned medium, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed,
@@ -143,7 +146,8 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
 
 void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
-    IKMediaGraph *graph = find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
+    const bool hasRoom = m_film || m_players.size() < MostPlayers; // others are opened when they play
+    IKMediaGraph *graph = find(slide, medium) || !hasRoom ? nullptr : graphOf(slide, medium, use, folder);
     if (!graph)
         return;
     graph->SetPosition(0);
@@ -165,6 +169,20 @@ void ShowMedia::setResting(Resting resting)
     }
 }
 
+bool ShowMedia::makeRoom()
+{
+    if (m_film || m_players.size() < MostPlayers)
+        return true;
+    const auto over = std::find_if(m_players.begin(), m_players.end(), [](const auto &player) {
+        const IKMediaGraph::State state = player->graph->GetState();
+        return player->isSound && state != IKMediaGraph::Playing && state != IKMediaGraph::Paused;
+    });
+    if (over == m_players.end())
+        return false;
+    m_players.erase(over);
+    return true;
+}
+
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
     Player *player = find(slide, medium);
@@ -174,7 +192,7 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
     }
     if (!player) {
         drawing::AbstractShape *shape = mediumOfSlide(slide, medium);
-        if (!shape)
+        if (!shape || !makeRoom())
             return nullptr;
         m_players.push_back(std::make_unique<Player>(slide, medium, shape, use, folder, m_changed, m_film));
         player = m_players.back().get();

@@ -48,6 +48,8 @@ public:
 private:
     class Player;
     Player *find(ISlideBase *slide, unsigned medium) const;
+    /// For one more; false where too many play already.
+    bool makeRoom();
     std::function<void()> m_changed;
     FilmedMedia *const m_film; ///< null in a real show
     Resting m_resting = Nothing;
