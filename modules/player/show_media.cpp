@@ -8,8 +8,7 @@
 
 #include <algorithm>
 
-/// Each has a player of the system, with threads and memory of its own.
-constexpr size_t MostPlayers = 32;
+static constexpr size_t MostPlayers = 30;
 
 class ShowMedia::Player {
 public:
@@ -146,8 +145,7 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
 
 void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
-    const bool hasRoom = m_film || m_players.size() < MostPlayers; // others are opened when they play
-    IKMediaGraph *graph = find(slide, medium) || !hasRoom ? nullptr : graphOf(slide, medium, use, folder);
+    IKMediaGraph *graph = m_players.size() >= MostPlayers || find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
     if (!graph)
         return;
     graph->SetPosition(0);
@@ -169,17 +167,20 @@ void ShowMedia::setResting(Resting resting)
     }
 }
 
+/// Players take time and memory. False when so many play that nobody would hear one more.
 bool ShowMedia::makeRoom()
 {
-    if (m_film || m_players.size() < MostPlayers)
+    if (m_film || m_players.size() + m_fading.size() < MostPlayers)
         return true;
-    const auto over = std::find_if(m_players.begin(), m_players.end(), [](const auto &player) {
+    const auto isIdle = [](const auto &player) {
         const IKMediaGraph::State state = player->graph->GetState();
-        return player->isSound && state != IKMediaGraph::Playing && state != IKMediaGraph::Paused;
-    });
-    if (over == m_players.end())
+        return state != IKMediaGraph::Playing && state != IKMediaGraph::Paused && player->look().picture.isNull();
+    };
+    auto &others = m_fading.empty() ? m_players : m_fading;
+    const auto idle = m_fading.empty() ? std::find_if(others.begin(), others.end(), isIdle) : others.begin();
+    if (idle == others.end())
         return false;
-    m_players.erase(over);
+    others.erase(idle);
     return true;
 }
 
