@@ -584,6 +584,14 @@ void MetafileCanvas::blit(const QRectF &target, const QImage &image, const QRect
 {
     if (image.isNull())
         return fillBlock(target, operation);
+    // Records may claim any size. What lies beyond the image paints nothing.
+    if (const QRectF all = image.rect(); !source.isEmpty() && !all.contains(source)) {
+        const QRectF part = source & all;
+        const double across = target.width() / source.width(), down = target.height() / source.height();
+        if (!part.isEmpty())
+            blit({ target.topLeft() + QPointF((part.x() - source.x()) * across, (part.y() - source.y()) * down), QSizeF(part.width() * across, part.height() * down) }, image, part, operation);
+        return;
+    }
     if (operation == DoNothing || operation == DstInvert || target.isNull())
         return;
     const QImage part = source.isNull() || source == QRectF(image.rect()) ? image : image.copy(source.toAlignedRect());
