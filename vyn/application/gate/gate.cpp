@@ -236,18 +236,29 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
 
 // ---- The question
 
-/// For the question: all of it, in the order in which it stands, and no wider than the screen.
-static QString readable(const QString &address)
+/// Names of files may hold anything: what ends them, breaks their line or can't be seen would speak in our name.
+static bool mayMislead(QChar c, QChar before)
 {
-    constexpr int Line = 70, Longest = 1400;
+    static const QString quotes = QStringLiteral("\"\u201C\u201D\u201E\u201F\u2033\u00AB\u00BB");
+    const QChar::Category kind = c.category();
+    return !c.isPrint() || kind == QChar::Other_Format || kind == QChar::Separator_Line || kind == QChar::Separator_Paragraph || quotes.contains(c)
+        || (c.isSpace() && before.isSpace());
+}
+
+constexpr int Line = 70;
+
+/// For the question: in the order in which it stands, no wider than the screen, and never so long that the rest of the question is out of sight.
+static QString readable(const QString &address, int longest)
+{
     constexpr QChar MayBreak(0x200B);
     QString shown;
+    QChar before;
     for (const QChar c : address) {
-        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
-        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+        shown += mayMislead(c, before) ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+        before = c;
     }
-    if (shown.size() > Longest)
-        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    if (shown.size() > longest)
+        shown = shown.left(longest - Line) + QStringLiteral(" … ") + shown.right(Line);
     for (int at = shown.size() / Line * Line; at > 0; at -= Line)
         shown.insert(at, MayBreak);
     return shown;
@@ -310,7 +321,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target);
+    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target, 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -341,7 +352,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         QStringList names;
         for (const QString &target : now)
             names.append(shown(wish, target));
-        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), names);
+        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), names);
         bool isTicked = false;
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
