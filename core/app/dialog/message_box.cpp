@@ -187,7 +187,7 @@ namespace {
 class KeyRest final : public QObject {
 public:
     /// moment: how long no key counts at all, in milliseconds. needsQuiet: no click either, and each begins it anew.
-    KeyRest(QWidget *box, int moment, bool needsQuiet)
+    KeyRest(QMessageBox *box, int moment, bool needsQuiet)
         : QObject(box)
         , m_box(box)
         , m_moment(moment)
@@ -212,6 +212,8 @@ public:
         const bool isOver = m_rested >= m_moment;
         if (m_needsQuiet && !isOver) {
             m_rested = 0;
+            if (isOther && m_box->defaultButton()) // a click takes the keys along
+                m_box->defaultButton()->setFocus();
             return true;
         }
         if (isOther)
@@ -223,7 +225,7 @@ public:
 
 private:
     static constexpr int Tick = 50;
-    const QWidget *m_box;
+    QMessageBox *const m_box;
     const int m_moment;
     const bool m_needsQuiet;
     int m_rested = 0;
