@@ -111,6 +111,9 @@ HRESULT KTxFilterHelper::leave()
     if (m_selection) {
         m_selection->setTextEdit(nullptr);
         m_selection->resetState();
+        // Whoever comes back and drags over the same words marks them anew instead of moving them.
+        const int caret = m_selection->getInsertion();
+        m_selection->setTextRange(caret, caret);
     }
     return S_OK;
 }

@@ -1311,6 +1311,24 @@ TEST_F(InteractionTest, aClickOnTheFrameEndsTypingAndMeansTheShape)
     }
 }
 
+TEST_F(InteractionTest, wordsMarkedBeforeAreMarkedAnewNotMoved)
+{
+    use(SlideView);
+    pane->Activate();
+    zbase::tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapesOfSlide()->AddTable(2, 2, 100, 100, 400, 100, table.put()));
+    const QPointF letters(115, 115), nothing(50, 450);
+    clickSlide(letters);
+    for (const char letter : { 'w', 'o', 'r', 'd' })
+        pane->OnWideChar(ULONG(letter));
+    pane->OnKeyboard(KeyDown, KeyHome, ShiftKey);
+    for (const HRESULT answer : { StartLocalDrag, NoDrag }) {
+        mouse(MousePress, letters);
+        EXPECT_EQ(answer, mouse(MouseDragQuery, letters));
+        clickSlide(nothing);
+    }
+}
+
 TEST_F(InteractionTest, marksOfToolsAreSeenBeforeAnybodyClicksOnTheSlide)
 {
     static int painted = 0;
