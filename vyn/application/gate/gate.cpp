@@ -75,6 +75,13 @@ Asker Asker::ofAddIn(const QString &path)
     return asker;
 }
 
+Asker Asker::withPage(const QString &page) const
+{
+    Asker asker = *this;
+    asker.m_page = page;
+    return asker;
+}
+
 static QVector<Asker> s_running;
 
 RunningMacros::RunningMacros(const Asker &owner) { s_running.append(owner); }
@@ -270,7 +277,7 @@ struct Question {
     QString tick {}; ///< who ticks it isn't asked again
 };
 
-static Question questionOf(Wish wish, const QString &asker, const QStringList &targets)
+static Question questionOf(Wish wish, const QString &asker, const QString &page, const QStringList &targets)
 {
     const QStringList open { tr("Open"), tr("Don't Open") }, read { tr("Read"), tr("Don't Read") };
     const QString target = targets.join(QLatin1Char('\n'));
@@ -284,6 +291,9 @@ static Question questionOf(Wish wish, const QString &asker, const QStringList &t
             return { tr("“%1” wants to read these files. What they hold becomes part of the presentation, and goes to everybody who gets it.\n\n%2").arg(asker, target), read };
         return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target), read };
     case Wish::RunMacros:
+        if (!page.isEmpty()) // people trust their own file, not what they pasted
+            return { tr("“%1” wants to run macros that came with “%2”, perhaps from another presentation. Macros can do whatever you can: change, read and "
+                        "overwrite files. Run them only if you trust where that slide comes from.\n\nRun macros of “%2”?").arg(asker, page) };
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
@@ -352,7 +362,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         QStringList names;
         for (const QString &target : now)
             names.append(shown(wish, target));
-        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), names);
+        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), asker.m_page, names);
         bool isTicked = false;
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
