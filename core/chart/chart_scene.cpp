@@ -322,13 +322,11 @@ static QPointF besideEdge(const QPointF &edge, const QPointF &point, const QSize
     return point + QPointF(side(out.x()) * size.width(), side(out.y()) * size.height()) / 2;
 }
 
-/// position: where labels go that don't say it; "away" is beyond `at`, as seen from the edge. edge: where lines to moved
-/// labels begin.
-void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge,
+/// place: "away" is beyond `at`, as seen from the edge. edge: where lines to moved labels begin.
+void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const QByteArray &place, const QPointF *edge,
     const Paint *under, const QPainterPath &shape)
 {
-    const auto own = series.pointLabels.find(point);
-    const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
+    const Label &label = series.labelAt(point);
     if (!label.any() || !Budget::take(LabelSteps))
         return;
     const QString format = label.format.isEmpty() ? series.formatAt(point) : label.format;
@@ -387,33 +385,33 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     const QSizeF flat(label.width ? label.width * m_layout.chart().width() : width + sign, label.height ? label.height * m_layout.chart().height() : height);
     const QSizeF size = QTransform().rotate(turn / 60000.0).mapRect(QRectF({}, flat)).size();
     QRectF box(at.x() - size.width() / 2, at.y() - size.height() / 2, size.width(), size.height());
-    const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
     constexpr double PastBar = 2, PastMarker = 7;
-    if (where == "t" || where == "up")
-        box.moveBottom(at.y() - (where == "t" ? PastMarker : PastBar));
-    else if (where == "b" || where == "down")
-        box.moveTop(at.y() + (where == "b" ? PastMarker : PastBar));
-    else if (where == "r")
+    if (place == "t" || place == "up")
+        box.moveBottom(at.y() - (place == "t" ? PastMarker : PastBar));
+    else if (place == "b" || place == "down")
+        box.moveTop(at.y() + (place == "b" ? PastMarker : PastBar));
+    else if (place == "r")
         box.moveLeft(at.x() + PastMarker + 2);
-    else if (where == "l")
+    else if (place == "l")
         box.moveRight(at.x() - PastMarker - 2);
-    else if (where == "right")
+    else if (place == "right")
         box.moveLeft(at.x() + PastBar);
-    else if (where == "left")
+    else if (place == "left")
         box.moveRight(at.x() - PastBar);
-    else if (where == "away" && edge)
+    else if (place == "away" && edge)
         box.moveCenter(besideEdge(*edge, at, box.size()));
     as({ Part::Labels, series.index, point });
     const QPointF moved(label.dx * m_layout.chart().width(), label.dy * m_layout.chart().height());
     bool isMoved = !moved.isNull();
     if (m_rim && !isMoved) {
         constexpr int Farthest = 45; // degrees
+        constexpr int PlacesOfStep = 100; // a pie may have thousands of labels
         const auto isTaken = [this](const QRectF &place) {
             return std::any_of(m_rim->taken.begin(), m_rim->taken.end(), [&](const QRectF &other) { return other.intersects(place); });
         };
         const QTransform round = QTransform::fromScale(1, m_rim->flat) * QTransform::fromTranslate(m_rim->center.x(), m_rim->center.y());
         QRectF place = box;
-        for (int turn = 1; isTaken(place) && turn <= Farthest; ++turn) {
+        for (int turn = 1; isTaken(place) && turn <= Farthest && Budget::take(int64_t(m_rim->taken.size()) / PlacesOfStep); ++turn) {
             const QTransform further = round.inverted() * QTransform().rotate(turn) * round;
             place.moveCenter(besideEdge(further.map(*edge), further.map(at), box.size()));
         }
@@ -444,7 +442,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         m_labelKeys.push_back({ &group, series.index, point, place, sign * 0.8, m_now });
     }
     const size_t before = m_scene.texts.size();
-    words(upright, text, look, sign > 0 || (where == "r" && !turn) ? 'l' : where == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
+    words(upright, text, look, sign > 0 || (place == "r" && !turn) ? 'l' : place == "l" && !turn ? 'r' : 'c', 'c', turn, label.width ? Wraps : OneLine, paragraphs);
     if (text != whole && paragraphs.isEmpty() && m_scene.texts.size() > before)
         m_scene.texts.back().whole = whole;
     if (under && moved.isNull() && !told && label.text.fill.isEmpty() && !paragraphs.contains("Fill") && !shows(label.look.fill) && m_scene.texts.size() > before) {

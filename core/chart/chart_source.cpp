@@ -43,6 +43,12 @@ const QString &Series::formatAt(int point) const
     return own == pointFormats.end() ? format : own->second;
 }
 
+const Label &Series::labelAt(int point) const
+{
+    const auto own = pointLabels.find(point);
+    return own == pointLabels.end() ? labels : own->second;
+}
+
 TextLook TextLook::over(const TextLook &outer) const
 {
     TextLook look = *this;
@@ -759,6 +765,7 @@ static Axis readAxis(xml::Reader &xml)
 
 static void readPlot(xml::Reader &xml, Source &chart)
 {
+    constexpr size_t Most = 64; // of axes and of groups: each is held against all others
     int groups = 0;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
@@ -778,7 +785,10 @@ static void readPlot(xml::Reader &xml, Source &chart)
         case "valAx"_x:
         case "catAx"_x:
         case "dateAx"_x:
-        case "serAx"_x: chart.axes.push_back(readAxis(xml)); break;
+        case "serAx"_x:
+            if (chart.axes.size() < Most)
+                chart.axes.push_back(readAxis(xml));
+            break;
         case "spPr"_x: chart.plotLook = readLook(xml); break;
         case "dTable"_x:
             chart.table.present = true;
@@ -794,6 +804,8 @@ static void readPlot(xml::Reader &xml, Source &chart)
             }
             break;
         default: {
+            if (chart.groups.size() >= Most)
+                break;
             Group group = readGroup(xml);
             group.number = groups;
             groups += group.kind != Group::None;

@@ -96,6 +96,7 @@ struct Label {
     bool key = false; ///< the sign of the series stands before them
     QString separator, format;
     QByteArray position; ///< "outEnd", "ctr", "b" ...
+    QByteArray placeOr(const char *usual) const { return position.isEmpty() ? usual : position; }
     QByteArray paragraphs; ///< somebody's own words
     QByteArray form; ///< the shape of its box; empty: a rectangle
     TextLook text;
@@ -140,6 +141,7 @@ struct Series {
     int explosion = 0;
     Label labels;
     std::map<int, Label> pointLabels;
+    const Label &labelAt(int point) const;
     std::vector<Trendline> trendlines;
     std::vector<ErrorBars> errorBars;
 };

@@ -122,8 +122,7 @@ bool nameLabelFormats(Node &root, const Source &source)
     for (const Group &group : source.groups) {
         for (const Series &series : group.series) {
             for (const auto &[point, format] : series.pointFormats) {
-                const auto own = series.pointLabels.find(point);
-                const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
+                const Label &label = series.labelAt(point);
                 const double value = size_t(point) < series.values.size() ? series.values[size_t(point)] : Missing;
                 if (label.deleted || !label.value || label.percent || !label.format.isEmpty() || withFormat(value, format) == withFormat(value, series.format))
                     continue;

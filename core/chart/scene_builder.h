@@ -60,7 +60,7 @@ private:
     Paint stepPaint(const Group &group, int step) const;
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     /// under, shape: what it lies on, if anything.
-    void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr,
+    void label(const Group &, const Series &, int point, const QPointF &at, const QByteArray &place, const QPointF *edge = nullptr,
         const Paint *under = nullptr, const QPainterPath &shape = {});
     void markers(const Series &, const std::vector<MarkedPoint> &points);
     void unitLabel(const AxisPlace &place);
@@ -137,8 +137,6 @@ private:
 };
 
 // Parts of looks that several elements share. A line of the chart's own is completed with what it leaves open.
-/// For labels that are placed by their form, whose own words for places mean something else.
-Series withoutPlaces(Series series);
 /// What is left of a line within the plot.
 QPainterPath cutTo(const QRectF &plot, const QPainterPath &line);
 extern const QByteArray kNoLine, kNoFill, kGrey;

@@ -205,14 +205,6 @@ QPainterPath cutTo(const QRectF &plot, const QPainterPath &line)
     return inside;
 }
 
-Series withoutPlaces(Series series)
-{
-    series.labels.position.clear();
-    for (auto &each : series.pointLabels)
-        each.second.position.clear();
-    return series;
-}
-
 void SceneBuilder::addShaded(const QPolygonF &face, const Paint &paint, int percent)
 {
     QPainterPath path;
@@ -374,8 +366,8 @@ void SceneBuilder::bars(const Group &group)
                     addTogether();
             }
             ends.back() = { space.reversed(start + bar / 2), value };
-            const auto labels = series.pointLabels.find(i);
-            const QByteArray position = labels == series.pointLabels.end() ? series.labels.position : labels->second.position;
+            const Label &words = series.labelAt(i);
+            const QByteArray &position = words.position;
             const double end = value, inside = (from + end) / 2;
             QPointF at = space.at(space.reversed(start + bar / 2), position.isEmpty() && !group.stacked ? end : position == "outEnd" ? end : inside);
             const bool outside = position == "outEnd" || (position.isEmpty() && !group.stacked), isAtEdge = position == "inBase" || position == "inEnd";
@@ -389,12 +381,11 @@ void SceneBuilder::bars(const Group &group)
             at += front;
             if (outside)
                 at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
-            if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
-                const Series shown = withoutPlaces(series);
+            if (words.any()) {
                 const Paint paint = pointPaint(group, series, i);
                 QPainterPath shape;
                 shape.addRect(box);
-                label(group, shown, i, at, side, nullptr, outside ? nullptr : &paint, shape);
+                label(group, series, i, at, side, nullptr, outside ? nullptr : &paint, shape);
             }
         }
         addTogether();
@@ -477,7 +468,7 @@ void SceneBuilder::lines(const Group &group)
             points.push_back(at);
             ends.emplace_back(share, isSeen ? value : Missing);
             if (isSeen && size_t(i) < series.values.size())
-                label(group, series, i, at, "r");
+                label(group, series, i, at, series.labelAt(i).placeOr("r"));
         }
         if (isDeep) {
             deep.emplace_back(&series, runsOf(points, m_source.blanksAreBridged));
@@ -632,7 +623,7 @@ void SceneBuilder::areas(const Group &group)
         path.closeSubpath();
         add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
-            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr", nullptr, i > 0 && i + 1 < space.categories ? &paint : nullptr); // half of those at the ends lies beside it
+            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, series.labelAt(i).placeOr("ctr"), nullptr, i > 0 && i + 1 < space.categories ? &paint : nullptr); // half of those at the ends lies beside it
     }
     betweenLines(group, space);
 }
@@ -729,22 +720,21 @@ void SceneBuilder::pie(const Group &group)
             if (!hasOwnEffects)
                 silhouette.addPath(slice);
             const QPointF edge = center + unit * outer;
-            const auto words = series.pointLabels.find(int(i));
-            const QByteArray place = words == series.pointLabels.end() ? series.labels.position : words->second.position;
+            const QByteArray &place = series.labelAt(int(i)).position;
             // Labels that look for the best place find it beside a pie whose author left room around it.
             const bool outside = place == "outEnd" || ((angle < 20 || m_layout.hasOwnPlace()) && place != "ctr" && place != "inEnd" && !group.hole);
             if (outside) {
                 // Beside the slice, not over it.
                 const QPointF normal(unit.x(), unit.y() / flat / flat), side = edge + (unit.y() > 0 ? down : QPointF());
                 m_rim = &rim;
-                label(group, withoutPlaces(series), int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
+                label(group, series, int(i), side + normal / std::hypot(normal.x(), normal.y()) * 3, "away", &side);
                 m_rim = nullptr;
             } else {
                 // Wide words meet the rim from within, too.
                 constexpr double Inside = 3;
                 const bool isAtRim = place == "inEnd" && inner == 0;
                 const double far = isAtRim ? outer - Inside : place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
-                label(group, withoutPlaces(series), int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint, slice);
+                label(group, series, int(i), center + unit * far, isAtRim ? "away" : "ctr", &edge, &paint, slice);
             }
             begin -= angle;
         }
@@ -779,8 +769,7 @@ void SceneBuilder::scatter(const Group &group)
             ends.emplace_back(x, isSeen ? y : Missing);
             if (!isSeen)
                 continue;
-            const auto own = series.pointLabels.find(int(i));
-            const QByteArray place = own == series.pointLabels.end() ? series.labels.position : own->second.position;
+            const QByteArray place = series.labelAt(int(i)).placeOr("r");
             QPointF at = points.back();
             Paint paint;
             QPainterPath bubble;
@@ -797,7 +786,7 @@ void SceneBuilder::scatter(const Group &group)
                 if (series.bulges)
                     add(bubble, kBall + kNoLine);
             }
-            label(group, series, int(i), at, "r", nullptr, place == "ctr" && !paint.look.isEmpty() ? &paint : nullptr, bubble);
+            label(group, series, int(i), at, place, nullptr, place == "ctr" && !paint.look.isEmpty() ? &paint : nullptr, bubble);
         }
         trendlines(series, space, true);
         errorBars(series, space, ends, true);
@@ -899,7 +888,7 @@ void SceneBuilder::radar(const Group &group)
                 markers(series, marked);
         }
         for (const MarkedPoint &point : marked)
-            label(group, series, point.index, point.at, "t");
+            label(group, series, point.index, point.at, series.labelAt(point.index).placeOr("t"));
     }
 }
 
@@ -970,7 +959,7 @@ void SceneBuilder::stock(const Group &group)
         if (!series.marker.form.isEmpty())
             markers(series, marked);
         for (int i = 0; i < points.size(); ++i)
-            label(group, series, i, points[i], "r");
+            label(group, series, i, points[i], series.labelAt(i).placeOr("r"));
     }
 }
 

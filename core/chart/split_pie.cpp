@@ -60,11 +60,9 @@ void SceneBuilder::splitPie(const Group &group)
         return fillOf(own == series.points.end() ? Look() : own->second.look, series.look, point, count + 1);
     };
     const auto words = [&](const Series &of, int point, const QPointF &at, const QPointF &direction, double far, const Paint &paint) {
-        const auto own = series.pointLabels.find(point);
-        const QByteArray place = (own == series.pointLabels.end() ? series.labels : own->second).position;
         const QPointF edge = at + direction * far;
-        const bool isOutside = place == "outEnd";
-        label(group, withoutPlaces(of), point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? "away" : "ctr", &edge,
+        const bool isOutside = series.labelAt(point).position == "outEnd";
+        label(group, of, point, at + direction * (isOutside ? far + 3 : far * 0.62), isOutside ? "away" : "ctr", &edge,
             isOutside ? nullptr : &paint);
     };
     const auto slices = [&](const Series &of, const std::vector<int> &points, const QPointF &middle, double r, double begin, double total) {
@@ -116,7 +114,7 @@ void SceneBuilder::splitPie(const Group &group)
         const Paint paint = paintOf(point);
         as({ Part::Series, series.index, point });
         add(bar, paint.look + paint.effects, paint.style);
-        label(group, withoutPlaces(series), point, bar.center(), "ctr", nullptr, &paint);
+        label(group, series, point, bar.center(), "ctr", nullptr, &paint);
         bar.moveTop(bar.bottom());
     }
 }

@@ -1,6 +1,7 @@
 #include "core/drawing/data_mgr.h"
 
 #include "core/base/com_object.h"
+#include "core/base/name_places.h"
 #include "core/drawing/picture_store.h"
 #include "core/layer/context.h"
 #include "core/store/atom.h"
@@ -163,12 +164,14 @@ public:
             return E_INVALIDARG;
         _zav_WriteLockAtom(this);
         m_tags.erase(m_tags.begin() + index);
+        m_places.forget();
         return S_OK;
     }
     HRESULT clear() override
     {
         _zav_WriteLockAtom(this);
         m_tags.clear();
+        m_places.forget();
         return S_OK;
     }
     QString nameAt(int index) const override { return isIndex(index) ? m_tags[size_t(index)].name : QString(); }
@@ -181,11 +184,11 @@ private:
     bool isIndex(int index) const { return index >= 0 && index < count(); }
     int indexOf(const QString &name) const
     {
-        const auto found = std::find_if(m_tags.begin(), m_tags.end(), [&](const Tag &t) { return t.name == name; });
-        return found == m_tags.end() ? -1 : int(found - m_tags.begin());
+        return m_places.find(name, count(), [this](int i) { return nameAt(i); });
     }
 
     std::vector<Tag> m_tags;
+    NamePlaces m_places;
 };
 
 class DrawingService;

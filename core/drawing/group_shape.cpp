@@ -55,6 +55,8 @@ AbstractShape *GroupShape::find(unsigned id) const
 {
     ShapeTree *tree = shapeTree();
     const auto *known = tree ? dynamic_cast<const KnownShapes *>(tree->getIDAllocate()) : nullptr;
+    if (known && known->pool()->isFree(id)) // all shapes of a tree keep theirs
+        return nullptr;
     AbstractShape *shape = known ? known->find(id) : nullptr;
     for (const AbstractModel *at = shape; at; at = at->getParent()) {
         if (at == this)

@@ -1,4 +1,5 @@
 // What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
+#include "core/base/budget.h"
 #include "core/base/files.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
@@ -119,13 +120,12 @@ NewIds writeParts(WriteContext &c, const QString &place)
         return ids;
     }
     std::vector<const zav::RawParts::Part *> targets;
-    opc::Relationships taken = c.relationships;
     for (const zav::RawParts::Part &part : c.raw->parts()) {
         if (!part.owner.startsWith(begin) || part.owner.indexOf(QLatin1Char('#'), begin.size()) >= 0)
             continue;
-        const QString old = part.owner.mid(begin.size()), now = taken.find(old) ? taken.freeId() : old;
+        const QString old = part.owner.mid(begin.size()), now = c.relationships.has(old) ? c.relationships.freeId() : old;
         ids.insert(old, now);
-        taken.append({ now, QString(), QString(), false });
+        c.relationships.reserve(now);
         targets.push_back(&part);
     }
     for (const zav::RawParts::Part *part : targets) {
@@ -201,7 +201,9 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
     // Themes that we wrote repeat theirs thousands of times.
     const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
-    if (name == QLatin1String("ext") && std::find(kept.begin(), kept.end(), part) != kept.end())
+    constexpr int PartsOfStep = 4; // each is held against all others
+    const bool isExtension = name == QLatin1String("ext");
+    if (isExtension && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
         return;
     c.raw->append(part);
     xml::Reader reader(markup);
@@ -270,10 +272,8 @@ QString WriteContext::relate(const char *type, const QString &target, bool exter
     const QString address = strstr(type, "://")
         ? QString(name)
         : QLatin1String(kRelations) + name;
-    for (const opc::Relationship &relationship : relationships) {
-        if (relationship.type == address && relationship.target == target && relationship.external == external)
-            return relationship.id;
-    }
+    if (const opc::Relationship *known = relationships.leadingTo(address, target, external))
+        return known->id;
     const opc::Relationship relationship { relationships.freeId(), address, target, external };
     relationships.append(relationship);
     return relationship.id;

@@ -336,15 +336,15 @@ private:
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
-/// What a character takes beyond letters when lines are made: a mark as long as a word, and a smiley is a small photo in its font,
+/// What a character takes beyond letters when lines are made: a mark as long as a word, a tab much longer, and a smiley is a small photo in its font,
 /// which is unpacked each time.
 static int64_t extraWork(QChar c)
 {
-    constexpr int Mark = 8, Photo = 200;
+    constexpr int Mark = 8, Tab = 60, Photo = 200;
     constexpr ushort FirstMark = 0x300, Photos[][2] = { { 0x23E9, 0x23FA }, { 0x2600, 0x27BF }, { 0x2B1B, 0x2B55 }, { 0xD83C, 0xD83E } };
     const ushort code = c.unicode();
     const bool isPhoto = std::any_of(std::begin(Photos), std::end(Photos), [code](const auto &range) { return code >= range[0] && code <= range[1]; });
-    return isPhoto ? Photo : code >= FirstMark && c.isMark() ? Mark : 0;
+    return isPhoto ? Photo : code == TxTab ? Tab : code >= FirstMark && c.isMark() ? Mark : 0;
 }
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)

@@ -358,9 +358,9 @@ static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByte
 {
     const auto written = [&c](opc::PackageWriter *package, const std::function<void(WriteContext &)> &write) {
         xml::Writer out;
-        WriteContext own { out, package, c.part, c.relationships };
+        WriteContext own { out, package, c.part, std::move(c.relationships) }; // a copy for each object of a page took minutes
         write(own);
-        c.relationships = own.relationships;
+        c.relationships = std::move(own.relationships);
         return out.finish().mid(xml::Writer().finish().size()); // stands inside a document
     };
     const auto writtenFrame = [&written](const ShapeLook &look, opc::PackageWriter *package) {

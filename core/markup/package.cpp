@@ -137,8 +137,8 @@ QString faultMessage(PackageFault fault, const QString &path)
 
 const Relationship *Relationships::find(const QString &id) const
 {
-    const auto at = m_byId.find(id);
-    return at == m_byId.end() ? nullptr : &m_list[size_t(*at)];
+    const int at = m_byId.value(id, Reserved);
+    return at == Reserved ? nullptr : &m_list[size_t(at)];
 }
 
 bool leadsToPage(const Relationship &relationship)
@@ -175,9 +175,19 @@ std::vector<const Relationship *> Relationships::all(const char *type) const
     return found;
 }
 
+const Relationship *Relationships::leadingTo(const QString &type, const QString &target, bool external) const
+{
+    const auto name = [](const QString &type, const QString &target, bool external) { return type + QLatin1Char(external ? '>' : ' ') + target; };
+    const int at = m_targets.find(name(type, target, external), int(m_list.size()), [&](int i) {
+        const Relationship &known = m_list[size_t(i)];
+        return name(known.type, known.target, known.external);
+    });
+    return at < 0 ? nullptr : &m_list[size_t(at)];
+}
+
 void Relationships::append(const Relationship &relationship)
 {
-    if (m_byId.contains(relationship.id))
+    if (m_byId.value(relationship.id, Reserved) != Reserved)
         return;
     m_byId.insert(relationship.id, int(m_list.size()));
     m_list.push_back(relationship);
@@ -185,7 +195,7 @@ void Relationships::append(const Relationship &relationship)
 
 QString Relationships::freeId() const
 {
-    for (size_t n = m_list.size() + 1;; ++n) {
+    for (size_t &n = m_lastFree = std::max(m_lastFree, m_list.size() + 1);; ++n) { // those below are taken for good
         const QString id = QStringLiteral("rId%1").arg(n);
         if (!m_byId.contains(id))
             return id;

@@ -1,6 +1,7 @@
 #pragma once
 // A file made of parts: a zip archive with content types and relationships.
 #include "core/base/byte_source.h"
+#include "core/base/name_places.h"
 
 #include <memory>
 #include <vector>
@@ -30,22 +31,31 @@ bool leadsToPage(const Relationship &);
 class Relationships {
 public:
     const Relationship *find(const QString &id) const;
+    bool has(const QString &id) const { return m_byId.contains(id); } ///< also one that is only reserved
     /// The first of a kind, named by the end of its type: "slideLayout".
     const Relationship *first(const char *type) const;
     std::vector<const Relationship *> all(const char *type) const;
     static bool isType(const Relationship &relationship, const char *type);
 
+    /// The first that leads there.
+    const Relationship *leadingTo(const QString &type, const QString &target, bool external) const;
+
     void append(const Relationship &relationship);
-    /// "rId" and the smallest number that is free.
+    /// "rId" and a number that is free.
     QString freeId() const;
+    /// Nobody else gets the id, though its relationship is appended later.
+    void reserve(const QString &id) { m_byId.insert(id, Reserved); }
 
     auto begin() const { return m_list.begin(); }
     auto end() const { return m_list.end(); }
     bool isEmpty() const { return m_list.empty(); }
 
 private:
+    static constexpr int Reserved = -1;
     std::vector<Relationship> m_list;
     QHash<QString, int> m_byId;
+    NamePlaces m_targets;
+    mutable size_t m_lastFree = 1;
 };
 
 enum class PackageFault {

@@ -10,6 +10,7 @@
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 
 #include <QHash>
 
@@ -45,11 +46,16 @@ void KOMathMgr::find() const
     const uint32_t revision = text ? text->revision() : 0;
     if (text == m_known && revision == m_revision)
         return;
+    // Long texts are made piece by piece, each of which asks.
+    auto *own = dynamic_cast<KTextStreamBase *>(text);
+    const int changed = own ? own->takeChangedFrom() : 0;
+    int from = text == m_known ? std::max(0, std::min(changed, text ? text->GetLength() : 0) - 1) : 0;
+    while (!m_equations.isEmpty() && (text != m_known || m_equations.last().end() >= from))
+        from = std::min(from, m_equations.takeLast().start);
     m_known = text;
     m_revision = revision;
-    m_equations.clear();
     int last = NoMath;
-    for (int span = 0, count = text ? text->GetSpanCount() : 0; span < count; ++span) {
+    for (int span = from ? text->LocateSpanGCP(from) : 0, count = text ? text->GetSpanCount() : 0; span < count; ++span) {
         TxBeanGCPRange range;
         const int place = placeValue(text, span, &range);
         if (place != NoMath && range.length > 0 && text->GetTextChar(range.end() - 1) == TxParagraphMark)

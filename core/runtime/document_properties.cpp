@@ -1,6 +1,7 @@
 #include "core/runtime/document_properties.h"
-#include "core/base/com_object.h"
 #include "core/base/class_table.h"
+#include "core/base/com_object.h"
+#include "core/base/name_places.h"
 
 namespace {
 
@@ -71,12 +72,7 @@ public:
     }
     int32_t Find(const WCHAR *name) override
     {
-        const QString wanted = toQString(name);
-        for (size_t i = 0; i < m_items.size(); ++i) {
-            if (!m_items[i].name.compare(wanted, Qt::CaseInsensitive))
-                return int32_t(i);
-        }
-        return -1;
+        return m_places.find(toQString(name).toCaseFolded(), GetCount(), [this](int i) { return m_items[size_t(i)].name.toCaseFolded(); });
     }
     HRESULT SetValue(int32_t index, const VARIANT &value) override
     {
@@ -103,10 +99,12 @@ public:
         if (!isItem(index))
             return DISP_E_BADINDEX;
         ++m_changes;
-        if (m_fixed)
+        if (m_fixed) {
             m_items[size_t(index)].value = KVariant();
-        else
+        } else {
             m_items.erase(m_items.begin() + index);
+            m_places.forget();
+        }
         return S_OK;
     }
     void RemoveAll() override
@@ -126,6 +124,7 @@ private:
     bool isItem(int32_t index) const { return index >= 0 && size_t(index) < m_items.size(); }
 
     std::vector<Item> m_items;
+    NamePlaces m_places;
     uint32_t m_changes = 0;
     bool m_fixed;
     BOOL m_savesPreview = 0;

@@ -226,8 +226,16 @@ HRESULT AbstractTextStream::TranslateMCText(const WCHAR *text, const TxBeanGCPRa
     if (!text || !out)
         return E_INVALIDARG;
     QString shown;
-    int from = 0;
-    for (int i = 0; i < GetPlaceholderCount(); ++i) {
+    int from = 0, first = 0;
+    for (int behind = GetPlaceholderCount(); first < behind;) {
+        const int middle = first + (behind - first) / 2;
+        int pos = 0;
+        if (SUCCEEDED(GetPlaceholder(middle, pos, nullptr)) && pos < range.start)
+            first = middle + 1;
+        else
+            behind = middle;
+    }
+    for (int i = first; i < GetPlaceholderCount(); ++i) {
         int pos = 0;
         zbase::tv_stdptr<KPlaceholderFilter> filter;
         if (FAILED(GetPlaceholder(i, pos, filter.put())) || pos < range.start + from)

@@ -85,11 +85,7 @@ bool KFontTable::IsUsableFont(const WCHAR *name)
 
 int KFontTable::_CheckFontFamilySzName(const WCHAR *name) const
 {
-    for (int i = 0; i < m_entries.size(); ++i) {
-        if (_wcsicmp(m_entries.at(i).faceName, name) == 0)
-            return i;
-    }
-    return -1;
+    return m_places.find(toQString(name).toCaseFolded(), m_entries.size(), [this](int i) { return m_entries.at(i).name().toCaseFolded(); });
 }
 
 void KFontTable::SetMatchFamilyIndex(int entry, int substitute)

@@ -1,5 +1,6 @@
 #pragma once
 // The fonts that a document names, and what stands for them on this machine.
+#include "core/base/name_places.h"
 #include "core/base/unknown.h"
 #include "core/text/embedded_fonts.h"
 
@@ -108,6 +109,7 @@ protected:
 private:
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought;
     QVector<TxFontFamilyNameEx> m_entries;
+    NamePlaces m_places;
     QVector<QString> m_rendered; ///< by entry; empty = not looked up
     int m_generation = 0; ///< of the installed fonts that they were looked up in
 };

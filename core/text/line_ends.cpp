@@ -90,11 +90,17 @@ void txKeepTabs(QTextLine &line, const QTextLayout &layout, double width)
     int first = end;
     while (first > start && text.at(first - 1) == QLatin1Char('\t'))
         --first;
-    const QList<QTextOption::Tab> stops = layout.textOption().tabs();
-    // The first one can't leave without the word before it.
-    for (int at = first + 1; at < end; ++at) {
-        const double x = line.cursorToX(at);
-        if (std::none_of(stops.begin(), stops.end(), [&](const auto &stop) { return stop.position > x && stop.position <= width; }))
-            return line.setLineWidth(x - 0.5); // a line takes along the tab that leads to its edge
+    double last = 0;
+    for (const QTextOption::Tab &stop : layout.textOption().tabs())
+        last = stop.position <= width ? std::max(last, stop.position) : last;
+    // The first one can't leave without the word before it. Each question lays out the line anew, so few are asked.
+    int at = first + 1, behind = end;
+    for (int next = at; at < behind; next = at + (behind - at) / 2) {
+        if (line.cursorToX(next) >= last)
+            behind = next;
+        else
+            at = next + 1;
     }
+    if (at < end)
+        line.setLineWidth(line.cursorToX(at) - 0.5); // a line takes along the tab that leads to its edge
 }

@@ -363,7 +363,8 @@ void TxParagraph::breakLines(double firstStart)
     const bool hasTabs = m_source.text.contains(QChar(TxTab)), eachAlone = hasTabs && hasDecimalStops(para);
     const bool firstAlone = hasTabs && firstStart != para.left;
 
-    int from = 0, length = m_source.text.size() > kLongestLine ? kLayoutLength : kLongestLine;
+    constexpr int ManyTabs = 64; // Qt measures each with all that follows it in the layout
+    int from = 0, length = m_source.text.count(QChar(TxTab)) > ManyTabs ? ManyTabs : m_source.text.size() > kLongestLine ? kLayoutLength : kLongestLine;
     do {
         const bool first = m_lines.empty();
         const int to = layoutEnd(from, length);

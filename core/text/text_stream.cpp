@@ -15,9 +15,12 @@ using zav::KPropertyBagRef;
 /// Around each change of the text or its formats: the image for undo and the old look first, the news last.
 class KTextStreamBase::Change {
 public:
-    explicit Change(KTextStreamBase *stream)
+    /// from: nothing before it changes.
+    explicit Change(KTextStreamBase *stream, int from = 0)
         : m_stream(stream)
+        , m_from(from)
     {
+        stream->noteChange(from);
         m_stream->lock();
         if (m_stream->m_changeDepth++ == 0 && !m_stream->m_ioMode) {
             m_stream->tellChanging();
@@ -26,6 +29,7 @@ public:
     }
     ~Change()
     {
+        m_stream->noteChange(m_from); // somebody may have asked meanwhile
         if (--m_stream->m_changeDepth)
             return;
         if (m_stream->m_ioMode) {
@@ -40,6 +44,7 @@ public:
 
 private:
     KTextStreamBase *m_stream;
+    int m_from;
 };
 
 KTextStreamBase::KTextStreamBase()
@@ -127,6 +132,7 @@ void KTextStreamBase::exchangeContents(KAtomImage *image)
 {
     tellChanging();
     std::swap(m_data, static_cast<TextImage *>(image)->data);
+    noteChange(0);
     followRanges(static_cast<TextImage *>(image)->data.text);
     tellChanged();
 }
@@ -174,7 +180,7 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
 
 HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
 {
-    Change change(this);
+    Change change(this, pos);
     m_data.replace(pos, removed, text, chp);
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
@@ -323,7 +329,7 @@ HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KProperty
     if (math && math->hasMath())
         math->enusureMathPropChangeIntegrity(&touched);
     {
-        Change change(this);
+        Change change(this, touched.start);
         m_data.applyChp(touched, bag, mode);
     }
     if (span)
@@ -372,7 +378,7 @@ HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KProperty
         return E_INVALIDARG;
     if (range.start < 0 || range.length < 0 || range.end() > GetLength())
         return IndexPastEnd;
-    Change change(this);
+    Change change(this, range.start);
     const bool mayMove = mode == TxMerge && bag->state(Pap::Level) == zav::PropertyState::Present;
     const QVector<TxPara> before = mayMove ? m_data.paras : QVector<TxPara>();
     m_data.applyPap(range, bag, mode);
@@ -477,6 +483,7 @@ HRESULT KTextStreamBase::OnBeforeDataChange(int, int, int)
 
 HRESULT KTextStreamBase::OnAfterDataChange(int, int, int, int, void *)
 {
+    noteChange(0);
     if (m_changeDepth && --m_changeDepth == 0)
         tellChanged();
     return S_OK;

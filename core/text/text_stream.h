@@ -5,7 +5,10 @@
 #include "core/text/text_stream_face.h"
 #include "core/text/tx_data.h"
 
+#include <algorithm>
+#include <limits>
 #include <memory>
+#include <utility>
 #include <vector>
 
 class KTextStreamBase : public zav::KDTDAtom,
@@ -106,6 +109,8 @@ public:
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
 
     const TxData &data() const { return m_data; }
+    /// Nothing before that place has changed since the last question. Only the text's equations ask.
+    int takeChangedFrom() { return std::exchange(m_changedFrom, std::numeric_limits<int>::max()); }
     void setTextHeader(int type);
     /// Reading a file: takes over whole contents at once, made with TxData's operations.
     void setData(TxData data);
@@ -140,6 +145,7 @@ private:
     bool endsLink(int pos) const;
     class Change;
     struct Services;
+    void noteChange(int from) { m_changedFrom = std::min(m_changedFrom, from); }
 
     HRESULT replace(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
     HRESULT replaceRaw(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
@@ -152,6 +158,7 @@ private:
     TxData m_data;
     int m_linkTypedTo = -1; ///< the end of linked words that somebody is typing; -1: of none
     std::unique_ptr<Services> m_services; ///< what few texts need
+    int m_changedFrom = 0;
     int m_ioMode = 0;
     int m_changeDepth = 0;
 };

@@ -162,6 +162,8 @@ void KShowView::showMediaBar(const QPoint &point)
     bar.rect = QRectF(QPointF(left, top), QPointF(right, bottom));
     bar.view = m_podium && m_isSpeakersMouse ? m_podium->pane() : m_pane ? m_pane.get() : static_cast<IKView *>(static_cast<vynoldapi::SlideShowView *>(this));
     const zbase::tv_stdptr<IKMediaGraph> graph = graphForBar(medium);
+    if (!graph)
+        return;
     bar.control = graph.get();
     m_controlled = medium;
     window->FireCoreNotify(&bar);

@@ -102,9 +102,9 @@ tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
 
 void KShowView::repeatMedium(unsigned shape, const QString &command)
 {
-    if (!m_scene || !mediumOfSlide(page(), shape))
+    const tv_stdptr<IKMediaGraph> graph = m_scene ? graphForBar(shape) : tv_stdptr<IKMediaGraph>();
+    if (!graph)
         return;
-    const tv_stdptr<IKMediaGraph> graph = graphForBar(shape);
     const int value = command.section(QLatin1Char(' '), 1).toInt();
     if (command == QLatin1String("run")) {
         graph->Run();

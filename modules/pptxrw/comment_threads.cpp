@@ -64,15 +64,6 @@ void readText(xml::Reader &r, QString *text, int depth = 0)
     }
 }
 
-drawing::AbstractShape *memberOf(const drawing::GroupShape *group, unsigned id)
-{
-    for (int i = 0; group && i < group->childCount(); ++i) {
-        if (group->childAt(i)->id() == id)
-            return group->childAt(i);
-    }
-    return nullptr;
-}
-
 /// Where the shape lies that a remark is about, or whose words: the names of the groups around it come first. Twips; null
 /// for remarks on the slide.
 QRectF placeOfAnchor(xml::Reader &marks, ISlide *slide)
@@ -81,7 +72,7 @@ QRectF placeOfAnchor(xml::Reader &marks, ISlide *slide)
     QRectF place;
     for (xml::Children about(marks); about.next();) {
         const bool isShape = marks.name() != "docMk"_x && marks.name() != "sldMk"_x && marks.has("id"_x);
-        const drawing::AbstractShape *shape = isShape ? memberOf(within, unsigned(marks.integer("id"_x))) : nullptr;
+        const drawing::AbstractShape *shape = isShape && within ? within->find(unsigned(marks.integer("id"_x))) : nullptr;
         if (!shape)
             continue;
         const QRectF seen = drawing::seenPlace(*shape);

@@ -101,12 +101,11 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
         return;
     for (xml::Children child(c.xml); child.next();) {
         tv_stdptr<INamedSlideShow> show;
-        if (FAILED(shows->Add(show.put(), -1)))
-            return;
         const QString name = c.xml.string("name"_x);
-        const int id = int(c.xml.integer("id"_x));
+        const int id = std::max(0, int(c.xml.integer("id"_x)));
+        if (FAILED(shows->Add(show.put(), -1, id)))
+            return;
         show->SetName(wstr(name));
-        show->SetId(id);
         m_host.showNames.insert(id, name);
         int count = 0;
         for (xml::Children list(c.xml); list.next();) {

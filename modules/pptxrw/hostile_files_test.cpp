@@ -65,19 +65,33 @@ std::string harm(const QString &path)
     return seconds > MostSeconds || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
 }
 
+/// What else a deck may hold: more markup in the presentation and in the layout, and a part that one way leads to.
+struct Around {
+    QString presentation {}, layout {}, part {};
+    const char *way = nullptr; ///< from the presentation, as rId3
+    const char *wayOfFile = nullptr;
+};
+
 /// One slide with these shapes.
 QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), const QString &more = {},
-    const SmallFile::Ways &ways = {}, const QString &drawing = {})
+    const SmallFile::Ways &ways = {}, const QString &drawing = {}, const Around &around = {})
 {
     SmallFile file;
-    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    SmallFile::Ways ofFile { { "officeDocument", "ppt/main.xml" } }, ofPresentation { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } };
+    if (around.wayOfFile)
+        ofFile.emplace_back(around.wayOfFile, "ppt/part.xml");
+    if (around.way)
+        ofPresentation.emplace_back(around.way, "ppt/part.xml");
+    if (!around.part.isEmpty())
+        file.add("ppt/part.xml", "part", around.part);
+    file.add({}, "", "<p:x/>", ofFile);
     file.add("ppt/main.xml", "presentation.main",
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>" + slides
-            + "</p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
-        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } });
+            + "</p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/>" + around.presentation + "</p:presentation>",
+        ofPresentation);
     file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
-    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", around.layout), { { "slideMaster", "ppt/master.xml" } });
     SmallFile::Ways all { { "slideLayout", "ppt/layout.xml" } };
     all.insert(all.end(), ways.begin(), ways.end());
     file.add("ppt/s1.xml", "slide", page("sld", shapes, more), all);
@@ -132,6 +146,47 @@ TEST(HostileFiles, costLittle)
         const QString path = folder.filePath(QStringLiteral("deck.pptx"));
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(c.bytes) == c.bytes.size());
+        file.close();
+        EXPECT_EQ("", harm(path)) << c.name;
+    }
+}
+
+// Small files, as equal markup packs well. What compares each new thing with all before it stands still.
+TEST(HostileFiles, mayRepeatWhatTheyLike)
+{
+    /// With the number of each in the place of #.
+    const auto each = [](int count, const char *markup) {
+        QString all;
+        for (int i = 1; i <= count; ++i)
+            all += QString::fromLatin1(markup).replace(QLatin1Char('#'), QString::number(i));
+        return all;
+    };
+    const auto text = [](const QString &runs) { return shape({}, runs); };
+    constexpr int Many = 100000, Some = 20000, Few = 8000;
+    SmallFile::Ways links;
+    for (int i = 0; i < Some; ++i)
+        links.emplace_back("hyperlink", QStringLiteral("http://a/%1").arg(i));
+    const char *placeholder = "<p:sp><p:nvSpPr><p:cNvPr id=\"#\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"body\" idx=\"#\"/></p:nvPr></p:nvSpPr><p:spPr/>"
+                              "<p:txBody><a:bodyPr/><a:p><a:r><a:t>x</a:t></a:r></a:p></p:txBody></p:sp>";
+    const QString properties = "<Properties xmlns=\"http://schemas.openxmlformats.org/officeDocument/2006/custom-properties\" "
+                               "xmlns:vt=\"http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes\">"
+        + each(Many, "<property fmtid=\"{D5CDD505-2E9C-101B-9397-08002B2CF9AE}\" pid=\"#\" name=\"n#\"><vt:lpwstr>v</vt:lpwstr></property>") + "</Properties>";
+    const struct { const char *name; QString shapes; SmallFile::Ways ways; Around around; } cases[] = {
+        { "tags", {}, {}, { "<p:custDataLst><p:tags r:id=\"rId3\"/></p:custDataLst>", {}, "<p:tagLst>" + each(Many, "<p:tag name=\"N#\" val=\"v\"/>") + "</p:tagLst>", "tags" } },
+        { "properties", {}, {}, { {}, {}, properties, nullptr, "custom-properties" } },
+        { "shows", {}, {}, { "<p:custShowLst>" + each(Many, "<p:custShow name=\"s#\" id=\"#\"><p:sldLst/></p:custShow>") + "</p:custShowLst>" } },
+        { "extensions", {}, {}, { "<p:extLst>" + each(Many, "<p:ext uri=\"{#}\"><a:x/></p:ext>") + "</p:extLst>" } },
+        { "links", text(each(Some, "<a:r><a:rPr><a:hlinkClick r:id=\"rId#\"/></a:rPr><a:t>x</a:t></a:r>")), links, {} },
+        { "fonts", each(Some, "<p:sp><p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:latin typeface=\"F#\"/></a:rPr></a:r></a:p></p:txBody></p:sp>"), {}, {} },
+        { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
+        { "placeholders", each(Few, placeholder), {}, { {}, each(Few, placeholder) } },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        const QString path = folder.filePath(QStringLiteral("deck.pptx"));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(deck(c.shapes, QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, c.ways, {}, c.around));
         file.close();
         EXPECT_EQ("", harm(path)) << c.name;
     }

@@ -5,6 +5,7 @@
 #include "vyn/model/document/macros.h"
 
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 
@@ -141,14 +142,27 @@ static bool isHiddenMacro(const opc::Package &package, const opc::Relationship &
     return isMacroPart(way.type) && !opc::Relationships::isType(way, "vbaProject") && !package.contentType(presentationPart(package)).contains(QLatin1String("macroEnabled"));
 }
 
+/// The ids of relationships that stand nowhere in the markup.
+static QSet<QByteArray> unusedIds(const opc::Relationships &ways, const QByteArray &markup)
+{
+    QSet<QByteArray> ids;
+    for (const opc::Relationship &way : ways)
+        ids.insert(way.id.toUtf8());
+    for (int from = markup.indexOf('"'), to; from >= 0 && (to = markup.indexOf('"', from + 1)) >= 0; from = to)
+        ids.remove(QByteArray::fromRawData(markup.constData() + from + 1, to - from - 1));
+    return ids;
+}
+
 void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
         return;
-    for (const opc::Relationship &way : c.package->relationships(c.part)) {
+    const opc::Relationships &ways = c.package->relationships(c.part);
+    const QSet<QByteArray> unused = unusedIds(ways, c.xml.document());
+    for (const opc::Relationship &way : ways) {
         const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
             || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
-        if (!isKnown && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
+        if (!isKnown && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && unused.contains(way.id.toUtf8()))
             dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
     }
 }

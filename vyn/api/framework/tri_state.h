@@ -9,6 +9,11 @@ inline oldapi::ZavTriState triState(bool on)
 /// What a setter of a tri-state asks for. Toggling needs what there is; "mixed" changes nothing.
 inline bool wantedState(int value, bool now)
 {
-    constexpr int Mixed = -2, Toggle = -3;
-    return value == Toggle ? !now : value == Mixed ? now : value != 0;
+    return value == oldapi::zavTriStateToggle ? !now : value == oldapi::zavTriStateMixed ? now : value != 0;
+}
+
+/// The same where nothing can be toggled: who asks for that gets "off".
+inline bool isOn(int value)
+{
+    return value != oldapi::zavFalse && value != oldapi::zavTriStateToggle;
 }

@@ -10,6 +10,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/services.h"
@@ -224,8 +225,7 @@ HRESULT ScriptPresentation::get_Saved(ZavTriState *result)
 
 HRESULT ScriptPresentation::put_Saved(ZavTriState value)
 {
-    constexpr int Toggle = -3, Mixed = -2;
-    setSaved(int(value) == Toggle ? !isSaved() : int(value) != Mixed && int(value) != 0);
+    setSaved(value == oldapi::zavTriStateToggle ? !isSaved() : value != oldapi::zavTriStateMixed && value != oldapi::zavFalse);
     return S_OK;
 }
 

@@ -9,6 +9,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
 #include "core/text/list_format.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/text/common_values.h"
@@ -36,13 +37,6 @@ HRESULT KApiTextBulletFormat<I>::edit(const char *method, const Value &value, Ed
 {
     return changeText(
         m_text, this, { ApiName, method, kStep.text() }, [&] { return m_text.changeParas(edit); }, value);
-}
-
-/// Bullets can't toggle what they follow.
-static bool isOn(int value)
-{
-    constexpr int Toggle = -3;
-    return value && value != Toggle;
 }
 
 /// What the texts have in common, each read by itself. S_FALSE: they differ from each other.

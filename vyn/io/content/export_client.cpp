@@ -622,13 +622,20 @@ void KExportClient::writeFormats(VynIndividualShape *shape, const ToldForm &form
     list.addInt(PropFitShape, frame->autoFit() == TextAutoFit::ShapeToText);
 }
 
-static bool holdsLines(const AbstractShape *shape)
+bool KExportClient::holdsLines(const AbstractShape *shape)
 {
     ShapeTree *tree = shape->shapeTree();
-    const std::vector<AbstractShape *> lines = tree ? tree->connectors() : std::vector<AbstractShape *>();
-    return std::any_of(lines.begin(), lines.end(), [id = shape->id()](const AbstractShape *line) {
-        return (line->hasStartConnection() && line->startConnection().shapeId == id) || (line->hasEndConnection() && line->endConnection().shapeId == id);
-    });
+    if (tree && tree != m_linesOf) {
+        m_linesOf = tree;
+        m_docks.clear();
+        for (const AbstractShape *line : tree->connectors()) {
+            if (line->hasStartConnection())
+                m_docks.insert(line->startConnection().shapeId);
+            if (line->hasEndConnection())
+                m_docks.insert(line->endConnection().shapeId);
+        }
+    }
+    return tree && m_docks.count(shape->id());
 }
 
 /// Forms that old files know by number; others, and those whose adjustments they may not know, as an outline.

@@ -2,10 +2,13 @@
 #include "core/drawing/fetcher.h"
 #include "vyn/io/content/export_env.h"
 
+#include <unordered_set>
+
 class VynIndividualShape;
 struct ToldForm;
 namespace drawing {
 class GroupShape;
+class ShapeTree;
 }
 namespace objtable {
 class TableGraphic;
@@ -37,12 +40,15 @@ private:
     void WriteTable(objtable::TableGraphic *table, const QRectF &place);
     void WriteShapeText(drawing::AbstractTextFrame *frame, int type);
     std::vector<drawing::AbstractShape *> shapesOfLayout() const;
+    bool holdsLines(const drawing::AbstractShape *shape);
 
     KVynExportEnv &m_env;
     KContentWriter &m_out;
     ISlideBase *const m_page;
     const bool m_isRecolored;
     int m_depth = 0; ///< groups around the shape
+    const drawing::ShapeTree *m_linesOf = nullptr;
+    std::unordered_set<unsigned> m_docks; ///< shapes of that tree which hold lines
 };
 
 /// What old formats can only show as a picture, beside which newer readers find the shape itself.

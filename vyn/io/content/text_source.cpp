@@ -133,20 +133,24 @@ static QString lettersOf(AbstractTextStream *stream, int at, int end)
     return omath::convertToRomanPlain(line) + stream->text(behind, std::max(0, end - behind));
 }
 
-int toldPosition(AbstractTextStream *stream, int position)
+int ToldPositions::of(int position)
 {
-    int added = 0;
-    for (int at = 0; at < position;) {
+    if (position < m_at)
+        m_at = m_added = 0;
+    while (m_at < position) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange run;
-        if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
+        if (FAILED(m_stream->GetCurTextFont(m_stream->LocateSpanGCP(m_at), font.put(), &run)) || !font || run.end() <= m_at)
             break;
-        const int length = std::min(run.end(), position) - at;
-        const QString letters = lettersOf(stream, at, at + length);
-        added += (font->GetPropA(Chp::Strike, nullptr) ? struckThrough(letters) : letters).size() - length;
-        at = run.end();
+        const int end = std::min(run.end(), position);
+        const QString letters = lettersOf(m_stream, m_at, end);
+        const int added = m_added + (font->GetPropA(Chp::Strike, nullptr) ? struckThrough(letters) : letters).size() - (end - m_at);
+        if (end < run.end())
+            return position + added;
+        m_at = end;
+        m_added = added;
     }
-    return position + added;
+    return position + m_added;
 }
 
 namespace {
@@ -500,13 +504,14 @@ void KTextSourImpl::writeTextFields(KContentWriter &out)
     const bool isSetByPage = place && place->placeholderType() == PlaceholderDate && category != CategorySlide && category != CategoryNotesPage;
     out.start(content::Fields);
     KAttributes fields;
+    ToldPositions positions(stream);
     for (int i = 0; i < count; ++i) {
         int position = 0;
         KPlaceholderFilter *field = nullptr;
         if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
             continue;
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(content::FieldPosition, toldPosition(stream, position));
+        entry->addInt(content::FieldPosition, positions.of(position));
         zbase::tv_bstr pattern;
         const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
         const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
@@ -530,6 +535,7 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
     if (FAILED(stream->CreateReadIterator(runs.put())))
         return;
     KAttributes ranges;
+    ToldPositions positions(stream);
     const int last = stream->GetLength() - 1;
     TxBeanGCPRange range;
     for (HRESULT hr = runs->MoveTo(0); SUCCEEDED(hr); hr = runs->MoveTo(range.end())) {
@@ -539,7 +545,7 @@ void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
         const int end = std::min(range.end(), last); // a link doesn't reach over the text's own end
         if (actions && range.start < end) {
             KAttributes *entry = out.appendNewAttributes();
-            entry->addInt(content::ActionStart, toldPosition(stream, range.start)).addInt(content::ActionEnd, toldPosition(stream, end));
+            entry->addInt(content::ActionStart, positions.of(range.start)).addInt(content::ActionEnd, positions.of(end));
             if (writeInteractions(m_env, out, actions.get(), *entry))
                 ranges.addPointer(content::ActionList, entry);
         }
@@ -558,6 +564,7 @@ void KTextSourImpl::writeSpecialInfoRuns(KContentWriter &out)
         const int said = int(font.GetPropA(id, nullptr));
         return said > 0 ? said : missing;
     };
+    ToldPositions positions(stream);
     for (int span = 0; span < stream->GetSpanCount() && out.isOk(); ++span) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange range;
@@ -565,7 +572,7 @@ void KTextSourImpl::writeSpecialInfoRuns(KContentWriter &out)
             return;
         const int language = languageOf(*font, Chp::Language, usual);
         KAttributes run;
-        run.addInt(content::RunStart, toldPosition(stream, range.start)).addInt(content::RunEnd, toldPosition(stream, range.end()));
+        run.addInt(content::RunStart, positions.of(range.start)).addInt(content::RunEnd, positions.of(range.end()));
         if (font->GetPropA(Chp::Proofing, nullptr) == 1)
             run.addInt(content::Proofing, 1);
         run.addInt(content::Language, language);

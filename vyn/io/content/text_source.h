@@ -31,8 +31,19 @@ FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale);
 /// Old formats have no word for capitals, so the letters themselves become some.
 QString shownLetters(const QString &text, KTextFontBase &font);
 /// Nor for struck ones: each has a line behind it there, so that nobody reads as valid what was taken back. Equations are longer or
-/// shorter there, too. Where a position of the text is then.
-int toldPosition(AbstractTextStream *stream, int position);
+/// shorter there, too. Tells where a position of the text is then; asked in their order, each costs only its own part.
+class ToldPositions {
+public:
+    explicit ToldPositions(AbstractTextStream *stream)
+        : m_stream(stream)
+    {
+    }
+    int of(int position);
+
+private:
+    AbstractTextStream *m_stream;
+    int m_at = 0, m_added = 0; ///< the end of the last whole run, and what came in before it
+};
 
 /// Those of a master; of the document itself without a page.
 FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);

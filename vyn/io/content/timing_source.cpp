@@ -36,7 +36,8 @@ static void bindToCharacters(MarkupElement *timing, ISlideBase *page)
             to = number++ <= last ? start : to;
         }
         place->children.clear();
-        place->add({ "p:charRg" }).set("st", toldPosition(text, from)).set("end", toldPosition(text, to));
+        ToldPositions positions(text);
+        place->add({ "p:charRg" }).set("st", positions.of(from)).set("end", positions.of(to));
     });
 }
 

@@ -805,6 +805,9 @@ static bool staysWhereItIs(VynIndividualShape *shape)
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    // Empty places go meanwhile and are still asked whether they are there. Without a history nobody else keeps them.
+    const std::vector<AbstractModel *> &shapes = slide->getShapeTree()->children();
+    const std::vector<ObjectRef<AbstractModel>> alive(shapes.begin(), shapes.end());
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);
     const TextRooms rooms(slide);

@@ -1,5 +1,6 @@
 #include "vyn/model/records/comment_authors.h"
 
+#include "core/base/budget.h"
 #include "core/base/ptr.h"
 
 #include <string>
@@ -9,6 +10,9 @@ static constexpr KPropertyEntry kAuthor[]
 static constexpr KPropertySchema kAuthorSchema = makeSchema(kAuthor);
 static constexpr KPropertyEntry kAuthors[] = { { 0xA0000000, 0 } };
 static constexpr KPropertySchema kAuthorsSchema = makeSchema(kAuthors);
+
+/// Each comment goes through all of them, and a stranger's file may have as many as it likes.
+constexpr int AuthorsOfStep = 20;
 
 KCommentAuthor::KCommentAuthor()
     : KDTDAtom(kAuthorSchema)
@@ -41,6 +45,8 @@ HRESULT KCommentAuthors::FindById(int id, ICommentAuthor **out)
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
+    if (!Budget::take(Count() / AuthorsOfStep))
+        return E_FAIL;
     for (int i = 0; i < Count(); ++i) {
         if (authors()->at(i)->GetId() == id)
             return Item(i, out);
@@ -75,7 +81,7 @@ HRESULT KCommentAuthors::Remove(ICommentAuthor *author)
 
 int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
 {
-    if (!name)
+    if (!name || !Budget::take(Count() / AuthorsOfStep))
         return E_INVALIDARG;
     // One more than the largest, since after a removal the count may be the id of somebody else.
     int id = 1;

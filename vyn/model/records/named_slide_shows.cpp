@@ -118,7 +118,7 @@ HRESULT DKNamedSlideShows::GetItem(int index, INamedSlideShow **out)
     return S_OK;
 }
 
-HRESULT DKNamedSlideShows::Add(INamedSlideShow **out, int index)
+HRESULT DKNamedSlideShows::Add(INamedSlideShow **out, int index, int id)
 {
     *out = nullptr;
     const int count = shows()->count();
@@ -129,13 +129,13 @@ HRESULT DKNamedSlideShows::Add(INamedSlideShow **out, int index)
     if (FAILED(hr))
         return hr;
     // One more than the largest, so that no two shows share an id after a removal.
-    int id = 0;
-    for (int i = 0; i < count; ++i) {
+    int next = 0;
+    for (int i = 0; id < 0 && i < count; ++i) {
         int other = 0;
         shows()->at(i)->GetId(&other);
-        id = std::max(id, other + 1);
+        next = std::max(next, other + 1);
     }
-    show->SetId(id);
+    show->SetId(id < 0 ? next : id);
     shows()->insert(index < 0 ? count : index, show);
     *out = show;
     return S_OK;

@@ -20,8 +20,8 @@ struct INamedSlideShows : IUnknown {
     virtual HRESULT GetCount(int *out) = 0;
     virtual HRESULT FindByName(const WCHAR *name, INamedSlideShow **out) = 0;
     virtual HRESULT GetItem(int index, INamedSlideShow **out) = 0;
-    /// Index -1 appends.
-    virtual HRESULT Add(INamedSlideShow **out, int index) = 0;
+    /// Index -1 appends. Without an id the show gets one that no other has.
+    virtual HRESULT Add(INamedSlideShow **out, int index, int id = -1) = 0;
     virtual HRESULT Remove(INamedSlideShow *show) = 0;
     virtual HRESULT RemoveAt(int index) = 0;
 };
@@ -64,7 +64,7 @@ public:
     HRESULT GetCount(int *out) override;
     HRESULT FindByName(const WCHAR *name, INamedSlideShow **out) override;
     HRESULT GetItem(int index, INamedSlideShow **out) override;
-    HRESULT Add(INamedSlideShow **out, int index) override;
+    HRESULT Add(INamedSlideShow **out, int index, int id) override;
     HRESULT Remove(INamedSlideShow *show) override;
     HRESULT RemoveAt(int index) override;
 

@@ -61,6 +61,8 @@ ZavAtomPtr &VynIndividualShape::getAtom(int index)
 VynIndividualShapeData &VynIndividualShape::edit(unsigned hint)
 {
     logPropertyChange(PlaceholderRecord, m_shapeData.get(), hint);
+    if (auto *tree = dynamic_cast<VynShapeTree *>(shapeTree()))
+        tree->knownPlaceholders().reset();
     return *m_shapeData.as<VynIndividualShapeData>();
 }
 

@@ -218,6 +218,7 @@ static void moveObjects(const ObjectsInPlaces &objects)
 
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
+    m_knownPlaceholders.reset(); // replays bring back former ones, and shapes may have changed their order
     ShapeTree::onSelfAfterTransaction(type);
     const auto moved = s_inPlaces.extract(this);
     if (type != TransactionCommitting) {
@@ -280,6 +281,12 @@ static void detachFollowers(VynIndividualShape *placeholder)
     }
 }
 
+void VynShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index)
+{
+    m_knownPlaceholders.reset();
+    ShapeTree::onLayerAfterAddModel(parent, model, index);
+}
+
 void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
 {
     VynIndividualShape *placeholder = asPlaceholder(model);
@@ -290,6 +297,7 @@ void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel
 
 void VynShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 {
+    m_knownPlaceholders.reset();
     const VynDocumentLayer *document = getDocumentLayer(this);
     IPresentation *presentation = m_slide ? m_slide->getPresentation() : nullptr;
     if (dynamic_cast<drawing::GroupShape *>(model) && document && document->host() && presentation

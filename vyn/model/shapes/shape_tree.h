@@ -3,6 +3,10 @@
 #include "vyn/model/layouts/handed_on_texts.h"
 #include "vyn/model/shapes/placeholder.h"
 
+#include <QHash>
+
+#include <optional>
+
 class SlideLayer; // vyn/model/slides/slide_layer.h
 class VynIndividualShape; // vyn/model/shapes/individual_shape.h
 struct ISlideBase;
@@ -17,6 +21,10 @@ public:
 
     /// A shape that is made a placeholder next: it can't be grouped. Index -1 is the top.
     VynIndividualShape *createShapeForPlaceholder(int type, int index);
+
+    using Placeholders = QHash<quint64, VynIndividualShape *>;
+    /// What findMatchingPlaceholder found here, until shapes or placeholders change.
+    std::optional<Placeholders> &knownPlaceholders() { return m_knownPlaceholders; }
 
     /// The automation objects lie above the models; they say here how the factory of a tree is made. The tree owns it.
     using ApiFactoryMaker = drawing::ShapeTreeApiFactory *(*)(VynShapeTree *tree);
@@ -39,6 +47,7 @@ public:
 
     void onSelfAfterTransaction(ZavTransactionType type) override;
     void beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index) override;
+    void onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterRemoveModel(AbstractModel *model) override;
     void onLayerBeforeModelChange(AbstractModel *model, unsigned hints) override;
@@ -58,6 +67,7 @@ private:
     ISlideBase *m_slide = nullptr;
     QHash<unsigned, QPointF> m_formerPlaces; ///< of shapes that are being moved away from their locked paths; EMU
     HandedOnTexts m_handedOnTexts;
+    std::optional<Placeholders> m_knownPlaceholders;
     std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory; ///< made on first request
 };
 

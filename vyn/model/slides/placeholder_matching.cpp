@@ -25,32 +25,51 @@ static PlaceholderType searchType(const Placeholder &value, PlaceholderSearch mo
     }
 }
 
-/// Of two placeholders of the same type.
-static bool isSameSlot(const Placeholder &wanted, const Placeholder &candidate, PlaceholderType type)
+/// Equal for two placeholders of the same type that fill the same slot.
+static quint64 slotOf(const Placeholder &value, PlaceholderType type)
 {
-    if (wanted.hasIndex() != candidate.hasIndex())
-        return false;
-    if (wanted.hasIndex())
-        return wanted.index() == candidate.index();
+    enum { Indexed = 1, Typed, Bare };
+    const auto slot = [type](quint64 kind, quint64 which) { return quint64(type) << 40 | kind << 32 | which; };
+    if (value.hasIndex())
+        return slot(Indexed, value.index());
+    if (type != PlaceholderBody || value.hasType())
+        return slot(Typed, 0);
     // One that says nothing at all finds only its like.
-    return type != PlaceholderBody || (wanted.hasType() ? candidate.hasType() : wanted == candidate);
+    return slot(Bare, quint64(value.direction()) | quint64(value.size()) << 8 | value.hasCustomPrompt() << 16 | value.hasDirection() << 17 | value.hasSize() << 18);
+}
+
+static quint64 anySlotOf(PlaceholderType type)
+{
+    return quint64(type) << 40;
+}
+
+static VynShapeTree::Placeholders placeholdersOf(const VynShapeTree &tree)
+{
+    VynShapeTree::Placeholders known;
+    for (int i = tree.childCount() - 1; i >= 0; --i) { // the first of its kind stays
+        if (VynIndividualShape *shape = asPlaceholder(tree.childAt(i))) {
+            const PlaceholderType type = searchType(*shape->placeholder(), PlaceholderSearch::Strict);
+            known.insert(anySlotOf(type), shape);
+            known.insert(slotOf(*shape->placeholder(), type), shape);
+        }
+    }
+    return known;
 }
 
 VynIndividualShape *findMatchingPlaceholder(ISlideBase *slide, const Placeholder &wanted, PlaceholderSearch mode)
 {
     constexpr uint32_t NoSlot = 0xFFFFFFFF; // on purpose outside every layout
-    const VynShapeTree *tree = slide->getShapeTree();
+    VynShapeTree *tree = slide->getShapeTree();
     const PlaceholderType type = searchType(wanted, mode);
     const bool strict = mode == PlaceholderSearch::Strict;
     if (!tree || (strict && wanted.hasIndex() && wanted.index() == NoSlot))
         return nullptr;
-    for (int i = 0; i < tree->childCount(); ++i) {
-        VynIndividualShape *shape = asPlaceholder(tree->childAt(i));
-        const Placeholder *candidate = shape ? shape->placeholder() : nullptr;
-        if (!candidate || searchType(*candidate, PlaceholderSearch::Strict) != type)
-            continue;
-        if (!strict || type == PlaceholderTitle || isSameSlot(wanted, *candidate, type))
-            return shape;
-    }
-    return nullptr;
+    std::optional<VynShapeTree::Placeholders> &known = tree->knownPlaceholders();
+    const bool isReplay = tree->isTransactionExecuting(); // tells of its changes at its end
+    if (!known || isReplay)
+        known = placeholdersOf(*tree);
+    VynIndividualShape *found = known->value(strict && type != PlaceholderTitle ? slotOf(wanted, type) : anySlotOf(type));
+    if (isReplay)
+        known.reset();
+    return found;
 }

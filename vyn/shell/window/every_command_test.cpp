@@ -821,6 +821,14 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         if (!kept.isEmpty())
             QFile::copy(program->file("copy.pptx"), QStringLiteral("%1/%2.pptx").arg(kept).arg(++keptCount));
         parts.erase(QStringLiteral("ppt/presProps.xml")); // how shows run has no steps either
+        // Nor has the time that pages show.
+        static const QRegularExpression clock(QStringLiteral("type=\"datetime((?!</a:fld>).)*"), QRegularExpression::DotMatchesEverythingOption);
+        const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(program->file("copy.pptx")));
+        for (const opc::ZipEntry &entry : archive->entries()) {
+            const QString text = entry.name.startsWith(QLatin1String("ppt/slide")) ? QString::fromUtf8(archive->read(entry, 1 << 24)) : QString();
+            if (text.contains(QLatin1String("type=\"datetime")))
+                parts[entry.name] = qHash(QString(text).remove(clock));
+        }
         return parts;
     };
     std::vector<CommandInfo> commands;

@@ -95,14 +95,11 @@ HRESULT KVPrintOptions::writeStored(IPrintOption::StoredValue value, int32_t num
 
 HRESULT KVPrintOptions::writeFlag(Getter get, Setter set, ZavTriState value, bool toggles)
 {
-    constexpr int Mixed = -2, Toggle = -3;
     ZavTriState now = zavFalse;
     const HRESULT hr = readFlag(get, &now);
     if (FAILED(hr) || value == now)
         return hr;
-    const bool wanted = toggles ? wantedState(value, now == zavTrue)
-        : int(value) == Mixed   ? true
-                                : int(value) != Toggle && value != 0;
+    const bool wanted = toggles ? wantedState(value, now == zavTrue) : isOn(value);
     (record().get()->*set)(wanted);
     return changed();
 }

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -18,13 +19,6 @@
 #include "vyn/view/panes/pane.h"
 
 #include <algorithm>
-
-namespace {
-
-/// What scripts may say about a switch.
-enum TriState { True = -1, False = 0, Mixed = -2, Toggle = -3 };
-
-}
 
 void KVView::init(KVDocumentWindow *window)
 {
@@ -67,7 +61,7 @@ HRESULT KVView::get_ZoomToFit(oldapi::ZavTriState *result)
     int fit = 0;
     const HRESULT hr = pane ? pane->GetFitFlag(&fit) : E_FAIL;
     if (SUCCEEDED(hr))
-        *result = oldapi::ZavTriState(fit ? True : False);
+        *result = triState(fit);
     return hr;
 }
 
@@ -78,10 +72,10 @@ HRESULT KVView::put_ZoomToFit(oldapi::ZavTriState value)
     const HRESULT hr = pane ? pane->GetFitFlag(&fit) : E_FAIL;
     if (FAILED(hr))
         return hr;
-    if (const int state = value; state == Toggle)
+    if (value == oldapi::zavTriStateToggle)
         fit = !fit;
-    else if (state != Mixed)
-        fit = state != False;
+    else if (value != oldapi::zavTriStateMixed)
+        fit = value != oldapi::zavFalse;
     return pane->SetFit(fit);
 }
 
@@ -158,7 +152,7 @@ HRESULT KVView::Paste()
 HRESULT KVView::PasteSpecial(
     int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
 {
-    const auto isOn = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
+    const auto isOn = [](oldapi::ZavTriState state) { return state == oldapi::zavTrue || state == oldapi::zavCTrue; };
     Answers answers({ { QStringLiteral("DataType"), KVariant(dataType) }, { QStringLiteral("Link"), KVariant(isOn(link)) },
         { QStringLiteral("DisplayAsIcon"), KVariant(isOn(displayAsIcon)) }, { QStringLiteral("IconFileName"), KVariant(bstrToQString(iconFile)) },
         { QStringLiteral("IconIndex"), KVariant(iconIndex) }, { QStringLiteral("IconLabel"), KVariant(bstrToQString(iconLabel)) } });

@@ -298,13 +298,6 @@ HRESULT KVynActionSetting::put_Action(int32_t value)
 TEXT(ActionVerb)
 TEXT(Run)
 
-/// Actions know no toggling.
-static bool isOn(ZavTriState value)
-{
-    constexpr int Toggle = -3;
-    return value != zavFalse && int(value) != Toggle;
-}
-
 #define FLAG(Name)                                                                                                     \
     HRESULT KVynActionSetting::get_##Name(ZavTriState *result)                                                         \
     {                                                                                                                  \

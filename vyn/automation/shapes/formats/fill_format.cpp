@@ -399,8 +399,7 @@ READ(RotateWithObject, ZavTriState, triState(fill.rotateWithShape()))
 
 HRESULT KVynFillFormat::put_RotateWithObject(ZavTriState value)
 {
-    constexpr int Toggle = -3, On = 1;
-    if (value == zavTriStateMixed || int(value) < Toggle || int(value) > On)
+    if (value == zavTriStateMixed || value < zavTriStateToggle || value > zavCTrue)
         return E_INVALIDARG;
     return change<Fill>(
         "put_RotateWithObject",

@@ -7,6 +7,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/maths/equation_objects.h"
 #include "vyn/automation/shapes/formats/three_d_format.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -184,10 +185,9 @@ MEMBER::get_WordWrap(ZavTriState *result)
 
 MEMBER::put_WordWrap(ZavTriState value)
 {
-    constexpr int Toggle = -3;
     if (value == zavTriStateMixed)
         return S_OK;
-    const bool wraps = value && value != Toggle, isSingle = m_frames.count() == 1;
+    const bool wraps = isOn(value), isSingle = m_frames.count() == 1;
     return changeEach(
         "put_WordWrap",
         [=](AbstractTextFrame *frame) {

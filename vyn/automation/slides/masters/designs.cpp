@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/application/designs/template_file.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -102,17 +103,10 @@ HRESULT KVDesign::get_Preserved(oldapi::ZavTriState *result)
     return own && SUCCEEDED(own->design()->getPreserved(&preserved)) ? answer(result, triState(preserved)) : E_FAIL;
 }
 
-/// Marks of designs know no toggling.
-static bool isSet(oldapi::ZavTriState value)
-{
-    constexpr int Toggle = -3;
-    return value != oldapi::zavFalse && int(value) != Toggle;
-}
-
 HRESULT KVDesign::put_Preserved(oldapi::ZavTriState value)
 {
     return change(
-        "put_Preserved", [&](IMaster *own) { return own->design()->setPreserved(isSet(value)); }, int32_t(value));
+        "put_Preserved", [&](IMaster *own) { return own->design()->setPreserved(isOn(value)); }, int32_t(value));
 }
 
 HRESULT KVDesign::get_TransientFlag(oldapi::ZavTriState *result)
@@ -125,7 +119,7 @@ HRESULT KVDesign::get_TransientFlag(oldapi::ZavTriState *result)
 HRESULT KVDesign::put_TransientFlag(oldapi::ZavTriState value)
 {
     auto *own = m_master.as<IMaster>();
-    return own ? own->design()->setAttachedValue(isSet(value)) : E_FAIL;
+    return own ? own->design()->setAttachedValue(isOn(value)) : E_FAIL;
 }
 
 HRESULT KVDesign::saveAsTemplate(BSTR fileName)
