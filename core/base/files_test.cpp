@@ -1,6 +1,7 @@
 #include "core/base/new_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
+#include "core/base/server_files.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"
@@ -263,6 +264,27 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
     ::close(other);
     setLockUserName({});
+}
+
+// Whoever writes a document chooses the way to a host.
+TEST(ServerFiles, wouldBeCalledByAnyWay)
+{
+    const QTemporaryDir folder;
+    const QDir home(folder.path());
+    ASSERT_TRUE(home.mkpath("net/host") && home.mkpath("mail/deep/er"));
+    ASSERT_TRUE(QFile::link(home.filePath("net/host"), home.filePath("mail/pictures")) && QFile::link(home.filePath("mail/deep/er"), home.filePath("short")));
+    treatAsNetwork(home.filePath("net"), "autofs");
+    const struct { const char *path; bool calls; } cases[] = {
+        { "net/host/a.png", true }, { "net//host/a.png", true }, { "mail/../net/./host/a.png", true }, { "mail/pictures/a.png", true },
+        { "short/../../../net/host/a.png", true }, { "mail/a.png", false }, { "network/a.png", false }, { "short/../../a.png", false },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.calls, wouldCallHost(home.filePath(c.path), home.filePath("mail"))) << c.path;
+    EXPECT_FALSE(wouldCallHost(home.filePath("net/host/a.png"), home.filePath("net/host/mail"))) << "where the document lies";
+    EXPECT_TRUE(wouldCallHost(home.filePath("net/other/a.png"), home.filePath("net/host/mail")));
+    mayCallHost(home.filePath("net/host/b.png"));
+    EXPECT_FALSE(wouldCallHost(home.filePath("net/host/a.png"), home.filePath("mail")));
+    treatAsNetwork({});
 }
 
 TEST(FileLock, ofAMachineThatDiedEndsByItself)

@@ -68,19 +68,33 @@ public:
             if ((path + '/').startsWith(mount.place + '/') && (!innermost || mount.place.size() >= innermost->place.size()))
                 innermost = &mount;
         }
-        static const struct { const char *kind; int names; } callers[] = { { "autofs", 1 }, { "fuse.gvfsd-fuse", 1 }, { "fuse.kio-fuse", 2 } };
-        for (const auto &caller : callers) {
-            if (server.isEmpty() || innermost->kind != caller.kind)
-                continue;
-            int end = innermost->place.size();
-            for (int i = 0; i < caller.names && end >= 0; ++i)
-                end = path.indexOf('/', end + 1);
-            return path.left(end);
+        const int names = server.isEmpty() ? 0 : namesOfHost(*innermost);
+        int end = names ? innermost->place.size() : 0;
+        for (int i = 0; i < names && end >= 0; ++i)
+            end = path.indexOf('/', end + 1);
+        return path.left(end);
+    }
+    QByteArrayList callers()
+    {
+        const std::lock_guard<std::mutex> lock(m_mutex);
+        follow("/");
+        QByteArrayList found;
+        for (const Mount &mount : m_all) {
+            found.removeAll(mount.place); // something else lies over it
+            if (mount.kind == "autofs" && namesOfHost(mount)) // desktops call only where people have been
+                found.append(mount.place);
         }
-        return {};
+        return found;
     }
 
 private:
+    /// How many names below its folder tell a host that it would call; 0 for other disks.
+    static int namesOfHost(const Mount &mount)
+    {
+        if (mount.kind == "autofs")
+            return mount.source != "systemd-1"; // whose places are written down, and call none but their own host
+        return mount.kind == "fuse.gvfsd-fuse" ? 1 : mount.kind == "fuse.kio-fuse" ? 2 : 0;
+    }
     /// Step by step, as a link may lead to another machine: nothing behind its folder is asked. Answers that, and where the path leads.
     std::pair<QByteArray, QByteArray> follow(const QByteArray &path)
     {
@@ -464,6 +478,8 @@ bool wouldCallHost(const QString &path, const QString &folder)
     const QByteArray host = uncalledHost(path);
     return !host.isEmpty() && !callable().has(host) && (folder.isEmpty() || host != uncalledHost(folder));
 }
+
+QByteArrayList callingFolders() { return mounts().callers(); }
 
 void mayCallHost(const QString &path) { callable().add(uncalledHost(path)); }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <QByteArrayList>
 #include <QString>
 
 #include <functional>
@@ -20,5 +21,7 @@ bool leaveToServer(const QString &path, const std::function<void()> &work);
 /// Below /net and the like, the system or the desktop calls the host that a path tells as soon as anybody looks for the file. Documents name
 /// any, so nothing looks there unasked: the host would learn who opened them. folder: of the document; its own host isn't meant.
 bool wouldCallHost(const QString &path, const QString &folder);
+/// The folders where the system does so.
+QByteArrayList callingFolders();
 /// People agreed to a file there.
 void mayCallHost(const QString &path);

@@ -67,8 +67,6 @@ struct IKMainWindow : IKCoreObject {
     /// Named bars, which also show as pop-up menus. Out with a reference.
     virtual HRESULT commandBars(IUnknown **out) = 0;
     virtual ITimer *timer() = 0;
-    virtual HRESULT miniToolBars(IUnknown **out) = 0;
-    virtual IUnknown *keyBindings() = 0;
     virtual IActionTarget *actionTarget() = 0;
     virtual IGeneralEvent *generalEvent() = 0;
 };

@@ -121,7 +121,6 @@ enum ZavViewNotify : uint32_t {
     ImeForward = 814,
     ImeRequest = 816,
     ViewPainted = 817,
-    SurroundingsChanged = 826,
     ClearHover = 831,
     ZoomChanged = 835,
 };

@@ -11,8 +11,6 @@
 
 #include <map>
 
-using drawing::EffectList;
-
 namespace {
 
 constexpr int Largest = 80000, Smallest = 20, Point = 20; // twips
@@ -258,33 +256,6 @@ double IKFontInfo::GetMinLineHeight() const
     return (smallest == INT_MAX ? TxDefaultFontSize : smallest) / Point * PerSize;
 }
 
-// ------------------------------------------------------------------------------------------------------------- effects
-
-HRESULT IKFontInfo::GetEffectList(EffectList *effects) const
-{
-    if (!effects)
-        return E_INVALIDARG;
-    EffectList common;
-    bool first = true;
-    const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
-        const EffectList own = font->GetTextEffects();
-        const bool same = first || own == common;
-        common = first ? own : common;
-        first = false;
-        return same ? S_OK : S_FALSE;
-    });
-    if (first)
-        return S_FALSE;
-    if (hr == S_OK)
-        *effects = common;
-    return hr;
-}
-
-HRESULT IKFontInfo::SetEffectList(const EffectList &effects) const
-{
-    return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextEffects(effects); });
-}
-
 // --------------------------------------------------------------------------------------------------------------- faces
 
 HRESULT IKFontInfo::ApplyFont(int id, const QString &name) const
@@ -364,17 +335,6 @@ HRESULT IKFontInfo::GetFontName(int *id, QString *name) const
         return first;
     });
     return hr == S_FALSE ? S_OK : hr;
-}
-
-HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
-{
-    const HRESULT hr = commonFace(m_text, id, name, [script](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
-    return hr == S_FALSE ? S_OK : hr;
-}
-
-HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
-{
-    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) { return faceOfLanguage(font, run.stream()); });
 }
 
 HRESULT IKFontInfo::setNumber(uint32_t property, int value) const

@@ -1,6 +1,5 @@
 #pragma once
 // What commands, dialogs and scripts do to letters beyond setting single properties.
-#include "core/drawing/effect.h"
 #include "core/text/text_target.h"
 
 /// One step of the commands that make letters larger or smaller; twips.
@@ -29,10 +28,6 @@ public:
     /// Of a line of the smallest letters, in points: what "single" comes to in an exact distance.
     double GetMinLineHeight() const;
 
-    /// S_FALSE, and effects stay as they were, when letters differ.
-    HRESULT GetEffectList(drawing::EffectList *effects) const;
-    HRESULT SetEffectList(const drawing::EffectList &effects) const;
-
     /// Sets the faces of those scripts that the text is written in. A face is named by itself, or by an id of the text's
     /// font table or of the theme.
     HRESULT ApplyFont(int id, const QString &name) const;
@@ -40,10 +35,6 @@ public:
     // Out-parameters stay as they were when letters differ; an id may be null.
     /// By the script of the letters. Empty when letters of several scripts have different faces.
     HRESULT GetFontName(int *id, QString *name) const;
-    /// Of one script, whatever the letters are.
-    HRESULT GetScriptFontName(int *id, QString *name, Script script) const;
-    /// By the language that the text says it is in. S_FALSE when letters differ.
-    HRESULT GetLanguageFontName(int *id, QString *name) const;
 
     HRESULT SetLanguageID(int language) const { return setNumber(Chp::Language, language); }
     HRESULT SetAltLanguageID(int language) const { return setNumber(Chp::AltLanguage, language); }

@@ -697,30 +697,6 @@ TEST(TextCommands, fontSizesFollowTheGrid)
     }
 }
 
-TEST(TextFonts, sayWhatAllLettersHaveInCommon)
-{
-    Editor e(QStringLiteral("one two"));
-    const auto fonts = [&](const TxBeanGCPRange &range) { return IKFontInfo(TextTarget({ wholeText(e.frame).part(range) })); };
-    EffectList glowing;
-    GlowEffect glow;
-    glow.radius = 63500;
-    glowing.setGlow(glow);
-    {
-        TestStep step(*e.document);
-        ASSERT_EQ(S_OK, fonts({ 0, 3 }).SetEffectList(glowing));
-    }
-    EffectList found;
-    EXPECT_EQ(S_OK, fonts({ 0, 3 }).GetEffectList(&found));
-    EXPECT_TRUE(found == glowing);
-    EffectList untouched = glowing;
-    EXPECT_EQ(S_FALSE, fonts({ 0, 7 }).GetEffectList(&untouched)) << "only the first word glows";
-    EXPECT_TRUE(untouched == glowing);
-    EXPECT_EQ(E_INVALIDARG, fonts({ 0, 3 }).GetEffectList(nullptr));
-    e.document->tool->Undo(0, 1);
-    EXPECT_EQ(S_OK, fonts({ 0, 7 }).GetEffectList(&found));
-    EXPECT_FALSE(found == glowing);
-}
-
 TEST(TextEditing, decorativeTextOfOldDecksIsAsLargeAsItsFrame)
 {
     Editor e("zebu", { 6000, 900 });

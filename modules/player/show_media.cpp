@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+static constexpr size_t MostPlayers = 30;
+
 class ShowMedia::Player {
 public:
     Player(ISlideBase *slide, unsigned medium, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed,
@@ -143,7 +145,7 @@ void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, 
 
 void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
-    IKMediaGraph *graph = find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
+    IKMediaGraph *graph = m_players.size() >= MostPlayers || find(slide, medium) ? nullptr : graphOf(slide, medium, use, folder);
     if (!graph)
         return;
     graph->SetPosition(0);
@@ -165,6 +167,23 @@ void ShowMedia::setResting(Resting resting)
     }
 }
 
+/// Players take time and memory. False when so many play that nobody would hear one more.
+bool ShowMedia::makeRoom()
+{
+    if (m_film || m_players.size() + m_fading.size() < MostPlayers)
+        return true;
+    const auto isIdle = [](const auto &player) {
+        const IKMediaGraph::State state = player->graph->GetState();
+        return state != IKMediaGraph::Playing && state != IKMediaGraph::Paused && player->look().picture.isNull();
+    };
+    auto &others = m_fading.empty() ? m_players : m_fading;
+    const auto idle = m_fading.empty() ? std::find_if(others.begin(), others.end(), isIdle) : others.begin();
+    if (idle == others.end())
+        return false;
+    others.erase(idle);
+    return true;
+}
+
 IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
     Player *player = find(slide, medium);
@@ -174,7 +193,7 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const Media
     }
     if (!player) {
         drawing::AbstractShape *shape = mediumOfSlide(slide, medium);
-        if (!shape)
+        if (!shape || !makeRoom())
             return nullptr;
         m_players.push_back(std::make_unique<Player>(slide, medium, shape, use, folder, m_changed, m_film));
         player = m_players.back().get();

@@ -26,7 +26,7 @@ public:
     void open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// What was opened before is read again when it plays.
     void documentChanged();
-    /// To play and seek it by hand; it belongs to the show. Null when it has gone.
+    /// To play and seek it by hand; it belongs to the show. Null when it has gone, or too many others play.
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, or fade out where people chose that, unless they are meant to go on for some. slidesSince: how far the show is behind theirs.
     void leaveSlide(const std::function<int(ISlideBase *slide)> &slidesSince);
@@ -48,6 +48,7 @@ public:
 private:
     class Player;
     Player *find(ISlideBase *slide, unsigned medium) const;
+    bool makeRoom();
     std::function<void()> m_changed;
     FilmedMedia *const m_film; ///< null in a real show
     Resting m_resting = Nothing;

@@ -133,17 +133,3 @@ HRESULT _zav_CreateUilMainWindow(IKMainWindow *, IUnknown **out)
     *out = new Idle;
     return S_OK;
 }
-
-HRESULT _zav_CreateMiniToolBars(IKMainWindow *, IUnknown **out)
-{
-    if (out)
-        *out = nullptr;
-    return E_NOTIMPL;
-}
-
-HRESULT _zav_CreateKeyBindings(IKApplication *, IKMainWindow *, int, IUnknown **out)
-{
-    if (out)
-        *out = nullptr;
-    return E_NOTIMPL;
-}

@@ -58,5 +58,3 @@ constexpr int NotifyTaskPaneUpdate = 0x70D;
 HRESULT _zav_CreateTaskPanes(IKApplication *application, IKCoreObject *parent, IKMainWindow *window, IKTaskPanes **out);
 /// Answers "not handled" to everything.
 HRESULT _zav_CreateUilMainWindow(IKMainWindow *window, IUnknown **out);
-HRESULT _zav_CreateMiniToolBars(IKMainWindow *window, IUnknown **out);
-HRESULT _zav_CreateKeyBindings(IKApplication *application, IKMainWindow *window, int, IUnknown **out);

@@ -58,8 +58,6 @@ struct IKPresentationInfo : IUnknown {
     virtual HRESULT StartRehearsal(int firstSlide, bool withNarration = false) = 0;
     /// The window that it started from shows the slide that was seen last.
     virtual HRESULT ExitSlideShow() = 0;
-    /// Tells the listeners of the running show that all was played. True when it only plays for a picture of it.
-    virtual bool notifyShowPlayFinished() = 0;
 };
 Z_IID(IKPresentationInfo, "A829DEBC-377F-471A-9C87-7BDBFFDB3D26")
 

@@ -355,6 +355,11 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
     return passes;
 }
 
+bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
+{
+    return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+}
+
 // ---- Opening
 
 /// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.

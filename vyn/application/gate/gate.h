@@ -65,6 +65,8 @@ public:
     static Pass ask(const Asker &asker, Wish wish, const QString &target, QWidget *parent = nullptr);
     /// The same for many, with one question that names them all. Answers a pass for each.
     static QVector<Pass> ask(const Asker &asker, Wish wish, const QStringList &targets, QWidget *parent = nullptr);
+    /// What opens here needs no question, unless its host would have to be called first.
+    static bool mayReach(const Asker &asker, const QString &file, QWidget *parent = nullptr);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
     static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr);

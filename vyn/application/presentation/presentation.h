@@ -172,7 +172,6 @@ public:
     HRESULT StartReadingShow(int firstSlide) override;
     HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
-    bool notifyShowPlayFinished() override;
 
     // The page that is edited plays in its pane until somebody does something. S_FALSE while a show runs, E_FAIL where no
     // page is edited.

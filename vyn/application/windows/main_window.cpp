@@ -30,7 +30,6 @@ void KVMainWindow::init(IKApplication *application)
     _zav_CreateUilMainWindow(this, m_uilMainWindow.put());
     _zav_CreateTaskPanes(application, application, this, m_taskPanes.put());
     m_taskPaneData = std::make_unique<TaskPaneData>(this, m_taskPanes.get());
-    _zav_CreateMiniToolBars(this, m_miniToolBars.put());
     m_event.attach(zbase::KComObject<KVMainWindowEvent>::create());
     m_event->init(this);
 }
@@ -143,18 +142,6 @@ ITimer *KVMainWindow::timer()
     if (!m_timer)
         _zav_CreateTimer(this, m_timer.put());
     return m_timer.get();
-}
-
-HRESULT KVMainWindow::miniToolBars(IUnknown **out)
-{
-    return zbase::share(m_miniToolBars.get(), out, E_ACCESSDENIED);
-}
-
-IUnknown *KVMainWindow::keyBindings()
-{
-    if (!m_keyBindings)
-        _zav_CreateKeyBindings(GetApplication(), this, 0, m_keyBindings.put());
-    return m_keyBindings.get();
 }
 
 IActionTarget *KVMainWindow::actionTarget()

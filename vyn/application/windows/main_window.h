@@ -56,8 +56,6 @@ public:
     IUnknown *shellObject() override { return m_shell; }
     HRESULT commandBars(IUnknown **out) override;
     ITimer *timer() override;
-    HRESULT miniToolBars(IUnknown **out) override;
-    IUnknown *keyBindings() override;
     IActionTarget *actionTarget() override;
     IGeneralEvent *generalEvent() override;
 
@@ -76,7 +74,7 @@ private:
     zbase::tv_stdptr<KVMainWindowEvent> m_event;
     zbase::tv_stdptr<IKTaskPanes> m_taskPanes;
     std::unique_ptr<TaskPaneData> m_taskPaneData;
-    zbase::tv_stdptr<IUnknown> m_uilMainWindow, m_miniToolBars, m_keyBindings;
+    zbase::tv_stdptr<IUnknown> m_uilMainWindow;
     zbase::tv_stdptr<ITimer> m_timer;
     IUnknown *m_shell = nullptr; ///< holds us
     QSize m_size { 0, 0 };

@@ -6,8 +6,10 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_types.h"
+#include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/api/interfaces/formats.h"
@@ -15,6 +17,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -444,6 +447,31 @@ TEST_F(ShapeContentsTest, TypedTextBoxesDontHideEachOther)
     const QRectF first = typed(), second = typed();
     EXPECT_EQ(4, slide()->getShapeTree()->childCount());
     EXPECT_NE(first.topLeft(), second.topLeft());
+}
+
+TEST_F(ShapeContentsTest, KeptTextBoxesGrowWithTheSlide)
+{
+    const auto text = [](drawing::AbstractShape *shape) { return TextTarget({ wholeText(shape->textFrame()) }); };
+    const tv_stdptr<Shape> model = box();
+    zbase::queryInterface<IZavShapeEx>(model.get())->SetText(u"x");
+    drawing::AbstractShape *core = getCoreShapeOfApiShape(model.get());
+    IKFontInfo(text(core)).SetFontSize(24);
+    text(core).changeParas([](KTextParaBase *para, const TextPiece &) { return para->SetLineSpacing(30, false); });
+    TextBoxDataMgr &kept = TextBoxDataMgr::instance();
+    ASSERT_EQ(S_OK, kept.addUserTextBoxFromShape(QStringLiteral("Close lines"), core));
+    tv_stdptr<vynoldapi::PageSetup> page;
+    presentation->get_PageSetup(page.put());
+    page->put_SlideHeight(720);
+    tv_stdptr<ZavShape> made;
+    EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(false, kept.userTextBoxCount() - 1, made.put()));
+    EXPECT_EQ(32 * TwipsPerPoint, IKFontInfo(text(getCoreShapeOfApiShape(made.get()))).shownFontSize());
+    text(getCoreShapeOfApiShape(made.get())).readParas([](KTextParaBase *para, const TextPiece &) {
+        float amount = 0;
+        int inLines = 1;
+        para->GetLineSpacing(&amount, &inLines);
+        EXPECT_NEAR(40, amount, 0.2);
+        return S_OK;
+    });
 }
 
 TEST_F(ShapeContentsTest, VectorPicturesComeApartIntoShapes)

@@ -83,32 +83,29 @@ TEST_F(TextRangeInfo, fontsAreListedAndReplacedByName)
     EXPECT_EQ(S_FALSE, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
 }
 
-TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
+TEST_F(TextRangeInfo, blanksHaveTheFaceOfTheirLanguage)
 {
-    const auto words = text("one two");
-    const TextTarget all = info(words)->GetTexts();
+    const auto blanks = text("   ");
+    const TextTarget all = info(blanks)->GetTexts();
     const struct {
         int slot, language;
-        IKFontInfo::Script script;
         const WCHAR *face;
-    } rows[] = { { IKTextFont::Latin, 1033, IKFontInfo::Latin, u"Liberation Sans" }, { IKTextFont::Asian, 1041, IKFontInfo::EastAsian, u"Liberation Serif" },
-        { IKTextFont::Complex, 1054, IKFontInfo::Complex, u"Liberation Mono" } };
+    } rows[] = { { IKTextFont::Latin, 1033, u"Liberation Sans" }, { IKTextFont::Asian, 1041, u"Liberation Serif" },
+        { IKTextFont::Complex, 1054, u"Liberation Mono" } };
     for (const auto &row : rows)
         EXPECT_EQ(S_OK, edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(row.face, row.slot); }); }));
     for (const auto &row : rows) {
-        QString ofScript, ofLanguage;
+        QString shown;
         edit([&] { return IKFontInfo(all).SetLanguageID(row.language); });
-        EXPECT_EQ(S_OK, IKFontInfo(all).GetScriptFontName(nullptr, &ofScript, row.script));
-        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &ofLanguage));
-        EXPECT_EQ(toQString(row.face).toStdString(), ofScript.toStdString());
-        EXPECT_EQ(toQString(row.face).toStdString(), ofLanguage.toStdString());
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetFontName(nullptr, &shown));
+        EXPECT_EQ(toQString(row.face).toStdString(), shown.toStdString());
     }
 }
 
-TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
+TEST_F(TextRangeInfo, thaiBlanksShowTheFontThatTheThemeHasForThem)
 {
-    const auto words = text("one two");
-    const TextTarget all = info(words)->GetTexts();
+    const auto blanks = text("   ");
+    const TextTarget all = info(blanks)->GetTexts();
     const QString ofTheme = QStringLiteral("Cordia New");
     const drawing::ThemeFontScheme *before = _GetFontScheme(all.stream());
     ASSERT_TRUE(before);
@@ -121,7 +118,7 @@ TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
     QString shown;
     for (const QString &face : { QStringLiteral("+mn-cs"), QStringLiteral("Liberation Mono") }) {
         edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(face), IKTextFont::Complex); }); });
-        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &shown));
+        EXPECT_EQ(S_OK, IKFontInfo(all).GetFontName(nullptr, &shown));
         EXPECT_EQ((face.startsWith(QLatin1Char('+')) ? ofTheme : face).toStdString(), shown.toStdString());
     }
 }

@@ -16,6 +16,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -243,9 +244,11 @@ class KCommand_ObjectVerbs final : public CommandHandler {
         KVDocumentWindow *window = getActiveDocumentWindow();
         if (!window || index >= all.size())
             return E_INVALIDARG;
-        return all[index].command
-            ? window->runCommand(all[index].command)
-            : playFile(OpenedObjects::get().fileToShow(KVApplication::getInstance()->activePresentation(), selection::singleShape()), {});
+        if (all[index].command)
+            return window->runCommand(all[index].command);
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        const QString file = OpenedObjects::get().fileToShow(presentation, selection::singleShape());
+        return Gate::mayReach(Asker::of(presentation), file) ? playFile(file, {}) : S_FALSE;
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {

@@ -1,5 +1,7 @@
 #include "vyn/io/filters/closed_room.h"
 
+#include "core/base/server_files.h"
+
 #include <QFileInfo>
 #include <QStandardPaths>
 
@@ -14,6 +16,8 @@
 #include <linux/filter.h>
 #include <linux/landlock.h>
 #include <linux/seccomp.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -89,6 +93,9 @@ bool ClosedRoom::hidesFiles()
 
 ClosedRoom::ClosedRoom()
     : m_rules(newRules())
+    , m_callers(callingFolders())
+    , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
+    , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
     for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/proc", "/sys", "/var/lib",
              "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom" })
@@ -112,9 +119,11 @@ ClosedRoom::~ClosedRoom()
         ::close(m_rules);
 }
 
-void ClosedRoom::allow(const QString &path, quint64 rights) const
+void ClosedRoom::allow(const QString &path, quint64 rights)
 {
-    const int place = m_rules < 0 ? -1 : ::open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
+    const QByteArray name = QFile::encodeName(path);
+    m_callers.erase(std::remove_if(m_callers.begin(), m_callers.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_callers.end());
+    const int place = m_rules < 0 ? -1 : ::open(name.constData(), O_PATH | O_CLOEXEC);
     if (place < 0)
         return;
     const quint64 allowed = rights & known().files & (QFileInfo(path).isDir() ? All : OfFiles);
@@ -126,8 +135,28 @@ void ClosedRoom::allow(const QString &path, quint64 rights) const
 void ClosedRoom::show(const QString &path) { allow(path, Read); }
 void ClosedRoom::lend(const QString &folder) { allow(folder, All); }
 
+static void tell(const char *file, const QByteArray &text)
+{
+    const int opened = ::open(file, O_WRONLY | O_CLOEXEC);
+    if (opened >= 0 && ::write(opened, text.constData(), size_t(text.size())) >= 0)
+        ::close(opened);
+}
+
+/// The rules forbid what is opened, but the host has been called by then. So something empty lies over those folders, where the system allows that.
+void ClosedRoom::coverCallers() const
+{
+    if (m_callers.isEmpty() || ::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0)
+        return;
+    tell("/proc/self/setgroups", "deny");
+    tell("/proc/self/uid_map", m_user);
+    tell("/proc/self/gid_map", m_group);
+    for (const QByteArray &folder : m_callers)
+        ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+}
+
 bool ClosedRoom::enter(bool withNetwork) const
 {
+    coverCallers();
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
         && (withNetwork || leaveNetwork());
 }

@@ -23,9 +23,12 @@ public:
     static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY" };
 
 private:
-    void allow(const QString &path, quint64 rights) const;
+    void allow(const QString &path, quint64 rights);
+    void coverCallers() const;
 
     const int m_rules;
+    QByteArrayList m_callers; ///< folders where a look is enough to call a host
+    const QByteArray m_user, m_group; ///< the same inside
 };
 
 /// A program in a room of its own, with a folder for temporary files.

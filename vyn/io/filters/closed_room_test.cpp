@@ -1,7 +1,9 @@
 #include "vyn/io/filters/closed_room.h"
 
+#include "core/base/file_lock.h"
 #include "core/runtime/server_for_tests.h"
 
+#include <QDir>
 #include <gtest/gtest.h>
 
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
@@ -9,7 +11,10 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     if (!ClosedRoom::hidesFiles())
         GTEST_SKIP() << "this kernel can't hide files";
     const ServerForTests server;
-    const QTemporaryDir home, lent;
+    const QTemporaryDir home, lent, callers;
+    ASSERT_TRUE(QDir(callers.path()).mkdir("host"));
+    treatAsNetwork(callers.path(), "autofs");
+    const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
     const QString own = home.filePath("own"), secret = home.filePath("secret");
     for (const QString &path : { own, secret }) {
         QFile file(path);
@@ -19,6 +24,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     const QString port = QString::number(server.url({}).port());
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
+        { "test -e " + callers.filePath("host"), !canCover },
         { "cat " + secret, false },
         { "ls " + home.path(), false },
         { "echo more >> " + own, false },
@@ -41,6 +47,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         ASSERT_TRUE(process.waitForFinished()) << c.command.toStdString();
         EXPECT_EQ(c.works, process.exitCode() == 0) << c.command.toStdString();
     }
+    treatAsNetwork({});
     qunsetenv("WAYLAND_DISPLAY");
     EXPECT_TRUE(QFile::exists(secret));
 }

@@ -57,10 +57,13 @@ static void follow(QWidget *show, const QString &address, const Asker &asker)
             place = address.mid(hash + 1);
         }
     }
-    if (target.isLocalFile() && isPresentation(QFileInfo(target.toLocalFile())))
-        showPresentation(asking, target.toLocalFile(), place);
-    else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking) == Gate::Failed)
+    const QString file = target.toLocalFile();
+    if (!file.isEmpty() && isPresentation(QFileInfo(file))) {
+        if (Gate::mayReach(asker, file, asking))
+            showPresentation(asking, file, place);
+    } else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking) == Gate::Failed) {
         zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
+    }
 }
 
 void followShowLink(QWidget *show, const QString &address, const Asker &asker)

@@ -87,6 +87,7 @@ same([object.Type, object.Left, object.Top, object.Width], "7,30,40,200", "copie
 object.Delete();
 const empty = target.Shapes.AddOLEObject(-1, -1, -1, -1, "PowerPoint.Show.12"), inside = empty.OLEFormat.Object;
 same([empty.OLEFormat.ProgID, inside.Slides.Count], ["PowerPoint.Show.12", 1], "an empty presentation as an object");
+empty.OLEFormat.DoVerb("open");
 inside.Close();
 empty.Delete();
 fails(() => target.Shapes.AddOLEObject(-1, -1, -1, -1, "Nobody.Knows.1"), "an object that nobody makes here");

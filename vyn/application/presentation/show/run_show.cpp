@@ -233,16 +233,6 @@ HRESULT openDeskOfShow(KVPresentation *presentation)
     return SUCCEEDED(result) ? show->enter() : result;
 }
 
-bool KVPresentation::notifyShowPlayFinished()
-{
-    const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
-    if (!window)
-        return false;
-    zavSlideShowWindowNotify finished(NotifyShowFinished, window.get());
-    window->FireCoreNotify(&finished);
-    return static_cast<KVSlideShowWindow *>(window.get())->GetWindowKind() == KVSlideShowWindow::OffscreenShow;
-}
-
 HRESULT KVPresentation::ExitSlideShow()
 {
     const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);

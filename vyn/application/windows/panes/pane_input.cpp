@@ -173,10 +173,6 @@ HRESULT KVPane::OnWideChar(ULONG character)
 HRESULT KVPane::onPaneNotify(ULONG code, ZVALUE w, ZVALUE l)
 {
     switch (code) {
-    case SurroundingsChanged:
-        applyAppearance();
-        Invalidate(nullptr, InvalidatePlain);
-        break;
     case ImeStart:
     case ImeFont:
     case ImeComposition:

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/text_face.h"
+#include "core/text/text_format.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -159,9 +160,24 @@ void fitLetters(AbstractShape *box, IPresentation *presentation)
     const double ratio = slideSize(presentation).height() / UsualHeight;
     if (std::abs(ratio - 1) <= Unseen)
         return;
-    TextTarget({ wholeText(box->makeTextFrame()) }).changeRuns([ratio](IKTextFont *font, const TextPiece &run) {
+    const TextTarget text({ wholeText(box->makeTextFrame()) });
+    text.changeRuns([ratio](IKTextFont *font, const TextPiece &run) {
         int size = 0;
         run.font()->GetSize(&size);
         return font->SetSize(qRound(size * ratio));
+    });
+    // Spaces in points too, or larger lines would lie on each other.
+    text.changeParas([ratio](KTextParaBase *para, const TextPiece &) {
+        HRESULT hr = S_FALSE;
+        const auto fit = [&](auto get, auto set) {
+            float amount = 0;
+            int inLines = 1;
+            if (SUCCEEDED((para->*get)(&amount, &inLines)) && !inLines && amount > 0)
+                hr = (para->*set)(float(amount * ratio), false);
+        };
+        fit(&KTextParaBase::GetLineSpacing, &KTextParaBase::SetLineSpacing);
+        fit(&KTextParaBase::GetSpaceBefore, &KTextParaBase::SetSpaceBefore);
+        fit(&KTextParaBase::GetSpaceAfter, &KTextParaBase::SetSpaceAfter);
+        return hr;
     });
 }

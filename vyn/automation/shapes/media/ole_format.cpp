@@ -110,11 +110,10 @@ public:
         enum Verb { Primary = 0, First = 1, Show = -1, Open = -2 };
         KVariant number;
         VariantCopyInd(number.put(), &verb);
-        if (number.vt == VT_EMPTY || number.vt == VT_ERROR)
+        // Names, such as "open", stand for what it does first.
+        if (number.vt == VT_EMPTY || number.vt == VT_ERROR || FAILED(VariantChangeType(&number, &number, 0, VT_I4)))
             return Activate();
-        if (FAILED(VariantChangeType(&number, &number, 0, VT_I4)) || number.lVal < Open || number.lVal > First)
-            return E_INVALIDARG;
-        return Activate();
+        return number.lVal < Open || number.lVal > First ? E_INVALIDARG : Activate();
     }
 
 private:

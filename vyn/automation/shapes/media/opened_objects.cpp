@@ -204,7 +204,9 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         return E_FAIL;
     if (file.isLinked) {
         const QString path = outsideTarget(file.name, Asker::of(presentation).folder()).toLocalFile();
-        return !path.isEmpty() && isPaintedHere(path) ? openSource(path, file.item.toInt()) : openFile(presentation, file.name);
+        if (path.isEmpty() || !isPaintedHere(path))
+            return openFile(presentation, file.name);
+        return Gate::mayReach(Asker::of(presentation), path) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (!site)
@@ -229,7 +231,7 @@ QString OpenedObjects::fileToShow(KVPresentation *presentation, drawing::Abstrac
     if (!isPaintedHere(file.name))
         return {};
     const KAxVynOleObjectSite *site = file.isLinked ? nullptr : siteOf(presentation, shape);
-    return file.isLinked ? links::fileOf(shape) : site ? site->path : QString();
+    return file.isLinked ? links::pathOfFile(links::fileOf(shape)) : site ? site->path : QString();
 }
 
 void OpenedObjects::takeBack()
