@@ -147,6 +147,9 @@ void KVPresentation::_OnDestroy()
         m_autoSave.removeBackup();
     m_lock.release();
     if (m_model) {
+        // Files that are still being written need the rest of it now.
+        m_saving->beforeChange();
+        m_autoSave.beforeChange();
         // Steps to undo keep slides alive, which need the models.
         m_undo.reset();
         for (const QString &path : m_model->tempFiles()) {

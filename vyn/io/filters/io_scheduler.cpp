@@ -93,6 +93,7 @@ void KPptBreakIO::cancel()
 {
     const std::lock_guard<std::mutex> lock(m_mutex);
     m_cancelled = true;
+    m_question.reset(); // the worker may notice later than the window's thread looks again, and the document be gone by then
     m_answered.notify_all();
 }
 

@@ -19,6 +19,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <future>
 #include <thread>
 
 TEST(IOScheduler, worksBesideTheWindowAndEndsOnItsThread)
@@ -143,6 +144,21 @@ TEST(IOScheduler, whatNobodySeesDoesNotWaitUntilAMenuIsShut)
         menu.close();
         EXPECT_EQ(S_OK, scheduler.wait());
     }
+}
+
+// A backup went on describing slides of a presentation that had been closed.
+TEST(IOScheduler, cancelledWorkAsksNothing)
+{
+    int asked = 0;
+    for (int i = 0; i < 50; ++i) {
+        const auto work = zbase::adoptPtr(new KPptBreakIO);
+        auto worker = std::async(std::launch::async, [&] { return work->ask([&] { return ++asked, S_OK; }); });
+        worker.wait_for(std::chrono::milliseconds(2)); // it asks
+        work->cancel();
+        work->putQuestion();
+        EXPECT_EQ(IoStoppedByUser, worker.get());
+    }
+    EXPECT_EQ(0, asked);
 }
 
 TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)

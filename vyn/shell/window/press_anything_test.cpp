@@ -3,6 +3,7 @@
 #include "vyn/shell/window/front_for_tests.h"
 
 #include <QDialog>
+#include <QFile>
 #include <QTimer>
 
 #include <random>
@@ -78,6 +79,16 @@ struct PressAnything : FrontTest {
             dialog->close();
     }
 
+    /// A copy of VYN_CHANCE_DECK, else a new one.
+    void openAny()
+    {
+        const QString strange = program->file("strange.pptx");
+        if (!QFile::exists(strange) && QFile::copy(qEnvironmentVariable("VYN_CHANCE_DECK"), strange))
+            QFile::setPermissions(strange, QFile::ReadOwner | QFile::WriteOwner);
+        if (!QFile::exists(strange) || !program->open(strange))
+            program->addPresentation();
+    }
+
     std::mt19937 random { unsigned(qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt()) };
     QObject menus;
 };
@@ -89,6 +100,7 @@ TEST_F(PressAnything, DISABLED_endsNothing)
     makeWidgetsForMainWindows();
     KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     answerMenus();
+    openAny();
     const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "60").toInt();
     QElapsedTimer clock;
     for (clock.start(); clock.elapsed() < 1000 * seconds; settle()) {
@@ -97,7 +109,7 @@ TEST_F(PressAnything, DISABLED_endsNothing)
             open().back()->Close(VARIANT_FALSE);
         }
         if (open().empty())
-            program->addPresentation();
+            openAny();
         for (KVPresentation *presentation : open()) {
             if (pick(40) == 0)
                 presentation->ExitSlideShow();
