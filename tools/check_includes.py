@@ -73,6 +73,8 @@ DOORS = {
 }
 
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"', re.M)
+# A name that is only announced may say where it is told: "struct IKSettings; // vyn/api/interfaces/settings.h"
+ANNOUNCED = re.compile(r"^(?:class|struct) (\w+); // (\S+\.h)$", re.M)
 
 
 def room(path):
@@ -98,8 +100,12 @@ def main(root):
                 continue
             text = file.read_text(encoding="utf-8")
             for door, users in DOORS.items():
-                if not name.endswith("_for_tests.h") and name.rsplit(".", 1)[0] not in users and (found := re.search(rf"\b{door}\b", text)):
+                if not re.search(r"_for_tests\.(h|cpp)$", name) and name.rsplit(".", 1)[0] not in users and (found := re.search(rf"\b{door}\b", text)):
                     faults.append(f"{name}: may not use {found[0]}, see DOORS in this program")
+            for thing, home in ANNOUNCED.findall(text):
+                told = (root / home).read_text(encoding="utf-8") if (root / home).exists() else ""
+                if not re.search(rf"\b(class|struct) {thing}\b[^;]*\{{", told) and not (root / home).with_suffix(".api").exists():
+                    faults.append(f"{name}: {home} doesn't tell what {thing} is")
             for target in INCLUDE.findall(text):
                 other = room(target)
                 if other is None or other == own:

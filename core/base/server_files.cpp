@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QFile>
+#include <QFileInfo>
 #include <QHash>
 #include <QSet>
 #include <QThread>
@@ -58,11 +59,12 @@ public:
         const std::lock_guard<std::mutex> lock(m_mutex);
         return follow(wanted).first;
     }
-    /// The folder that names the host which a look would call; empty for none.
-    QByteArray findUncalled(const QByteArray &wanted)
+    /// The folder that names the host which a look would call; empty for none. place: of a disk in use, and the path there.
+    QByteArray findUncalled(const QByteArray &wanted, std::pair<QByteArray, QByteArray> *place)
     {
         const std::lock_guard<std::mutex> lock(m_mutex);
-        const auto [server, path] = follow(wanted);
+        *place = follow(wanted);
+        const auto &[server, path] = *place;
         const Mount *innermost = nullptr; // the host has answered already where its disk is in use
         for (const Mount &mount : m_all) {
             if ((path + '/').startsWith(mount.place + '/') && (!innermost || mount.place.size() >= innermost->place.size()))
@@ -246,7 +248,21 @@ QByteArray folderOfServer(const QString &path)
     return isWorthIt ? QByteArray() : mounts().find(QFile::encodeName(QDir::cleanPath(whole)));
 }
 
-QByteArray uncalledHost(const QString &path) { return mounts().findUncalled(QFile::encodeName(wholePath(path))); }
+QByteArray uncalledHost(const QString &path, int links = 0)
+{
+    constexpr int MostLinks = 10;
+    std::pair<QByteArray, QByteArray> place;
+    const QByteArray host = mounts().findUncalled(QFile::encodeName(wholePath(path)), &place);
+    const auto &[server, real] = place;
+    // Links on other disks may lead on. Those are asked as QFileInfo does it, with patience.
+    for (int end = server.size(); host.isEmpty() && !server.isEmpty() && end >= 0 && links < MostLinks;) {
+        end = real.indexOf('/', end + 1);
+        const QFileInfo part(QFile::decodeName(real.left(end)));
+        if (part.isSymLink())
+            return uncalledHost(part.symLinkTarget() + QFile::decodeName(end < 0 ? QByteArray() : real.mid(end)), links + 1);
+    }
+    return host;
+}
 
 /// Hosts that people agreed to.
 class Callable {

@@ -431,8 +431,8 @@ void colorNewPoints(const Node &before, Node &root, const drawing::SchemeColorIn
 
 static void sayWhatIsOffBelow(Node &node)
 {
-    if (node.find("c:ptCount"))
-        return; // values, of which there may be very many
+    if (node.is("c:dPt") || node.find("c:ptCount"))
+        return; // points and values, of which there may be very many
     static const QHash<QByteArray, QByteArrayList> switches = {
         { "c:chartSpace", { "c:roundedCorners" } }, { "c:chart", { "c:autoTitleDeleted" } }, { "c:title", { "c:overlay" } }, { "c:legend", { "c:overlay" } },
         { "c:catAx", { "c:delete", "c:noMultiLvlLbl" } }, { "c:valAx", { "c:delete" } }, { "c:dateAx", { "c:delete" } }, { "c:serAx", { "c:delete" } },

@@ -3,6 +3,7 @@
 #include "core/chart/chart_cells.h"
 #include "core/chart/markup_node.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 
@@ -12,8 +13,53 @@ namespace chart {
 struct LateCells::Journal {
     const std::shared_ptr<const Node> chart;
     const Workbook book;
-    std::vector<Value> values {};
+    std::vector<Value> values;
     std::mutex guard {};
+
+    Journal(const std::shared_ptr<const Node> &chart, const Workbook &book, std::vector<Value> values = {})
+        : chart(chart)
+        , book(book)
+        , values(std::move(values))
+    {
+    }
+    /// False when a formula can't be worked out.
+    static bool put(const Value &value, Workbook *book)
+    {
+        const auto &[sheet, row, column, cell, isDay, formula] = value;
+        if (!formula.isEmpty())
+            return book->setFormula(sheet, row, column, formula);
+        if (cell.kind == Cell::Number)
+            book->set(sheet, row, column, cell.number);
+        else if (cell.kind == Cell::Text)
+            book->set(sheet, row, column, cell.text);
+        else
+            book->clear(sheet, row, column);
+        if (isDay && !isDatePattern(book->formatOf(book->cell(sheet, row, column))))
+            book->setFormat({ sheet, row, column, row, column }, QStringLiteral("m/d/yyyy"));
+        return true;
+    }
+    bool add(const std::vector<Value> &more)
+    {
+        const bool hasFormula = std::any_of(more.begin(), more.end(), [](const Value &value) { return !value.formula.isEmpty(); });
+        if (hasFormula && !m_tried)
+            m_tried = std::make_unique<Workbook>(book);
+        for (; hasFormula && m_triedCount < values.size(); ++m_triedCount)
+            put(values[m_triedCount], m_tried.get());
+        for (const Value &value : hasFormula ? more : std::vector<Value>()) {
+            if (!put(value, m_tried.get())) {
+                m_tried.reset();
+                m_triedCount = 0;
+                return false;
+            }
+            ++m_triedCount;
+        }
+        values.insert(values.end(), more.begin(), more.end());
+        return true;
+    }
+
+private:
+    std::unique_ptr<Workbook> m_tried; ///< what formulas are tried in: with that many values, not all of them up to date
+    size_t m_triedCount = 0;
 };
 
 class LateCells::Bytes final : public zbase::ByteSource {
@@ -48,7 +94,7 @@ private:
 };
 
 LateCells::LateCells(const std::shared_ptr<const Node> &chart, const Workbook &book)
-    : m_journal(new Journal { chart, book })
+    : m_journal(std::make_shared<Journal>(chart, book))
     , m_count(0)
 {
 }
@@ -71,10 +117,9 @@ std::shared_ptr<const LateCells> LateCells::with(const std::vector<Value> &value
     std::shared_ptr<Journal> journal = m_journal;
     if (journal->values.size() != m_count) { // what followed was undone
         lock.unlock();
-        journal.reset(new Journal { m_journal->chart, m_journal->book, this->values() });
+        journal = std::make_shared<Journal>(m_journal->chart, m_journal->book, this->values());
     }
-    journal->values.insert(journal->values.end(), values.begin(), values.end());
-    return std::shared_ptr<const LateCells>(new LateCells(journal, journal->values.size()));
+    return journal->add(values) ? std::shared_ptr<const LateCells>(new LateCells(journal, journal->values.size())) : nullptr;
 }
 
 std::shared_ptr<const LateCells> LateCells::with(const Workbook &book) const
@@ -85,16 +130,8 @@ std::shared_ptr<const LateCells> LateCells::with(const Workbook &book) const
 Workbook LateCells::book() const
 {
     Workbook book = m_journal->book;
-    for (const auto &[sheet, row, column, cell, isDay] : values()) {
-        if (cell.kind == Cell::Number)
-            book.set(sheet, row, column, cell.number);
-        else if (cell.kind == Cell::Text)
-            book.set(sheet, row, column, cell.text);
-        else
-            book.clear(sheet, row, column);
-        if (isDay && !isDatePattern(book.formatOf(book.cell(sheet, row, column))))
-            book.setFormat({ sheet, row, column, row, column }, QStringLiteral("m/d/yyyy"));
-    }
+    for (const Value &value : values())
+        Journal::put(value, &book);
     book.calculate(m_journal->book);
     return book;
 }

@@ -15,11 +15,12 @@ public:
         int row = 0, column = 0;
         Cell cell {}; ///< a number, a text or nothing
         bool isDay = false; ///< a number that looks like a date
+        QString formula {}; ///< works it out instead
     };
 
     /// The chart shows another state of its cells until now.
     LateCells(const std::shared_ptr<const Node> &chart, const Workbook &book);
-    /// The same with more values, or with other cells at all.
+    /// The same with more values, or with other cells at all. Null when a formula can't be worked out.
     std::shared_ptr<const LateCells> with(const std::vector<Value> &values) const;
     std::shared_ptr<const LateCells> with(const Workbook &book) const;
 

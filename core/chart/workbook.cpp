@@ -1242,7 +1242,8 @@ void Workbook::calculate(const Workbook &before)
                     continue;
                 const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
-                if (!isCut && (old && now ? isSame(*old, *now) : !old && !now))
+                const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
+                if (!isCut && !isNew && (old && now ? isSame(*old, *now) : !old && !now))
                     continue;
                 Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });
                 if (isSame(result, this->cell(name, place.first, place.second)))

@@ -392,7 +392,7 @@ FormatTargetPtr formatTargetOfFrames(IKShapeRange *range)
     return std::make_shared<FramesTarget>(range);
 }
 
-HRESULT changeAll(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change)
+HRESULT changeAllThatTake(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change)
 {
     HRESULT refusal = S_OK;
     bool changed = false;

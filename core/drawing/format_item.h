@@ -69,9 +69,11 @@ enum class FormatReach {
     Owners ///< who has the fill now: to read it, and to change a part of it, such as its transparency
 };
 
-/// All that is formatted together. May outlive its objects.
+/// All that is formatted together. May outlive its objects. Mostly read by eachOf, anyOf, firstOf and commonOf, and changed by
+/// changeAll, which know the codes.
 class FormatTarget {
 public:
+    /// S_OK goes on to the next item. A failure says why not, as scripts are told it; S_FALSE ends a visit that has seen enough.
     using Visit = std::function<HRESULT(FormatItem &)>;
 
     virtual ~FormatTarget() = default;
@@ -107,8 +109,28 @@ drawing::Fill shownFill(drawing::AbstractShape *shape);
 /// The frames themselves: of tables and charts, too. For place, size and names.
 FormatTargetPtr formatTargetOfFrames(IKShapeRange *range);
 
-/// Changes all items, also when some refuse. The first refusal when all do.
-HRESULT changeAll(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change);
+/// Changes all items, also when some refuse. The first refusal when all do. change: HRESULT (FormatItem &), or void where
+/// nothing can go wrong.
+HRESULT changeAllThatTake(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change);
+template <class Change> HRESULT changeAll(FormatTarget &target, FormatReach reach, Change &&change)
+{
+    if constexpr (std::is_void_v<std::invoke_result_t<Change &, FormatItem &>>)
+        return changeAllThatTake(target, reach, [&](FormatItem &item) { return change(item), S_OK; });
+    else
+        return changeAllThatTake(target, reach, change);
+}
+
+/// look: void (FormatItem &). A failure when there is nothing to see.
+template <class Look> HRESULT eachOf(FormatTarget &target, FormatReach reach, Look &&look)
+{
+    return target.read(reach, [&](FormatItem &item) { return look(item), S_OK; });
+}
+
+/// test: bool (FormatItem &). False without a target, too.
+template <class Test> bool anyOf(FormatTarget *target, FormatReach reach, Test &&test)
+{
+    return target && target->read(reach, [&](FormatItem &item) { return test(item) ? S_FALSE : S_OK; }) == S_FALSE;
+}
 
 /// Equal as far as anybody sees.
 template <class T> bool sameFormat(const T &a, const T &b)

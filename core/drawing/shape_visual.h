@@ -1,5 +1,6 @@
 #pragma once
 // Shapes, groups and whole drawings as they are seen in one view.
+#include "core/drawing/hit_places.h"
 #include "core/drawing/renderer.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/visual.h"
@@ -179,9 +180,9 @@ private:
 };
 
 /// A group paints nothing itself, unless effects lie on all of its members together.
-class GroupShapeVisual : public ShapeVisual {
+class GroupShapeVisual : public WithHitPlaces<ShapeVisual> {
 public:
-    using ShapeVisual::ShapeVisual;
+    using WithHitPlaces::WithHitPlaces;
 
     bool isGroupVisual() const override { return true; }
     /// The child's rectangle in a group of that size.
@@ -198,8 +199,9 @@ public:
     void updateChildGeometry(AbstractVisual *child) override;
     /// How members are seen in a scene that turns the group as one; else the identity.
     QTransform cameraOfMembers() const;
+    /// Only its members are hit.
     ZavHitTest hitTestSelf(const QPointF &, bool = false) override { return {}; }
-    ZavHitTest hitTest(double x, double y) override { return DefaultVisual::hitTest(x, y); }
+    QRectF boundingRect4HitTest() const override { return m_hitPlaces.bounds(this); }
 
 private:
     EffectSource effectSource(const KDrawingEnvParam &environment) const;
@@ -208,9 +210,9 @@ private:
 };
 
 /// All shapes of a page. Its coordinates are those of the page.
-class ShapeTreeVisual : public DefaultVisual {
+class ShapeTreeVisual : public WithHitPlaces<DefaultVisual> {
 public:
-    using DefaultVisual::DefaultVisual;
+    using WithHitPlaces::WithHitPlaces;
 
     /// Places children by what their shapes say.
     void updateChildGeometry(AbstractVisual *child) override;

@@ -89,6 +89,14 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     }
 }
 
+QVector<QPointF> ShapeHandles::places() const
+{
+    QVector<QPointF> places;
+    for (const Handle &handle : m_handles)
+        places.append(m_toDrawing.map(handle.point));
+    return places;
+}
+
 const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 {
     const bool isInside = QRectF(QPointF(), m_size).contains(m_toDrawing.inverted().map(point));

@@ -28,6 +28,8 @@ public:
     ShapeHandles(const ShapeVisual *visual, double zoom, bool single);
 
     const QVector<Handle> &handles() const { return m_handles; }
+    /// Where they lie in the drawing.
+    QVector<QPointF> places() const;
     /// The handle at a point of the drawing; null when there is none. Adjustments win over what lies below.
     const Handle *at(const QPointF &point) const;
     /// The band around text by which its shape is grabbed.

@@ -262,19 +262,21 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
 {
     QRectF area = DefaultLayerControl::calcUilDirtyRect() | std::exchange(m_paintedHandles, {});
     QVector<QRectF> now;
+    // A mirrored shape may fill the same area with its handles at other places: these follow, as empty areas.
+    const auto addPlaces = [&now](const ShapeHandles &handles) {
+        for (const QPointF &place : handles.places())
+            now.append({ place, QSizeF(0, 0) });
+    };
     if (getSelectionNoCreate()) {
-        for (const ShownHandles &shown : shownHandles())
-            now.append(shown.handles.bounds());
-        // A mirrored shape may fill the same area with its handles at other places: these follow, as empty areas.
-        const QList<AbstractShape *> shapes = selectedShapes();
-        for (AbstractShape *shape : shapes) {
-            const ShapeVisual *visual = visualOf(shape);
-            if (!visual)
-                continue;
-            const QTransform toDrawing = visual->calcTransFromCurrent2Layer();
-            const ShapeHandles all(visual, zoom(), shapes.size() == 1);
-            for (const ShapeHandles::Handle &handle : all.handles())
-                now.append({ toDrawing.map(handle.point), QSizeF(0, 0) });
+        const QList<ShownHandles> shown = shownHandles();
+        for (const ShownHandles &each : shown) {
+            now.append(each.handles.bounds());
+            addPlaces(each.handles);
+        }
+        const QList<AbstractShape *> others = shown.isEmpty() ? selectedShapes() : QList<AbstractShape *>();
+        for (AbstractShape *shape : others) {
+            if (const ShapeVisual *visual = visualOf(shape))
+                addPlaces({ visual, zoom(), others.size() == 1 });
         }
     }
     if (now != m_handleAreas) {

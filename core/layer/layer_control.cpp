@@ -245,14 +245,15 @@ AbstractLayerControl *AbstractLayerControl::findLocalOrCaptureLayerControl()
 
 AbstractLayerControl *AbstractLayerControl::subLayerControlsfindLocalOrCapture()
 {
-    if (!m_layer || !m_context)
-        return nullptr;
-    // Only controls that exist can have taken the pointer.
-    const int descriptor = m_context->getVisualDescriptor();
-    for (AbstractLayer *layer : m_layer->subLayers()) {
-        AbstractLayerControl *control = layer->getLayerControlNoCreate(descriptor);
-        if (AbstractLayerControl *found = control ? control->findLocalOrCaptureLayerControl() : nullptr)
-            return found;
+    // Up from those that have it: a page may have thousands of layers.
+    for (LayerUilControl *uil : DefaultLayerUilControl::withPointer()) {
+        AbstractLayerControl *highest = nullptr, *control = uil->getLayerControl();
+        for (; control && control != this; control = control->getSupLayerControl()) {
+            if (control->isLocalOrCaptureUilLayer())
+                highest = control;
+        }
+        if (control && highest)
+            return highest;
     }
     return nullptr;
 }

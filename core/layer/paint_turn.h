@@ -6,7 +6,7 @@
 /// that the one before left, so nothing may change meanwhile: then the page begins anew.
 class PaintTurn {
 public:
-    explicit PaintTurn(double seconds = 0.4)
+    explicit PaintTurn(double seconds = 0.15)
         : m_length(seconds)
     {
     }

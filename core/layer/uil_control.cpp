@@ -4,6 +4,8 @@
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/layer_control.h"
 
+#include <algorithm>
+
 // ---- Helpers of the handlers ----
 
 HRESULT layer_detail::blockCoopFilters(AbstractLayerControl *control, IKMsgHandler *handler, bool on)
@@ -56,7 +58,41 @@ DefaultLayerUilControl::DefaultLayerUilControl(AbstractLayerControl *control)
 {
 }
 
-DefaultLayerUilControl::~DefaultLayerUilControl() = default;
+DefaultLayerUilControl::~DefaultLayerUilControl()
+{
+    m_captured = false;
+    m_local = nullptr;
+    notePointer();
+}
+
+static std::vector<LayerUilControl *> s_withPointer;
+
+const std::vector<LayerUilControl *> &DefaultLayerUilControl::withPointer()
+{
+    return s_withPointer;
+}
+
+void DefaultLayerUilControl::notePointer()
+{
+    const auto known = std::find(s_withPointer.begin(), s_withPointer.end(), this);
+    const bool has = m_captured || m_local;
+    if (has && known == s_withPointer.end())
+        s_withPointer.push_back(this);
+    else if (!has && known != s_withPointer.end())
+        s_withPointer.erase(known);
+}
+
+void DefaultLayerUilControl::EnterCaptureState()
+{
+    m_captured = true;
+    notePointer();
+}
+
+void DefaultLayerUilControl::LeaveCaptureState()
+{
+    m_captured = false;
+    notePointer();
+}
 
 HRESULT DefaultLayerUilControl::QueryInterface(const GUID &id, void **out)
 {
@@ -333,6 +369,7 @@ HRESULT DefaultLayerUilControl::EnterLocalUil(IKMsgHandler *handler)
     if (before)
         before->OnLeaveUIL();
     m_local = handler;
+    notePointer();
     return S_OK;
 }
 
@@ -342,6 +379,7 @@ HRESULT DefaultLayerUilControl::LeaveLocalUil(int)
         return S_FALSE;
     // The last reference may go with it, after the member is empty.
     const Handler before = std::exchange(m_local, Handler());
+    notePointer();
     return S_OK;
 }
 

@@ -7,6 +7,8 @@
 #include <QString>
 #include <QVector>
 
+#include <vector>
+
 struct IKUilToolTip;
 
 /// Itself a handler, so that controls treat it like one. Not counted: its layer control owns it.
@@ -63,6 +65,9 @@ public:
     DefaultLayerUilControl(const DefaultLayerUilControl &) = delete;
     DefaultLayerUilControl &operator=(const DefaultLayerUilControl &) = delete;
 
+    /// Those of all panes that have the pointer, by capture or by a local handler: none or a few.
+    static const std::vector<LayerUilControl *> &withPointer();
+
     HRESULT QueryInterface(const GUID &id, void **out) override;
     uint32_t AddRef() override { return 2; }
     uint32_t Release() override { return 1; }
@@ -91,8 +96,8 @@ public:
     HRESULT LeaveCoopFilterUil() override { return NotHandled; }
 
     bool IsInCaptureState() override { return m_captured; }
-    void EnterCaptureState() override { m_captured = true; }
-    void LeaveCaptureState() override { m_captured = false; }
+    void EnterCaptureState() override;
+    void LeaveCaptureState() override;
     HRESULT PushFilterUil(IKMsgHandler *handler) override;
     HRESULT PushHookFilterUil(IKMsgHandler *handler) override;
     HRESULT RemoveFilterUil(IKMsgHandler *handler) override;
@@ -127,6 +132,7 @@ private:
     QVector<Handler> filters() const;
     QVector<Handler> everybody() const;
     template <class Call> HRESULT askFilters(Call call);
+    void notePointer();
 
     AbstractLayerControl *m_control;
     Handler m_local, m_selection;

@@ -6,6 +6,8 @@
 #include "core/text/unchanged_texts.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 #include <vector>
 
 static TxBeanGCPRange rangeOf(IKTextRange *range)
@@ -56,8 +58,6 @@ namespace {
 
 /// Each format among the letters of a range, once.
 struct Looks {
-    ITextStream *stream = nullptr;
-    TxBeanGCPRange range;
     std::vector<zbase::tv_stdptr<KTextFontBase>> fonts {};
     HRESULT read = E_FAIL;
 
@@ -75,7 +75,7 @@ struct Looks {
 };
 
 int s_unchanged = 0;
-std::vector<Looks> s_known;
+std::map<std::tuple<ITextStream *, int, int>, Looks> s_known; ///< by their ranges
 
 }
 
@@ -92,11 +92,11 @@ UnchangedTexts::~UnchangedTexts()
 
 static Looks readLooks(IKTextRange *range)
 {
-    Looks looks { range ? range->GetTextStream() : nullptr, range ? rangeOf(range) : TxBeanGCPRange() };
+    Looks looks;
     // Nobody sees the format of a blank, unless there is nothing else.
     for (const bool withBlanks : { false, true }) {
         looks.read = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &run) -> HRESULT {
-            if (withBlanks || !isBlank(static_cast<AbstractTextStream *>(looks.stream), run))
+            if (withBlanks || !isBlank(static_cast<AbstractTextStream *>(range->GetTextStream()), run))
                 looks.add(font);
             return S_OK;
         });
@@ -109,11 +109,12 @@ static Looks readLooks(IKTextRange *range)
 int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
 {
     Looks looks;
-    if (s_unchanged && range && rangeOf(range).length) {
-        const auto isKnown = [stream = range->GetTextStream(), all = rangeOf(range)](const Looks &known) { return known.stream == stream && known.range == all; };
-        if (std::none_of(s_known.begin(), s_known.end(), isKnown))
-            s_known.push_back(readLooks(range));
-        looks = *std::find_if(s_known.begin(), s_known.end(), isKnown);
+    const TxBeanGCPRange all = range ? rangeOf(range) : TxBeanGCPRange();
+    if (s_unchanged && all.length) {
+        const auto [known, isNew] = s_known.try_emplace({ range->GetTextStream(), all.start, all.length });
+        if (isNew)
+            known->second = readLooks(range);
+        looks = known->second;
     } else {
         looks = readLooks(range);
     }

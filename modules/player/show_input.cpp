@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "modules/player/show_view.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show_media.h"
 #include "vyn/application/application.h"

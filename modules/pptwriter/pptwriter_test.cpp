@@ -33,6 +33,7 @@
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/diagrams/diagram_nodes.h"

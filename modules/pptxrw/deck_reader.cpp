@@ -901,15 +901,14 @@ DeckReader::Contents DeckReader::contents() const
     return found;
 }
 
-HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
+void DeckReader::readSlideInto(const QString &part, ISlide *slide)
 {
     adoptAuthors();
     clearShapes(slide);
-    const HRESULT result = readPage(markupOf(part), part, slide);
+    readPage(markupOf(part), part, slide);
     turnConnectors(slide);
     readNotes(related(part, "notesSlide"), slide);
     readComments(part, slide);
-    return result;
 }
 
 HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster **out)

@@ -54,7 +54,7 @@ public:
     /// Links to custom shows name them by these ids.
     void setShowName(int id, const QString &name) { m_host.showNames.insert(id, name); }
     /// The whole slide with its notes and comments, in place of what is on it.
-    HRESULT readSlideInto(const QString &part, ISlide *slide);
+    void readSlideInto(const QString &part, ISlide *slide);
     /// A master with its theme, but without layouts.
     HRESULT readMasterWithTheme(const QString &part, int index, IMaster **out);
     HRESULT readLayoutOf(const QString &part, IMaster *master, int index, ISlideLayout **out);

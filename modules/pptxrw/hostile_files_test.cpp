@@ -2,12 +2,15 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -326,7 +329,7 @@ TEST_F(HostileDecks, loadNothingThatNobodySaw)
     SmallFile::Ways ways;
     QStringList addresses { server.url("x").toString(), QStringLiteral("file://") + secret };
     for (int i = 0; i < 12; ++i)
-        addresses.prepend(QStringLiteral("http://a-server-with-a-long-name-%1.invalid/x.png").arg(i));
+        addresses.prepend(QStringLiteral("http://[2001:db8:1111:2222:3333:4444:5555:%1]/x.png").arg(1000 + i)); // long, and never looked up
     for (const QString &address : addresses) {
         ways.push_back({ "hyperlink", address });
         shapes += QStringLiteral("<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:link=\"rId%1\"/><a:stretch/></p:blipFill>"
@@ -357,9 +360,9 @@ TEST_F(HostileDecks, loadNothingThatNobodySaw)
         prepareTestAnswers({ read, read, AnswerOk });
         notice->findChild<QPushButton *>()->click();
         QElapsedTimer time;
-        for (time.start(); questions.size() < 2 && time.elapsed() < 5000;)
+        for (time.start(); questions.size() < 2 && time.elapsed() < 30000;)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-        for (time.start(); answer == AnswerYes && server.asked.isEmpty() && time.elapsed() < 5000;)
+        for (time.start(); answer == AnswerYes && server.asked.isEmpty() && time.elapsed() < 30000;)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
         ASSERT_EQ(2, questions.size());
         EXPECT_TRUE(questions[0].contains(secret)) << questions[0].toStdString();

@@ -38,7 +38,7 @@ private:
 };
 
 /// Runs and fields, one after another.
-static HRESULT insertRuns(KTextStreamBase *text, int position, const TxData &piece, int length)
+static bool insertRuns(KTextStreamBase *text, int position, const TxData &piece, int length)
 {
     int at = 0;
     for (const TxSpan &span : piece.spans) {
@@ -59,10 +59,10 @@ static HRESULT insertRuns(KTextStreamBase *text, int position, const TxData &pie
                 at += count;
             }
             if (FAILED(result))
-                return result;
+                return false;
         }
     }
-    return S_OK;
+    return true;
 }
 
 /// The format of a paragraph from another text, whose list it brings along.
@@ -174,7 +174,7 @@ int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int posi
     const TxData &data = read.stream()->data();
     const int length = data.text.size() - !isWhole;
     position = std::clamp(position, 0, text->GetLength() - 1);
-    if (FAILED(insertRuns(text, position, data, length)))
+    if (!insertRuns(text, position, data, length))
         return -1;
     formatParagraphs(text, position, data, length);
     return length;

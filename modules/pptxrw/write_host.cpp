@@ -24,6 +24,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/text_fields.h"
 #include "vyn/tables/styles/table_style.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -91,12 +92,11 @@ IKBlipAtom *WriteHost::bulletPicture(int index)
 /// Null: the file doesn't say it, which means any content.
 static const char *typeInFile(const VynIndividualShape *shape)
 {
-    const auto isTitle = [](PlaceholderType type) { return type == PlaceholderTitle || type == PlaceholderCenterTitle; };
     const PlaceholderType type = shape->placeholderType();
     const char *own = shape->placeholder()->hasType() ? kPlaceholderTypes[type] : nullptr;
     // Other programs find a place only by the name that its layout has for it.
     const VynIndividualShape *place = getSlideBase(shape)->isMasterKind() ? nullptr : asPlaceholder(shape->follow());
-    if (place && isTitle(type) && isTitle(place->placeholderType()))
+    if (place && isTitleType(type) && isTitleType(place->placeholderType()))
         return kPlaceholderTypes[place->placeholderType()];
     return place && type == PlaceholderBody && !place->placeholder()->hasType() ? nullptr : own;
 }

@@ -32,13 +32,8 @@ namespace {
 struct Recorder : WindowTest {
     tv_stdptr<vynoldapi::Shape> shape(int slide, int number)
     {
-        tv_stdptr<vynoldapi::Slides> slides;
-        tv_stdptr<vynoldapi::_Slide> page;
-        tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> found;
-        presentation->get_Slides(slides.put());
-        slides->Item(KVariant(slide), page.put());
-        page->get_Shapes(shapes.put());
+        const auto shapes = shapesOf(presentation, slide);
         shapes->Item(KVariant(number), found.put());
         return found;
     }

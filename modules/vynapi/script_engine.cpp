@@ -16,6 +16,7 @@
 #include "modules/vynapi/script_session.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/api/interfaces/application_info.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/saving/failure_text.h"

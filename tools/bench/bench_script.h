@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/module_loader.h"
 #include "vyn/api/interfaces/api_entry.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
 

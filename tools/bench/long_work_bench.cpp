@@ -96,6 +96,10 @@ const bool registered = [] {
     const struct { const char *name, *work; int most; } works[] = {
         { "effects", "const box = slide.Shapes.AddShape(1, 100, 100, 200, 80);"
                      "for (let i = 0; i < count; ++i) slide.TimeLine.MainSequence.AddEffect(box, 10, 0, 1, false, -1);", 400 },
+        { "effectsByLetters", "const box = slide.Shapes.AddTextbox(1, 100, 100, 200, 80); box.TextFrame.TextRange.Text = 'Some words that come by letters';"
+                              "for (let i = 0; i < count; ++i) {"
+                              "const settings = slide.TimeLine.MainSequence.AddEffect(box, 10, 0, 3, false, -1).EffectInformation;"
+                              "settings.TextUnitEffect = 1; settings.SoundEffect.Name = 'Applause'; }", 200 },
         { "paragraphs", "const text = slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange;"
                         "text.Text = Array.from({ length: count }, (x, i) => 'Paragraph ' + i).join('\\r');"
                         "for (let i = 1; i <= count; ++i) text.Paragraphs(i).Font.Bold = -1;", 1000 },
@@ -116,6 +120,15 @@ const bool registered = [] {
                          "slide.Shapes.Range().Copy(); slide.Shapes.Paste(); slide.Shapes.Paste();", 8000 },
         { "replaceWords", "slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange.Text = Array.from({ length: count }, (x, i) => i % 100 ? i % 10 ? 'word' : 'place' : '\\r').join(' ');"
                           "deck.FindText('place').ReplaceAll('town');", 40000 },
+        { "wordByWord", "const text = slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange;"
+                        "text.Text = Array.from({ length: count }, (x, i) => i % 100 ? 'word' : '\\r').join(' ');"
+                        "for (let i = 1; i < count; i += 20) text.Words(i).Text = 'other ';", 40000 },
+        { "chartPoints", "const chart = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart, sheet = chart.ChartData.Workbook.Worksheets('Sheet1');"
+                         "sheet.Range('A1:B' + (count + 1)).Value = Array.from({ length: count + 1 }, (x, i) => ['x' + i, i % 7]);"
+                         "chart.SetSourceData('Sheet1!$A$1:$B$' + (count + 1), 2);"
+                         "for (let i = 1; i <= count; i += 5) chart.SeriesCollection(1).Points(i).Format.Fill.ForeColor.RGB = i;", 1000 },
+        { "chartFormulas", "const sheet = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"
+                           "for (let i = 2; i < count; ++i) { sheet.Cells(i, 2).Value = i; sheet.Cells(i, 3).Value = '=B' + i + '*2'; }", 1600 },
         { "tableCells", "const size = Math.sqrt(count), cells = slide.Shapes.AddTable(size, size, 0, 0, 900, 500).Table;"
                         "for (let i = 0; i < count; ++i) cells.Cell(Math.floor(i / size) + 1, i % size + 1).Shape.TextFrame.TextRange.Text = 'cell ' + i;", 4900 },
     };

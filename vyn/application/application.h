@@ -12,21 +12,22 @@
 
 #include <memory>
 
-class KRecentFiles;
-class KModelessDialogs;
+class KRecentFiles; // vyn/application/collections/recent_files.h
+class KModelessDialogs; // vyn/application/services/modeless_dialogs.h
 class KVynIOProgressAccepter;
 class KVDocumentWindow;
-class KVAppWindows;
+class KVAppWindows; // vyn/application/windows/document_windows.h
 class KVExtraColors;
-class KVGlobalWindows;
-class KVMainWindows;
-class KVOptions;
+class KVGlobalWindows; // vyn/application/collections/main_windows.h
+class KVMainWindows; // vyn/application/collections/main_windows.h
+class KVOptions; // vyn/application/services/options.h
 class KVPresentation;
-class KVPresentations;
-class KVAppSlideShowWindows;
-struct IKSettings;
-struct IKShellService;
+class KVPresentations; // vyn/application/presentation/presentations.h
+class KVAppSlideShowWindows; // vyn/application/windows/show/slide_show_windows.h
+struct IKSettings; // vyn/api/interfaces/settings.h
+struct IKShellService; // core/layer/shell_service.h
 struct VynOpenArgs;
+enum ApplicationEvent : int32_t;
 namespace drawing {
 class VisualImageCacheManager;
 }

@@ -1,5 +1,6 @@
 // Those who want to hear what the program does.
 #include "vyn/api/framework/api_events.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 
 #include <algorithm>

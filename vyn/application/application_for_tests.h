@@ -1,49 +1,23 @@
 #pragma once
-// The program's core without windows, for tests.
-#include "core/app/dialog/answer_map.h"
-#include "core/app/dialog/message_box.h"
+// The program's core without windows, for tests. What it hands out tests include themselves where they use it.
 #include "core/layer/shell_service.h"
-#include "core/runtime/settings.h"
-#include "vyn/api/interfaces/settings.h"
-#include "vyn/application/application.h"
-#include "vyn/application/core_entry.h"
-#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/presentations.h"
 
 #include <QTemporaryDir>
 
 #include <functional>
 
+namespace vynoldapi {
+struct Shapes;
+}
+
 /// Writes down what the user is told and answers as the test wants.
 class TestShell final : public zbase::KNonAddRefReleaseUnknown<IKShellService> {
 public:
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        *out = id == iidOf<IKShellService>() || id == iidOf<IUnknown>() ? this : nullptr;
-        return *out ? S_OK : E_NOINTERFACE;
-    }
+    HRESULT QueryInterface(const GUID &id, void **out) override;
     HRESULT NewDialog(int, IUnknown *, IUnknown *, IGeneralEvent *, void *, IShellDialog **) override { return E_FAIL; }
-    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags) override
-    {
-        told.append(toQString(text));
-        if (whenTold)
-            whenTold();
-        return answer ? answer : zMessageBox(nullptr, toQString(text), {}, flags);
-    }
-    int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override
-    {
-        asked = mapValue(question, u"DefaultFileName");
-        if (chosen.isEmpty() && password.isEmpty())
-            return 2;
-        auto *map = new KAnswerMap;
-        map->addString(QStringLiteral("Password"), password);
-        map->addString(QStringLiteral("FileNames"), chosen);
-        map->addString(QStringLiteral("FilterIndex"), QString::number(kind));
-        map->addString(QStringLiteral("Options"), QString::number(options));
-        *reply = map;
-        return 1;
-    }
+    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags) override;
+    int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override;
 
     QStringList told;
     int answer = 1; ///< 0: nobody is there
@@ -57,34 +31,14 @@ public:
 
 class TestProgram {
 public:
-    TestProgram()
-    {
-        zrt::settings::useFile(folder.filePath(QStringLiteral("settings")));
-        TVGetCoreGlobalEntry()->Initialize();
-        application = KVApplication::getInstance();
-        application->setShellApplication(&shell);
-        application->settings()->setText(Setting::AutoRecoverFilePath, folder.path() + QStringLiteral("/backups"));
-    }
-    ~TestProgram()
-    {
-        TVGetCoreGlobalEntry()->Terminate();
-        zrt::settings::useFile({});
-    }
+    TestProgram();
+    ~TestProgram();
 
-    KVPresentation *addPresentation()
-    {
-        zbase::tv_stdptr<KVPresentation> made;
-        application->NewDocument({}, made.put());
-        made->ensureFirstSlide();
-        return made.get();
-    }
+    /// With a first slide.
+    KVPresentation *addPresentation();
     /// Null when it can't be opened; `result` tells why.
-    KVPresentation *open(const QString &path, VynOpenArgs args = {})
-    {
-        zbase::tv_stdptr<KVPresentation> opened;
-        result = application->presentations()->openFile(path, args, opened.put());
-        return opened.get();
-    }
+    KVPresentation *open(const QString &path);
+    KVPresentation *open(const QString &path, const VynOpenArgs &args);
     QString file(const char *name) const { return folder.filePath(QLatin1String(name)); }
 
     QTemporaryDir folder;
@@ -92,3 +46,8 @@ public:
     KVApplication *application;
     HRESULT result = S_OK;
 };
+
+/// As scripts see them. Slides count from 1.
+zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int slide = 1);
+/// The new one gets the number. layout: an oldapi::VySlideLayout, the blank one if nothing is said.
+void addSlide(KVPresentation *presentation, int number = 1, int layout = 12);

@@ -3,6 +3,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 

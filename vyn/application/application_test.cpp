@@ -1,10 +1,17 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/runtime/product.h"
+#include "core/runtime/settings.h"
+#include "vyn/api/interfaces/application_info.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/backup/backup_schedule.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/core_entry.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/settings.h"
 
 #include <QFile>

@@ -12,17 +12,17 @@
 #include <QIcon>
 #include <QPointer>
 
-class KAppIdleService;
+class KAppIdleService; // core/app/application/idle.h
 class KMainWindow;
 class KSplashScreen;
-class KTips;
+class KTips; // core/app/popup/tool_tip.h
 class KxMainWindow;
 struct IActionTarget;
-struct IAiBeautifyTool;
-struct IDispatch;
-struct IKAppIdleSvr;
+struct IAiBeautifyTool; // vyn/api/interfaces/beautify_tool.h
+struct IDispatch; // core/base/variant.h
+struct IKAppIdleSvr; // core/app/application/idle.h
 struct IROStringsMap;
-struct IShellDialog;
+struct IShellDialog; // core/app/dialog/shell_dialog.h
 
 /// Start-up phases for whoever waits until the program has settled.
 class KThreadTiming : public QObject {

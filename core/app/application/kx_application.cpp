@@ -1,5 +1,6 @@
 #include "core/app/application/application.h"
 
+#include "core/app/application/button_refresh.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/description.h"
@@ -14,7 +15,6 @@
 #include "core/layer/application.h"
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
-#include "core/text/unchanged_texts.h"
 
 #include <QColorDialog>
 #include <QKeyEvent>
@@ -341,40 +341,22 @@ void KxApplication::ForceIdle()
     s_forced = false;
 }
 
-static void refreshButtons(KxMainWindow *window)
-{
-    const UnchangedTexts texts;
-    // A refresh may create and delete commands, so it walks over a copy.
-    QVector<QPointer<KCommand>> commands;
-    for (KCommand *command : KCommand::withWidgets()) {
-        if (command->hasVisibleWidget())
-            commands.append(command);
-    }
-    for (const QPointer<KCommand> &command : commands) {
-        if (command && command->canUpdate())
-            command->update();
-    }
-    if (window->headerBar())
-        window->headerBar()->updateContextTabs();
-    window->refreshToolBarGroup(false);
-}
-
 void KxApplication::onIdle(KIdleEvent *event)
 {
     KxMainWindow *window = currentMainWindow();
     if (!window || !window->isVisible())
         return;
+    static const QPointer<ButtonRefresh> buttons = new ButtonRefresh(this);
     for (KMainWindow *each : getMainWindows()) {
         auto *behind = qobject_cast<KxMainWindow *>(each);
         if (!behind || behind == window || !behind->isVisible() || behind->isMinimized())
             continue;
-        glanceAt(behind, [behind] {
-            idleService()->refreshPanes(behind);
-            refreshButtons(behind);
-        });
+        glanceAt(behind, [behind] { idleService()->refreshPanes(behind); });
+        buttons->add(behind);
     }
+    buttons->add(window);
+    buttons->run();
     glanceAt(window, [&] {
-        refreshButtons(window);
         KIdleEvent forView;
         if (QWidget *view = window->currentView())
             sendEvent(view, &forView);

@@ -134,6 +134,9 @@ public:
 
     virtual void reset() { }
     virtual void raise() { }
+    virtual QString GetRedoRepeatInfo() { return QString(); }
+
+    // For add-ons, which know them; the program itself asks none of these.
     virtual void syncCommandInfo() { }
     virtual void syncTrigger() { }
     virtual void syncCore() { }
@@ -141,7 +144,6 @@ public:
     virtual bool hasRespond() const { return false; }
     virtual bool hasOnactionOrHyperLink() const { return false; }
     virtual void F4Repeat() { }
-    virtual QString GetRedoRepeatInfo() { return QString(); }
 
     // Answers of add-ons that rebuild the ribbon; there are none.
     virtual bool isDisableByIdMso() const { return false; }

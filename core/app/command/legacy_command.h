@@ -3,7 +3,7 @@
 #include "core/app/command/list_commands.h"
 #include "core/base/com_object.h"
 
-struct CommandInfo;
+struct CommandInfo; // core/layer/command_ids.h
 struct IROStrings;
 
 /// What binds a command to its core command, the same for every kind of command.

@@ -10,7 +10,7 @@
 #include <QPointer>
 #include <QVector>
 
-class KDialogWrapperBase;
+class KDialogWrapperBase; // core/app/dialog/dialog_wrapper.h
 
 enum ZAV_ShellDialogResult : int { DialogConfirmed = 1, DialogCancelled = 2 };
 

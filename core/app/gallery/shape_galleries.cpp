@@ -381,7 +381,7 @@ void KFormatGalleryCommand::on_doPreview(const QVariantList &arguments)
 {
     const int index = arguments.value(0).toInt();
     if (const FormatTargetPtr items = target())
-        changeAll(*items, reach(), [&](FormatItem &item) { return applyTo(item, index), S_OK; });
+        changeAll(*items, reach(), [&](FormatItem &item) { applyTo(item, index); });
 }
 
 void KFormatGalleryCommand::onIndexClicked(int index)
@@ -740,7 +740,7 @@ void KxWordArtInsertCommand::onIndexClicked(int index)
     changeInStep(KxApplication::coreApplication(), tr("Insert WordArt"), [&] {
         run(OLECMDEXECOPT_DODEFAULT, this); // the new text is selected then
         if (const FormatTargetPtr made = target())
-            changeAll(*made, reach(), [&](FormatItem &item) { return applyTo(item, index), S_OK; });
+            changeAll(*made, reach(), [&](FormatItem &item) { applyTo(item, index); });
     });
 }
 

@@ -228,7 +228,7 @@ void KxFormatGroupContent::change(const QString &step, FormatReach reach, const 
     changeInStep(KxApplication::coreApplication(), step, [&] {
         const FormatTargetPtr items = target(true);
         if (items)
-            changeAll(*items, reach, [&](FormatItem &item) { return edit(item), S_OK; });
+            changeAll(*items, reach, edit);
     });
 }
 

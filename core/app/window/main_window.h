@@ -6,22 +6,22 @@
 #include <QPointer>
 #include <QSettings>
 
-class KxMiniToolBar;
+class KxMiniToolBar; // core/app/popup/mini_tool_bar.h
 class KApplication;
 class KCommand;
-class KCommands;
-class KMdiArea;
-class KRbTabWidget;
-class KStatusBar;
-class KSubWindow;
+class KCommands; // core/app/command/command_factory.h
+class KMdiArea; // core/app/window/sub_window.h
+class KRbTabWidget; // core/app/ribbon/ribbon.h
+class KStatusBar; // core/app/ribbon/status_bar.h
+class KSubWindow; // core/app/window/sub_window.h
 class KxApplication;
 class KxCustomRibbonConfig;
 class KxFileMenuWidget;
-class KxFormatGetter;
+class KxFormatGetter; // core/app/command/format_helper.h
 class KxMainWindow;
-class KxSubWindow;
-class KxTaskPaneContainer;
-class KShortcuts;
+class KxSubWindow; // core/app/window/sub_window.h
+class KxTaskPaneContainer; // core/app/taskpane/task_pane.h
+class KShortcuts; // core/app/window/shortcuts.h
 class QDockWidget;
 class QMainWindow;
 struct IKApplication;
@@ -59,24 +59,27 @@ public:
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
-    virtual void rebuildDeviceDependentResources() { }
     /// Switches commands for a component that protects documents. False when the id is unknown.
     virtual bool executeIdZavEx(const QString &) { return false; }
-    virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
     virtual void closeWindow() { close(); }
     virtual QWidget *currentView() { return nullptr; }
     /// Names the description of the commands; false when the window has none.
     virtual bool ribbonDescriptionFile(QString &) { return false; }
+    virtual void startPendingShows() { }
+    virtual KxFormatGetter *formatGetter() { return nullptr; }
+
+    // For add-ons, which know them; the program itself asks none of these.
+    virtual void rebuildDeviceDependentResources() { }
+    virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
     virtual QWidget *createDrTipWidget() { return nullptr; }
     virtual QWidget *drTipWidget() { return nullptr; }
     virtual void pyrelNotifyOpenFiles(const QStringList &, const QVariantMap &) { }
-    virtual void startPendingShows() { }
-    virtual KxFormatGetter *formatGetter() { return nullptr; }
     virtual void updatePluginPageTaskPane() { }
     virtual void reattachTopLevels() { }
     virtual bool isBlankPresentation(IUnknown *, int *) { return false; }
     virtual bool globalFlag() const { return false; }
     virtual void setGlobalFlag(bool) { }
+    virtual int toolbarGroupIndex() const { return 0; }
 
     /// Reads the description and builds ribbon, status bar and shortcuts from it. Once, after construction.
     virtual void buildCommands();
@@ -139,10 +142,9 @@ public:
     bool curSubwindowIsPluginPage() const;
 
     virtual void set2022PrintPreview(bool on) { m_printPreview = on; }
-    /// Tool-bar group of the active view.
-    virtual int toolbarGroupIndex() const { return 0; }
 
-    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
+    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it,
+    /// the status bar.
     QVector<QWidget *> focusStops() const;
     /// The keys go to the next stop, or with -1 to the one before.
     void moveFocus(int direction);

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <set>
@@ -100,9 +101,9 @@ MarkupElement newSequence(unsigned trigger)
 class SequenceWriter {
 public:
     /// ids: all that are taken.
-    SequenceWriter(const KEzuSequence &sequence, std::set<int> *ids, ISlideBase *slide)
+    SequenceWriter(const KEzuSequence &sequence, std::set<int> *ids, const std::function<double(const KEzuEffect &)> &lengthOfPass)
         : m_sequence(sequence)
-        , m_slide(slide)
+        , m_lengthOfPass(lengthOfPass)
         , m_ids(*ids)
     {
     }
@@ -130,8 +131,7 @@ public:
                 m_group = &addGroup(m_step->add({ "p:par" }), m_begin);
             }
             m_group->add(effect.markup());
-            const double length = lengthOf(effect, m_slide);
-            m_end = qMax(m_end, m_begin + (std::isfinite(length) ? length : firstPassOf(effect, m_slide)));
+            m_end = qMax(m_end, m_begin + m_lengthOfPass(effect));
         }
         partOfTimeNode(time, "p:childTnLst") = std::move(steps);
         return out;
@@ -155,7 +155,7 @@ private:
     }
 
     const KEzuSequence &m_sequence;
-    ISlideBase *const m_slide;
+    const std::function<double(const KEzuEffect &)> &m_lengthOfPass;
     std::set<int> &m_ids;
     int m_next = 1;
     MarkupElement *m_step = nullptr, *m_group = nullptr;
@@ -891,14 +891,61 @@ void KEzuOperation::setSound(KEzuEffect &effect, const KEzuSoundEffect &sound)
 
 // ---- Writing ----
 
+/// Until the next one may begin.
+static double passOf(const KEzuEffect &effect, ISlideBase *slide)
+{
+    const double length = lengthOf(effect, slide);
+    return std::isfinite(length) ? length : firstPassOf(effect, slide);
+}
+
+/// Only the slide knows how many letters there are. Others ask for it where they begin after these.
+void KEzuOperation::measureLetters(const KEzuOperation &former)
+{
+    m_letters.clear();
+    for (size_t i = 0; i < sequences.size(); ++i) {
+        bool isAwaited = false;
+        for (size_t j = sequences[i].effects.size(); j-- > 0;) {
+            const KEzuEffect &effect = sequences[i].effects[j];
+            if (isAwaited && effect.textUnit() != KEzuEffect::AllAtOnce) {
+                const drawing::AbstractShape *shape = m_slide->getShapeTree()->find(effect.shape());
+                const auto *stream = shape && shape->hasTextFrame() ? dynamic_cast<const KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+                const QString text = stream ? stream->data().text : QString();
+                const Letters before = isKept(&former, i, j) ? former.m_letters.value(effect.id()) : Letters();
+                m_letters.insert(effect.id(), { text, before.length >= 0 && before.text == text ? before.length : passOf(effect, m_slide) });
+            }
+            isAwaited = effect.start() == KEzuEffect::AfterPrevious || (isAwaited && effect.start() != KEzuEffect::OnClick);
+        }
+    }
+}
+
+/// The relationships that effects name, such as their sounds.
+std::set<QString> KEzuOperation::namedParts() const
+{
+    std::set<QString> names;
+    const auto collect = [&names](const MarkupElement &element) {
+        for (const auto &attribute : element.attributes) {
+            if (attribute.first.startsWith("r:"))
+                names.insert(attribute.second);
+        }
+    };
+    m_rest.visit(collect);
+    for (const KEzuSequence &sequence : sequences) {
+        sequence.markup.visit(collect);
+        for (const KEzuEffect &effect : sequence.effects)
+            effect.markup().visit(collect);
+    }
+    return names;
+}
+
 MarkupElement KEzuOperation::markup() const
 {
     MarkupElement timing = m_rest;
     std::set<int> taken = ids();
     std::vector<MarkupElement> nodes;
+    const auto lengthOfPass = [this](const KEzuEffect &effect) { return m_slide || !m_letters.contains(effect.id()) ? passOf(effect, m_slide) : m_letters.value(effect.id()).length; };
     for (const KEzuSequence &sequence : sequences) {
         if (!sequence.effects.empty())
-            nodes.push_back(SequenceWriter(sequence, &taken, m_slide).write());
+            nodes.push_back(SequenceWriter(sequence, &taken, lengthOfPass).write());
     }
     auto &others = rootList(timing)->children;
     nodes.insert(nodes.end(), others.begin(), others.end());
@@ -967,23 +1014,11 @@ HRESULT KEzuOperation::store()
     numberNodes(former.get());
     if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts && !countsCharacters(m_slide))
         return S_OK;
-    // Only its slide knows how long letters take, and which levels paragraphs of masters have. Sounds go with the last
-    // effect that plays them.
+    // Sounds go with the last effect that plays them.
     const auto isSound = [](const zav::RawParts::Part &part) { return part.owner.startsWith(partPlace({})); };
-    const auto isByLetters = [&](size_t sequence) {
-        const auto &effects = sequences[sequence].effects;
-        for (size_t i = 0; i < effects.size(); ++i) {
-            if (!(former->m_isPlain && isKept(former.get(), sequence, i)) && effects[i].textUnit() != KEzuEffect::AllAtOnce)
-                return true;
-        }
-        return false;
-    };
-    bool isPlain = !m_slide->isMasterKind() && std::none_of(m_parts.parts().begin(), m_parts.parts().end(), isSound);
-    for (size_t i = 0; i < sequences.size(); ++i)
-        isPlain = isPlain && !isByLetters(i);
-    m_isPlain = isPlain;
-    const auto timing = isPlain ? nullptr : std::make_shared<const MarkupElement>(markup());
-    const QByteArray text = timing ? timing->write() : QByteArray();
+    const bool hasSounds = std::any_of(m_parts.parts().begin(), m_parts.parts().end(), isSound);
+    const std::set<QString> named = hasSounds ? namedParts() : std::set<QString>();
+    measureLetters(*former);
     zav::RawParts parts;
     // Others may have changed the transition meanwhile.
     for (const zav::RawParts::Part &part : record->rawParts().parts()) {
@@ -991,14 +1026,17 @@ HRESULT KEzuOperation::store()
             parts.append(part);
     }
     for (const zav::RawParts::Part &part : m_parts.parts()) {
-        if (isSound(part) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
+        if (isSound(part) && named.count(part.owner.section(QLatin1Char('#'), 1, 1)))
             parts.append(part);
     }
     if (!isEmpty()) {
-        zbase::ByteSourcePtr bytes = std::make_shared<const Stored>(*this);
-        if (timing) {
-            bytes = zbase::byteSource(text);
+        zbase::ByteSourcePtr bytes;
+        if (m_slide->isMasterKind()) { // only it knows which levels its paragraphs have
+            const auto timing = std::make_shared<const MarkupElement>(markup());
+            bytes = zbase::byteSource(timing->write());
             remember(bytes, timing);
+        } else {
+            bytes = std::make_shared<const Stored>(*this);
         }
         parts.append({ QLatin1String(TimingPlace), QLatin1String(TimingPlace), {}, bytes });
     }

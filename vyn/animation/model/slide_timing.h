@@ -111,13 +111,19 @@ private:
     /// Another one each time.
     int newId() { return ++m_lastId; }
     void writeTemplates(MarkupElement *build) const;
+    void measureLetters(const KEzuOperation &former);
+    std::set<QString> namedParts() const;
 
     bool isEmpty() const;
 
     ISlideBase *m_slide = nullptr;
     mutable QHash<int, EffectPos> m_places; ///< where effects were when somebody asked; to be checked
     int m_lastId = 0; ///< all are below it, or it
-    bool m_isPlain = false; ///< stored so that it can be written without its slide
+    struct Letters {
+        QString text {};
+        double length = -1; ///< ms until the next effect may begin
+    };
+    QHash<int, Letters> m_letters; ///< of effects by letters, by their ids: what is stored is written without its slide
     MarkupElement m_rest; ///< without the sequences
     zav::RawParts m_parts;
 };

@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -125,7 +126,7 @@ std::vector<VynIndividualShape *> collectSchemeShapes(ISlideBase *page)
 /// By what it is on that kind of page, whatever the file calls it.
 unsigned roleOf(const VynIndividualShape *shape, bool onTitlePage)
 {
-    const bool isTitle = shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+    const bool isTitle = isTitleType(shape->placeholderType());
     return isTitle ? (onTitlePage ? SchemeEffect::Cover : SchemeEffect::Title) : onTitlePage ? SchemeEffect::Subtitle : SchemeEffect::Body;
 }
 

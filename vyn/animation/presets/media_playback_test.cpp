@@ -4,7 +4,6 @@
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
@@ -186,10 +185,8 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
     const int place = slide()->getShapeTree()->childCount();
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, sound.put()));
     const unsigned id = slide()->getShapeTree()->childAt(place)->id();
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
     for (int i = 2; i <= 4; ++i)
-        slides->Add(i, oldapi::vyLayoutBlank, nullptr);
+        addSlide(presentation, i);
     const auto span = [&] {
         KEzuOperation timing(slide());
         return mediaPlayback(timing, id).slides;
@@ -208,7 +205,7 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
         step.done = SUCCEEDED(all->item(1)->remove());
     }
     EXPECT_EQ(2, span());
-    slides->Add(2, oldapi::vyLayoutBlank, nullptr);
+    addSlide(presentation, 2);
     EXPECT_EQ(3, span());
     presentation->undo().Undo(0, 2);
     EXPECT_EQ(3, span());

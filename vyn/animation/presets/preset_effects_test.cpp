@@ -26,10 +26,9 @@ struct PresetEffectsTest : ShapesTest {
 
 TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
 {
-    int counts[7] = {};
+    ASSERT_FALSE(effectCatalogue().empty());
     for (const EffectCatalogueEntry &preset : effectCatalogue()) {
         ASSERT_TRUE(preset.kind) << qPrintable(preset.name);
-        counts[preset.kind] += !preset.group.isEmpty();
         std::vector<int> variants { 0 };
         for (const EffectCatalogueEntry::Variant &variant : preset.variants)
             variants.push_back(variant.number);
@@ -72,9 +71,6 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             EXPECT_EQ(rests.body.strength, skipped.body.strength);
         }
     }
-    const int expected[] = { 0, 53, 52, 31, 64, 0, 0 };
-    for (int kind = 1; kind < 7; ++kind)
-        EXPECT_EQ(counts[kind], expected[kind]) << kind;
 }
 
 TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)

@@ -338,17 +338,7 @@ QByteArray writeSound(const KEzuSoundEffect &sound, zav::RawParts *parts)
 
 QByteArray write(const KEzuSlideTransition &transition, const Markup *effect, const QByteArray &sound, bool extended)
 {
-    static const char *const speeds[] = { "slow", "med", "fast" };
-    QByteArray out = "<p:transition spd=\"";
-    out += speeds[qBound(1, transition.speed, 3) - 1];
-    out += '"';
-    if (extended && transition.tellsLength())
-        out += " p14:dur=\"" + QByteArray::number(transition.length()) + '"';
-    if (!transition.advanceOnClick)
-        out += " advClick=\"0\"";
-    if (transition.advanceTime >= 0)
-        out += " advTm=\"" + QByteArray::number(transition.advanceTime) + '"';
-    out += '>';
+    QByteArray out = "<p:transition" + timesOf(transition, extended && transition.tellsLength()) + '>';
     if (effect) {
         out += QByteArray("<") + effect->extension + ':' + effect->element;
         for (const auto &[name, value] : effect->values())

@@ -28,7 +28,6 @@ double paced(double t, const std::vector<std::pair<double, double>> &pace)
     return pace.back().second;
 }
 
-
 QRectF presentPlace(const ObjectLook &look, const QRectF &place)
 {
     QRectF present(0, 0, place.width() * look.scaleX, place.height() * look.scaleY);

@@ -89,7 +89,6 @@ struct ObjectLook {
 };
 bool operator==(const ObjectLook &a, const ObjectLook &b);
 
-/// Something that happens at one moment of a step.
 /// Shapes of layouts and masters count for themselves, so their videos and sounds get numbers that slides don't use.
 constexpr unsigned mediumNumber(unsigned shape, int pagesAbove)
 {
@@ -97,6 +96,7 @@ constexpr unsigned mediumNumber(unsigned shape, int pagesAbove)
     return shape ? shape ^ unsigned(pagesAbove) << Free : 0;
 }
 
+/// Something that happens at one moment of a step.
 struct SlideCue {
     double time; ///< milliseconds
     KEzuSoundEffect sound {};

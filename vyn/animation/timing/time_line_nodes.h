@@ -64,7 +64,6 @@ struct SlideTimeLine::Sequence {
     std::vector<Node> steps;
 };
 
-
 /// Pieces of a text as animations take it apart: where the letter or word begins, and its length.
 using TextPieces = std::function<std::vector<std::pair<int, int>>(const AnimatedObject &object, int unit)>;
 /// Reads the text from the slide.

@@ -24,23 +24,19 @@ int endOfTag(const QByteArray &markup, int from)
     return -1;
 }
 
-/// kept: attributes that stand there, too.
-QByteArray attributesOf(const KEzuSlideTransition &transition, bool tellsDuration, const QString &kept)
+}
+
+QByteArray timesOf(const KEzuSlideTransition &transition, bool tellsLength, const QByteArray &declaration)
 {
     static const char *const speeds[] = { "slow", "med", "fast" };
     QByteArray out = QByteArray(" spd=\"") + speeds[qBound(1, transition.speed, 3) - 1] + '"';
-    // Some readers look for the usual prefix, which may be declared anywhere above.
-    if (tellsDuration && !kept.contains(QLatin1String("xmlns:p14")))
-        out += QByteArray(" xmlns:p14=\"") + Presentation2010 + '"';
-    if (tellsDuration)
-        out += " p14:dur=\"" + QByteArray::number(transition.length()) + '"';
+    if (tellsLength)
+        out += declaration + " p14:dur=\"" + QByteArray::number(transition.length()) + '"';
     if (!transition.advanceOnClick)
         out += " advClick=\"0\"";
     if (transition.advanceTime >= 0)
         out += " advTm=\"" + QByteArray::number(transition.advanceTime) + '"';
     return out;
-}
-
 }
 
 QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &transition, const QByteArray &sound)
@@ -77,8 +73,9 @@ QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &t
             const int extensions = inner.indexOf("<" + prefix + "extLst");
             inner.insert(extensions < 0 ? inner.size() : extensions, sound);
         }
-        out += markup.mid(done, attributes - done) + attributesOf(transition, isNewForm && transition.tellsLength(), kept)
-            + kept.toLatin1() + '>' + inner;
+        // Some readers look for the usual prefix, which may be declared anywhere above.
+        const QByteArray declaration = kept.contains(QLatin1String("xmlns:p14")) ? QByteArray() : QByteArray(" xmlns:p14=\"") + Presentation2010 + '"';
+        out += markup.mid(done, attributes - done) + timesOf(transition, isNewForm && transition.tellsLength(), declaration) + kept.toLatin1() + '>' + inner;
         if (isEmpty)
             out += "</" + prefix + "transition>";
         done = close;

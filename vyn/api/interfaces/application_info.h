@@ -2,12 +2,11 @@
 // Further faces of the application object, for whoever lies below it. Found with QueryInterface.
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
-#include "vyn/api/interfaces/events.h"
 
 #include <QRect>
 #include <QVector>
 
-struct IROStrings;
+struct IROStrings; // core/base/parameters.h
 
 /// The displays, primary one first. Device pixels.
 struct MonitorList {
@@ -61,7 +60,7 @@ struct IMischanceManager : IUnknown {
 Z_IID(IMischanceManager, "CBF0C2CF-8C5D-4CBF-A8AC-A2F89F387DCF")
 
 struct IEventNotify : IUnknown {
-    /// An ApplicationEvent. `name` is the file concerned. Before an operation the answer 1 stops it; it may stay
+    /// An ApplicationEvent (events.h). `name` is the file concerned. Before an operation the answer 1 stops it; it may stay
     /// untouched.
     virtual HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) = 0;
 };

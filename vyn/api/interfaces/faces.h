@@ -8,15 +8,15 @@
 
 #include <QRect>
 
-struct IKThumbnailWindow;
+struct IKThumbnailWindow; // vyn/api/interfaces/document_window.h
 struct IKVynView;
-struct IKVynViewPage;
-struct IKVynViewPages;
+struct IKVynViewPage; // vyn/api/interfaces/document_window.h
+struct IKVynViewPages; // vyn/api/interfaces/document_window.h
 namespace drawing {
-class ShapeTreeControl;
+class ShapeTreeControl; // core/edit/shape_tree_control.h
 }
 namespace drawing {
-class IThemeAgent;
+class IThemeAgent; // core/drawing/theme_agent.h
 }
 
 struct IKVynApplication : IKApplication {

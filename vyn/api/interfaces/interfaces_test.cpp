@@ -16,7 +16,6 @@
 #include "vyn/api/interfaces/print.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/api/interfaces/windows.h"

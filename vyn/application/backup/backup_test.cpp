@@ -1,4 +1,6 @@
+#include "core/app/dialog/message_box.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 
 #include "core/base/variant.h"
@@ -6,7 +8,6 @@
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
@@ -217,13 +218,8 @@ TEST(Backups, withoutFilmsWhoseDiskHasGoneReplaceNothingUnasked)
     const QString folder = program.application->autoRecoverFolder(), path = program.file("film.pptx");
     ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
     KVPresentation *presentation = program.open(path);
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    zbase::tv_stdptr<vynoldapi::_Slide> slide;
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> film;
-    presentation->get_Slides(slides.put());
-    ASSERT_EQ(S_OK, slides->Item(KVariant(int32_t(1)), slide.put()));
-    ASSERT_EQ(S_OK, slide->get_Shapes(shapes.put()));
+    const auto shapes = shapesOf(presentation);
     QFile sound(program.file("beep.wav"));
     ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f00000100080064617461080000008080808080808080")) && sound.flush());
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, film.put()));

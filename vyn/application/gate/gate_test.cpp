@@ -1,5 +1,6 @@
 #include "vyn/application/gate/gate.h"
 
+#include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"

@@ -35,6 +35,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
@@ -88,9 +89,8 @@ QString fileNameFromTitleText(QString title)
 /// Empty when no title makes a name for a file. Equations are written in one line.
 static QString nameFromTitles(ISlide *slide)
 {
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const int type = shape->placeholderType();
-        drawing::AbstractTextFrame *frame = type == PlaceholderTitle || type == PlaceholderCenterTitle ? shape->textFrame() : nullptr;
+    for (VynIndividualShape *title : titlesOf(slide)) {
+        drawing::AbstractTextFrame *frame = title->textFrame();
         auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
         const QString name = text ? fileNameFromTitleText(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
         if (!name.isEmpty())

@@ -17,20 +17,20 @@
 #include <memory>
 
 class KPresentation;
-class KPresentationSaving;
-class KMediaGraphs;
+class KPresentationSaving; // vyn/application/presentation/saving/presentation_saving.h
+class KMediaGraphs; // vyn/application/media/media_graphs.h
 class KPlayerCtrlPara;
-class KVApplication;
-class KVDocumentWindows;
+class KVApplication; // vyn/application/application.h
+class KVDocumentWindows; // vyn/application/windows/document_windows.h
 class KVExtraColors;
 class KVPrintOptions;
 class KVSlideShowWindow;
-class KPresDocProtection;
-class KVAppSlideShowWindows;
+class KPresDocProtection; // vyn/application/presentation/protection.h
+class KVAppSlideShowWindows; // vyn/application/windows/show/slide_show_windows.h
 class KEzuOperation;
 struct IKDocumentProperties;
 struct IKPermission;
-struct IKPlayerControl;
+struct IKPlayerControl; // vyn/api/interfaces/player.h
 struct KSaveRequest;
 struct PreparedFile;
 struct VynOpenArgs;

@@ -3,6 +3,7 @@
 #include "core/layer/context.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/first_slide_picture.h"

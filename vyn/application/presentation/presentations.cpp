@@ -7,6 +7,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/presentation_opening.h"
 #include "vyn/application/presentation/opening/web_dav.h"

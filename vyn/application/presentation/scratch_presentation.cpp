@@ -121,16 +121,15 @@ HRESULT OpenFreePresentationFileHelper::makeBlank()
     return m_document ? KVynObjectCreator::newDefaultBlankDocument(m_document.get()) : E_FAIL;
 }
 
-HRESULT writeBlankPresentation(const QString &path)
+bool writeBlankPresentation(const QString &path)
 {
     OpenFreePresentationFileHelper made;
     tv_stdptr<ISlide> slide;
-    HRESULT hr = made.makeBlank();
-    if (SUCCEEDED(hr))
-        hr = newSlide(made.document(), 0, oldapi::vyLayoutTitle, slide.put());
+    if (FAILED(made.makeBlank()) || FAILED(newSlide(made.document(), 0, oldapi::vyLayoutTitle, slide.put())))
+        return false;
     tagFILTERMEDIUM file;
     file.kind = MediumFile;
     file.name = bstrFrom(path);
     const KFilterMediumGuardian guardian(file);
-    return SUCCEEDED(hr) ? KVynFilterService::save(&file, formatOfPath(path), nullptr, static_cast<IPresentation *>(made.document())) : hr;
+    return SUCCEEDED(KVynFilterService::save(&file, formatOfPath(path), nullptr, static_cast<IPresentation *>(made.document())));
 }

@@ -37,4 +37,4 @@ private:
 HRESULT ensurePageMasters(KPresentation *model);
 
 /// A new presentation with its first slide, as a file in the format of its name.
-HRESULT writeBlankPresentation(const QString &path);
+bool writeBlankPresentation(const QString &path);

@@ -22,6 +22,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/text_frame.h"
 
 #include <QDir>
@@ -306,9 +307,9 @@ HRESULT TextBoxDataMgr::addUserTextBoxFromShape(const QString &name, AbstractSha
     const VynIndividualShape *placeholder = asPlaceholder(shape);
     const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderBody;
     if (placeholder || frame->textBoxType() == TextBoxType::None)
-        frame->setTextBoxType(type == PlaceholderTitle || type == PlaceholderCenterTitle ? TextBoxType::Title
-                : type == PlaceholderSubtitle                                            ? TextBoxType::Subtitle
-                                                                                         : TextBoxType::Body);
+        frame->setTextBoxType(isTitleType(type) ? TextBoxType::Title
+                : type == PlaceholderSubtitle   ? TextBoxType::Subtitle
+                                                : TextBoxType::Body);
     // The first letter says how it looks.
     zav::KPropertyBagRef look;
     text->GetCurChpx(0, look.put(), nullptr);

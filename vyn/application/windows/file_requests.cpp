@@ -35,16 +35,16 @@ static QByteArray sharedFile(const QString &id)
     return copy;
 }
 
-static HRESULT openShared(const QString &id, VynOpenArgs args)
+static bool openShared(const QString &id, VynOpenArgs args)
 {
     const QByteArray bytes = sharedFile(id);
     tagFILTERMEDIUM medium;
     if (bytes.isEmpty() || FAILED(createStreamOnBytes(bytes, &medium.stream)))
-        return E_FAIL;
+        return false;
     medium.kind = MediumStream;
     const KFilterMediumGuardian guardian(medium);
     args.source = &medium;
-    return KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put());
+    return SUCCEEDED(KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put()));
 }
 
 bool isShowFormat(int format)
@@ -93,7 +93,7 @@ HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QV
             application->presentations()->startOpening(path, args, opened);
         } else {
             args.displayName = QFileInfo(path).fileName();
-            if (FAILED(openShared(shared, args)))
+            if (!openShared(shared, args))
                 application->showMessageBox(NamedText("Open failed, please view the document in the browser directly.").text(), BoxWarning);
         }
     }

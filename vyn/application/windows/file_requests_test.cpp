@@ -1,7 +1,9 @@
 #include "vyn/application/windows/file_requests.h"
 
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentations.h"
 
 #include <QFile>
 #include <QSharedMemory>

@@ -166,14 +166,6 @@ HRESULT KVAnimationBehaviors::Item(int32_t index, vynoldapi::AnimationBehavior *
     return FAILED(hr) ? hr : id ? makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, id, result) : E_INVALIDARG;
 }
 
-HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::AnimationBehavior *behavior = nullptr;
-    const HRESULT hr = Item(index + 1, &behavior);
-    *out = behavior;
-    return hr;
-}
-
 HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result)
 {
     int32_t count = 0;
@@ -514,14 +506,6 @@ HRESULT KVAnimationPoints::Item(int32_t index, vynoldapi::AnimationPoint **resul
     int32_t count = 0;
     const HRESULT hr = get_Count(&count);
     return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behaviour, index - 1, result);
-}
-
-HRESULT KVAnimationPoints::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::AnimationPoint *point = nullptr;
-    const HRESULT hr = Item(index + 1, &point);
-    *out = point;
-    return hr;
 }
 
 HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result)

@@ -1,10 +1,10 @@
 #pragma once
 #include "vyn/animation/model/node_properties.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/automation/animation/effect_ref.h"
-#include "vyn/api/framework/made_items.h"
 
 /// What an effect does, piece by piece.
-class KVAnimationBehaviors : public KMadeItems<vynoldapi::AnimationBehaviors> {
+class KVAnimationBehaviors : public KNumberedItems<vynoldapi::AnimationBehaviors> {
     Z_MAP_BEGIN(KVAnimationBehaviors)
     Z_ITEM(vynoldapi::AnimationBehaviors)
     Z_ITEM(IKCoreObjects)
@@ -13,9 +13,6 @@ class KVAnimationBehaviors : public KMadeItems<vynoldapi::AnimationBehaviors> {
 public:
     void init(IKCoreObject *parent, const EffectRef &effect);
     MEMBERS_OF_AnimationBehaviors
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     EffectRef m_effect;
@@ -121,7 +118,7 @@ class KVPropertyEffect : public KBehaviorObject<vynoldapi::PropertyEffect> {
 };
 
 /// The values that a property has on its way. Counts from 1.
-class KVAnimationPoints : public KMadeItems<vynoldapi::AnimationPoints> {
+class KVAnimationPoints : public KNumberedItems<vynoldapi::AnimationPoints> {
     Z_MAP_BEGIN(KVAnimationPoints)
     Z_ITEM(vynoldapi::AnimationPoints)
     Z_ITEM(IKCoreObjects)
@@ -130,9 +127,6 @@ class KVAnimationPoints : public KMadeItems<vynoldapi::AnimationPoints> {
 public:
     void init(IKCoreObject *parent, const EffectRef &effect, int behaviour);
     MEMBERS_OF_AnimationPoints
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     EffectRef m_effect;

@@ -161,14 +161,6 @@ HRESULT KVSequence::Item(int32_t index, vynoldapi::Effect **result)
     return createEffect(GetParent(), { m_page, sequence->effects[size_t(index) - 1].id() }, result);
 }
 
-HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::Effect *effect = nullptr;
-    const HRESULT hr = Item(index + 1, &effect);
-    *out = effect;
-    return hr;
-}
-
 /// Which preset a number means; those of coming and going count alike.
 static const EffectCatalogueEntry *presetOfScripts(int number, bool isExit)
 {

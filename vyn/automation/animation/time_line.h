@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/automation/animation/effect_ref.h"
 #include "vyn/api/framework/made_items.h"
 
@@ -38,7 +39,7 @@ private:
     std::vector<zbase::tv_stdptr<vynoldapi::Sequence>> m_added;
 };
 
-class KVSequence : public KMadeItems<vynoldapi::Sequence> {
+class KVSequence : public KNumberedItems<vynoldapi::Sequence> {
     Z_MAP_BEGIN(KVSequence)
     Z_ITEM(vynoldapi::Sequence)
     Z_ITEM(IKCoreObjects)
@@ -52,9 +53,6 @@ public:
     bool waitsForShape() const { return m_trigger == OfNextShape; }
 
     MEMBERS_OF_Sequence
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     const KEzuSequence *find(const KEzuOperation &timing) const;

@@ -91,12 +91,7 @@ private:
     /// Null when a formula can't be worked out.
     std::shared_ptr<const LateCells> filled(const LateCells &now, const QVector<KVariant> &given) const
     {
-        std::vector<LateCells::Value> values;
-        struct Formula {
-            int row, column;
-            QString text;
-        };
-        std::vector<Formula> formulas;
+        std::vector<LateCells::Value> values, formulas;
         for (int i = 0; i < m_cells.count(); ++i) {
             const VariantArg value(i < given.size() ? given[i] : KVariant());
             const QString text = value.isText() ? KVariant(value.value()).toQString() : QString();
@@ -106,7 +101,7 @@ private:
             const double amount = text.toDouble(&isAmount);
             Cell cell;
             if (text.size() > 1 && text.startsWith(QLatin1Char('='))) {
-                formulas.push_back({ row, column, text.mid(1) });
+                formulas.push_back({ m_cells.sheet, row, column, {}, false, text.mid(1) });
                 continue;
             }
             if (isAmount && row && column)
@@ -115,18 +110,10 @@ private:
                 cell = { Cell::Text, 0, text, 0, {} };
             else if (!value.isText() && !value.isMissing())
                 cell = { Cell::Number, value.toDouble(), {}, 0, {} };
-            values.push_back({ m_cells.sheet, row, column, cell, value.value().vt == VT_DATE });
+            values.push_back({ m_cells.sheet, row, column, cell, value.value().vt == VT_DATE, {} });
         }
-        if (formulas.empty())
-            return now.with(values);
-        const Workbook before = values.empty() ? now.book() : now.with(values)->book();
-        Workbook book = before;
-        for (const Formula &formula : formulas) {
-            if (!book.setFormula(m_cells.sheet, formula.row, formula.column, formula.text))
-                return nullptr;
-        }
-        book.calculate(before); // others may ask for these
-        return now.with(book);
+        values.insert(values.end(), formulas.begin(), formulas.end()); // they may ask for these
+        return now.with(values);
     }
     Range m_cells;
 };

@@ -5,6 +5,7 @@
 #include "core/chart/chart_filter.h"
 #include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/api/framework/numbered_items.h"
 
 #include <QRegularExpression>
 #include <QSet>
@@ -785,7 +786,7 @@ std::vector<int> seriesIndexes(const KCTChartLayer *chart, int group)
 /// Its parent is its group, be it reached from there or from the chart.
 HRESULT createSeries(IKCoreObject *parent, KCTChartLayer *chart, int index, ZavSeries **out);
 
-template <class Face> class SeriesList : public KChartObject<KMadeItems<Face>> {
+template <class Face> class SeriesList : public KChartObject<KNumberedItems<Face>> {
 public:
     void setGroup(int group) { m_group = group; }
     HRESULT get_Count(int32_t *result) override { return this->read(result, [this](const Node &) { return int32_t(seriesIndexes(this->chart(), m_group).size()); }); }
@@ -806,13 +807,6 @@ public:
     }
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        ZavSeries *series = nullptr;
-        const HRESULT hr = Item(KVariant(int32_t(index + 1)), &series);
-        *out = series;
-        return hr;
-    }
     int m_group = -1;
 };
 

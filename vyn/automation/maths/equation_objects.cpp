@@ -1,3 +1,4 @@
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/automation/maths/equation_target.h"
 
 #include "core/maths/math_manager.h"
@@ -71,7 +72,7 @@ private:
     bool m_isDeleted = false;
 };
 
-class KVynApiMathBreaks : public KApiOMathObject<ZavOMathBreaks, KMadeItems<ZavOMathBreaks>> {
+class KVynApiMathBreaks : public KApiOMathObject<ZavOMathBreaks, KNumberedItems<ZavOMathBreaks>> {
 public:
     HRESULT get_Count(int32_t *result) override
     {
@@ -120,19 +121,12 @@ private:
         }
         return out;
     }
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        ZavOMathBreak *item = nullptr;
-        const HRESULT hr = Item(index + 1, &item);
-        *out = item;
-        return hr;
-    }
 };
 
 // ----------------------------------------------------------------------------------------------------------- arguments
 
 /// The arguments of a function, or those of one row or column: every step-th from an offset.
-class KVynApiMathArgs : public KApiOMathObject<ZavOMathArgs, KMadeItems<ZavOMathArgs>> {
+class KVynApiMathArgs : public KApiOMathObject<ZavOMathArgs, KNumberedItems<ZavOMathArgs>> {
 public:
     void choose(int step, int offset, int count)
     {
@@ -195,14 +189,6 @@ private:
             return edit(FunctionEdit { editor, *found.node, 0 }, place);
         });
     }
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        ZavOMath *item = nullptr;
-        const HRESULT hr = Item(index + 1, &item);
-        *out = item;
-        return hr;
-    }
-
     int m_step = 1, m_offset = 0, m_count = 0;
 };
 
@@ -283,7 +269,7 @@ private:
     }
 };
 
-class KVynApiMathFunctions : public KApiOMathObject<ZavOMathFunctions, KMadeItems<ZavOMathFunctions>> {
+class KVynApiMathFunctions : public KApiOMathObject<ZavOMathFunctions, KNumberedItems<ZavOMathFunctions>> {
 public:
     HRESULT get_Count(int32_t *result) override
     {
@@ -348,13 +334,6 @@ private:
                 out.append({ start, end - start });
         }
         return out;
-    }
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        ZavOMathFunction *item = nullptr;
-        const HRESULT hr = Item(index + 1, &item);
-        *out = item;
-        return hr;
     }
 };
 
@@ -558,7 +537,7 @@ private:
     }
 };
 
-class KVynApiMaths : public KApiOMathObject<ZavOMaths, KMadeItems<ZavOMaths>> {
+class KVynApiMaths : public KApiOMathObject<ZavOMaths, KNumberedItems<ZavOMaths>> {
 public:
     HRESULT get_Count(int32_t *result) override
     {
@@ -597,13 +576,6 @@ private:
         if (found.isEmpty() && !own.length && manager->editedMath(&edited) && edited.end() == own.start)
             found.append(edited);
         return found;
-    }
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        ZavOMath *item = nullptr;
-        const HRESULT hr = Item(index + 1, &item);
-        *out = item;
-        return hr;
     }
 };
 

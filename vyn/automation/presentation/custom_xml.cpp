@@ -3,7 +3,7 @@
 #include "core/api/custom_xml.h"
 #include "core/base/list_place.h"
 #include "core/base/variant.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/application/presentation/presentation_child.h"
 #include "vyn/model/document/presentation.h"
@@ -144,7 +144,7 @@ private:
 };
 
 /// All of them, or those of one namespace.
-class Parts : public KPresentationChild<KMadeItems<oldapi::CustomXMLParts>> {
+class Parts : public KPresentationChild<KNumberedItems<oldapi::CustomXMLParts>> {
     Z_MAP_BEGIN(Parts)
     Z_ITEM(oldapi::CustomXMLParts)
     Z_ITEM(IKCoreObjects)
@@ -203,15 +203,6 @@ public:
         some->init(presentation());
         *result = some;
         return S_OK;
-    }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        zbase::tv_stdptr<oldapi::CustomXMLPart> part;
-        const HRESULT hr = Item(KVariant(index + 1), part.put());
-        *out = part.detach();
-        return hr;
     }
 
 private:

@@ -47,14 +47,6 @@ HRESULT KVFonts::Item(VARIANT index, vynoldapi::UsedFont **result)
     return S_OK;
 }
 
-HRESULT KVFonts::makeItem(int index, IKCoreObject **out)
-{
-    zbase::tv_stdptr<vynoldapi::UsedFont> item;
-    const HRESULT hr = Item(KVariant(index + 1), item.put());
-    *out = item.detach();
-    return hr;
-}
-
 HRESULT KVFonts::Replace(BSTR oldName, BSTR newName)
 {
     return change(

@@ -1,9 +1,9 @@
 #pragma once
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/application/presentation/presentation_child.h"
 
 /// The fonts that the presentation's texts use, from A to Z.
-class KVFonts : public KPresentationChild<KMadeItems<vynoldapi::Fonts>> {
+class KVFonts : public KPresentationChild<KNumberedItems<vynoldapi::Fonts>> {
     Z_MAP_BEGIN(KVFonts)
     Z_ITEM(vynoldapi::Fonts)
     Z_ITEM(IKCoreObjects)
@@ -11,7 +11,4 @@ class KVFonts : public KPresentationChild<KMadeItems<vynoldapi::Fonts>> {
     Z_MAP_END
 public:
     MEMBERS_OF_Fonts
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 };

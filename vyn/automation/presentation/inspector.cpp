@@ -41,22 +41,28 @@ enum Category {
     Link,
     MacroCode
 };
-constexpr struct {
+constexpr struct CategoryRow {
+    Category category;
     NamedText name;
     int level;
 } kCategories[] = {
-    { "Hide Slide", 3 },
-    { "Speaker Notes", 3 },
-    { "OLE Object", 3 },
-    { "Custom Property", 2 },
-    { "Object Out Of Slide", 2 },
-    { "Set Hidden Object", 2 },
-    { "Built-in Property", 2 },
-    { "Header", 1 },
-    { "Footer", 1 },
-    { "Hyperlink", 1 },
-    { "VBA Code", 1 },
+    { HiddenSlide, "Hide Slide", 3 },
+    { UserNotes, "Speaker Notes", 3 },
+    { OleObject, "OLE Object", 3 },
+    { CustomProperty, "Custom Property", 2 },
+    { OutOfSlide, "Object Out Of Slide", 2 },
+    { HiddenObject, "Set Hidden Object", 2 },
+    { BuiltInProperty, "Built-in Property", 2 },
+    { Header, "Header", 1 },
+    { Footer, "Footer", 1 },
+    { Link, "Hyperlink", 1 },
+    { MacroCode, "VBA Code", 1 },
 };
+
+const CategoryRow &rowOf(Category category)
+{
+    return *std::find_if(std::begin(kCategories), std::end(kCategories), [=](const CategoryRow &row) { return row.category == category; });
+}
 
 /// get: HRESULT (I::*)(BSTR *)
 template <class I, class Home> QString textOf(I *object, HRESULT (Home::*get)(BSTR *))
@@ -169,9 +175,9 @@ public:
     }
     HRESULT get_Name(BSTR *result) override
     {
-        return result ? (*result = bstrFrom(kCategories[m_category].name.text()), S_OK) : E_INVALIDARG;
+        return result ? (*result = bstrFrom(rowOf(m_category).name.text()), S_OK) : E_INVALIDARG;
     }
-    int level() const { return kCategories[m_category].level; }
+    int level() const { return rowOf(m_category).level; }
     Category category() const { return m_category; }
     void add(Finding found)
     {

@@ -72,14 +72,6 @@ HRESULT KVNamedSlideShows::get_Count(int32_t *result)
     return S_OK;
 }
 
-HRESULT KVNamedSlideShows::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::NamedSlideShow *show = nullptr;
-    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &show);
-    *out = show;
-    return hr;
-}
-
 HRESULT KVNamedSlideShows::Item(VARIANT index, vynoldapi::NamedSlideShow **result)
 {
     if (!result)

@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/named_show_info.h"
 #include "vyn/api/interfaces/show.h"
 
@@ -8,7 +8,7 @@ struct INamedSlideShow;
 struct ISlideShowSettings;
 
 /// The custom shows of a presentation. Asks the document anew each time.
-class KVNamedSlideShows : public KMadeItems<vynoldapi::NamedSlideShows> {
+class KVNamedSlideShows : public KNumberedItems<vynoldapi::NamedSlideShows> {
     Z_MAP_BEGIN(KVNamedSlideShows)
     Z_ITEM(vynoldapi::NamedSlideShows)
     Z_ITEM(IKCoreObjects)
@@ -19,9 +19,6 @@ public:
     void _OnDestroy() override { m_presentation = nullptr; }
 
     MEMBERS_OF_NamedSlideShows
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     HRESULT wrap(INamedSlideShow *show, vynoldapi::NamedSlideShow **result);

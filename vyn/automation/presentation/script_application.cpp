@@ -11,6 +11,7 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/services/export_options.h"

@@ -1,4 +1,8 @@
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/application_info.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/services.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 
 #include "core/base/com_object.h"

@@ -2,6 +2,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/automation/services/design_tool.h"

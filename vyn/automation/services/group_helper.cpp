@@ -7,7 +7,7 @@
 #include "vyn/animation/presets/recently_used.h"
 #include "vyn/animation/timing/sound_list.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/services.h"
@@ -64,7 +64,7 @@ private:
     const ::CatalogueLayout *m_layout = nullptr;
 };
 
-class Layouts : public KMadeItems<vynoldapi::LayoutCatalogue> {
+class Layouts : public KNumberedItems<vynoldapi::LayoutCatalogue> {
     Z_MAP_BEGIN(Layouts)
     Z_ITEM(vynoldapi::LayoutCatalogue)
     Z_ITEM(IKCoreObjects)
@@ -77,15 +77,6 @@ public:
         return give(index >= 1 && index <= int32_t(layoutCatalogue().size()) ? &layoutCatalogue()[size_t(index - 1)] : nullptr, result);
     }
     HRESULT Find(int32_t id, vynoldapi::CatalogueLayout **result) override { return give(findCatalogueLayout(id), result); }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::CatalogueLayout *layout = nullptr;
-        const HRESULT hr = Item(index + 1, &layout);
-        *out = layout;
-        return hr;
-    }
 
 private:
     HRESULT give(const ::CatalogueLayout *layout, vynoldapi::CatalogueLayout **result)

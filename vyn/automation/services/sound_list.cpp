@@ -3,7 +3,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/animation/timing/sounds.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/services.h"
 
 namespace {
@@ -41,7 +41,7 @@ private:
     const ::BuiltInSound *m_sound = nullptr;
 };
 
-class KBuiltInSounds : public KMadeItems<vynoldapi::ProgramSounds> {
+class KBuiltInSounds : public KNumberedItems<vynoldapi::ProgramSounds> {
     Z_MAP_BEGIN(KBuiltInSounds)
     Z_ITEM(vynoldapi::ProgramSounds)
     Z_ITEM(IKCoreObjects)
@@ -68,15 +68,6 @@ public:
     {
         const auto found = std::find_if(builtInSounds().begin(), builtInSounds().end(), [id](const ::BuiltInSound &sound) { return sound.id == id; });
         return give(found == builtInSounds().end() ? nullptr : &*found, result);
-    }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::ProgramSound *sound = nullptr;
-        const HRESULT hr = Item(KVariant(index + 1), &sound);
-        *out = sound;
-        return hr;
     }
 
 private:

@@ -7,7 +7,7 @@
 #include "core/text/spelling/language_guess.h"
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/spelling/thesaurus.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/automation/services/service_table.h"
@@ -104,7 +104,7 @@ private:
     QString m_path;
 };
 
-class KVDictionaries : public KMadeItems<vynoldapi::Dictionaries> {
+class KVDictionaries : public KNumberedItems<vynoldapi::Dictionaries> {
     Z_MAP_BEGIN(KVDictionaries)
     Z_ITEM(vynoldapi::Dictionaries)
     Z_ITEM(IKCoreObjects)
@@ -142,15 +142,6 @@ public:
         }
         SpellChecker::instance()->refresh();
         return result ? Item(wordLists().lists().size(), result) : S_OK;
-    }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::Dictionary *list = nullptr;
-        const HRESULT hr = Item(index + 1, &list);
-        *out = list;
-        return hr;
     }
 
 private:

@@ -3,6 +3,8 @@
 #include "core/base/units.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/shape.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"

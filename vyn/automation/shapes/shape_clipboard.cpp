@@ -65,6 +65,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -351,10 +352,9 @@ private:
         }
         QRectF room({}, pageSizeOf(m_tree) * EmuPerPoint);
         const double middle = room.center().y();
-        for (const VynIndividualShape *own : slidePlaceholders(m_tree->getSlide())) {
-            const PlaceholderType type = own->placeholderType();
-            if ((type == PlaceholderTitle || type == PlaceholderCenterTitle) && placeOnPage(own).bottom() < middle)
-                room.setTop(placeOnPage(own).bottom());
+        for (const VynIndividualShape *title : titlesOf(m_tree->getSlide())) {
+            if (placeOnPage(title).bottom() < middle)
+                room.setTop(placeOnPage(title).bottom());
         }
         return room;
     }

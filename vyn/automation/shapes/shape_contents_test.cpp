@@ -546,10 +546,7 @@ TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
 
 TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)
 {
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> added;
-    presentation->get_Slides(slides.put());
-    slides->Add(1, VySlideLayout(2), added.put());
+    addSlide(presentation, 1, 2);
     const std::vector<VynIndividualShape *> places = slidePlaceholders(slide());
     places[0]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Wind", 4, nullptr, 0);
     places[1]->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Cheap\rClean", 11, nullptr, 0);

@@ -64,14 +64,6 @@ HRESULT KVComments::get_Count(int32_t *result)
     return comments ? answer(result, comments->Count()) : E_FAIL;
 }
 
-HRESULT KVComments::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::Comment *comment = nullptr;
-    const HRESULT hr = Item(index + 1, &comment);
-    *out = comment;
-    return hr;
-}
-
 HRESULT KVComments::wrap(IComment *comment, vynoldapi::Comment **result)
 {
     auto *object = zbase::KComObject<KVComment>::create();

@@ -1,11 +1,11 @@
 #pragma once
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/records/comments.h"
 
 /// The comments on a slide, counted from 1.
-class KVComments : public KMadeItems<vynoldapi::Comments> {
+class KVComments : public KNumberedItems<vynoldapi::Comments> {
     Z_MAP_BEGIN(KVComments)
     Z_ITEM(vynoldapi::Comments)
     Z_ITEM(IKCoreObject)
@@ -15,9 +15,6 @@ public:
     void init(IKCoreObject *parent, const PageRef &slide);
 
     MEMBERS_OF_Comments
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     HRESULT wrap(IComment *comment, vynoldapi::Comment **result);

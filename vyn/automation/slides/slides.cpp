@@ -49,14 +49,6 @@ HRESULT KVSlides::get_Count(int32_t *result)
     return S_OK;
 }
 
-HRESULT KVSlides::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::_Slide *slide = nullptr;
-    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &slide);
-    *out = slide;
-    return hr;
-}
-
 std::optional<ItemState> KVSlides::itemState()
 {
     std::vector<ISlideBase *> pages;

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/api/enums.h"
 #include "core/base/variant.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation_child.h"
@@ -10,7 +10,7 @@ struct ISlide;
 struct ISlides;
 
 /// The slides of a presentation, counted from 1.
-class KVSlides : public KPresentationChild<KMadeItems<vynoldapi::Slides>> {
+class KVSlides : public KPresentationChild<KNumberedItems<vynoldapi::Slides>> {
     Z_MAP_BEGIN(KVSlides)
     Z_ITEM(vynoldapi::Slides)
     Z_ITEM(IKCoreObject)
@@ -19,7 +19,6 @@ public:
     MEMBERS_OF_Slides
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
     std::optional<ItemState> itemState() override;
 
 private:

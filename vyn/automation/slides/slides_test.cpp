@@ -4,6 +4,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/masters.h"

@@ -6,7 +6,6 @@
 #include "core/api/text_frame.h"
 #include "core/api/text_range2.h"
 #include "core/base/units.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/io/filters/file_types.h"
@@ -137,8 +136,7 @@ TEST_F(TableFaces, filesTellHowHighRowsHaveGrown)
     EXPECT_NEAR(0, gap(), 0.1);
     ASSERT_EQ(S_OK, line->Delete());
     const QString path = program.folder.filePath("rows.pptx");
-    tv_stdptr<vynoldapi::Slides> pages;
-    ASSERT_TRUE(SUCCEEDED(presentation->get_Slides(pages.put())) && SUCCEEDED(pages->Add(1, oldapi::vyLayoutBlank, nullptr))); // for the preview
+    addSlide(presentation); // for the preview
     VynShapeTree *here = presentation->coreDocument()->slides()->item(1)->getShapeTree();
     auto *made = dynamic_cast<objtable::TableGraphic *>(here->childAt(here->childCount() - 1)->getGraphicData());
     ASSERT_TRUE(made);

@@ -4,7 +4,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -74,7 +74,7 @@ private:
     std::unique_ptr<Place> m_place;
 };
 
-class KVFindings : public KMadeItems<vynoldapi::Findings> {
+class KVFindings : public KNumberedItems<vynoldapi::Findings> {
     Z_MAP_BEGIN(KVFindings)
     Z_ITEM(vynoldapi::Findings)
     Z_ITEM(IKCoreObjects)
@@ -119,15 +119,6 @@ public:
             return S_OK;
         };
         return apiCall(this, document, { "Findings", "ReplaceAll" }, [&] { return TextTarget().editAndFit(replace); }, text);
-    }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::Finding *finding = nullptr;
-        const HRESULT hr = Item(index + 1, &finding);
-        *out = finding;
-        return hr;
     }
 
 private:

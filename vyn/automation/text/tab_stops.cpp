@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/automation/text/common_values.h"
 #include "vyn/automation/text/paragraph_formats.h"
 
@@ -285,7 +286,7 @@ private:
     int m_level = 0;
 };
 
-class KVRulerLevels : public KMadeItems<vynoldapi::RulerLevels> {
+class KVRulerLevels : public KNumberedItems<vynoldapi::RulerLevels> {
     Z_MAP_BEGIN(KVRulerLevels)
     Z_ITEM(vynoldapi::RulerLevels)
     Z_ITEM(IKCoreObject)
@@ -315,13 +316,6 @@ public:
     }
 
 private:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::RulerLevel *level = nullptr;
-        const HRESULT hr = Item(index + 1, &level);
-        *out = level;
-        return hr;
-    }
     TextTarget m_text;
 };
 

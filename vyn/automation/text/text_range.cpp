@@ -42,7 +42,7 @@ MEMBER::get_Count(int32_t *result)
         return result ? E_FAIL : E_INVALIDARG;
     *result = 0;
     for (const TextPiece &piece : m_text.pieces())
-        *result += m_unit == TextUnit::Character ? piece.visible().length : int(unitsOf(piece, m_unit).size());
+        *result += unitCount(piece, m_unit);
     if (m_unit == TextUnit::Run) // Typing has a format also where there is nothing yet.
         *result = std::max(*result, 1);
     return S_OK;
@@ -235,10 +235,10 @@ MEMBER::item(int index, Range **result)
         return result ? E_FAIL : E_INVALIDARG;
     --index;
     for (const TextPiece &piece : m_text.pieces()) {
-        const std::vector<TxBeanGCPRange> units = unitsOf(piece, m_unit);
-        if (index >= 0 && index < int(units.size()))
-            return makePart(TextTarget({ piece.part(units[size_t(index)]) }), TextUnit::Whole, result);
-        index -= int(units.size());
+        const int count = unitCount(piece, m_unit);
+        if (index >= 0 && index < count)
+            return makePart(TextTarget({ piece.part(unitsFrom(piece, m_unit, index + 1, 1)) }), TextUnit::Whole, result);
+        index -= count;
     }
     // The only run of an empty text, which get_Count tells of.
     return m_unit == TextUnit::Run && !index && m_text.text().isEmpty() ? makePart(m_text, TextUnit::Whole, result) : E_INVALIDARG;

@@ -34,19 +34,108 @@ template <class Next> static Ranges cut(const TxBeanGCPRange &all, Next &&next)
     return units;
 }
 
-/// Words and sentences, each with the blanks behind it.
-static Ranges cutByLanguage(const TextPiece &piece, QTextBoundaryFinder::BoundaryType type)
+/// None of them reaches over the end of a paragraph.
+static Ranges cutLetters(const QString &text, const TxBeanGCPRange &all, TextUnit unit)
 {
-    const QString text = piece.text();
-    QTextBoundaryFinder finder(type, text);
-    const int start = piece.start();
-    return cut(piece.visible(), [&](int at) {
-        finder.setPosition(at - start);
+    if (unit == TextUnit::Paragraph) {
+        return cut(all, [&](int at) {
+            const int mark = text.indexOf(QLatin1Char('\r'), at);
+            return mark < 0 ? all.end() : mark + 1;
+        });
+    }
+    // Words and sentences, each with the blanks behind it.
+    const QString own = text.mid(all.start, all.length);
+    QTextBoundaryFinder finder(unit == TextUnit::Word ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, own);
+    return cut(all, [&](int at) {
+        finder.setPosition(at - all.start);
         int end = finder.toNextBoundary();
-        while (end >= 0 && end < text.size() && text[end].isSpace() && text[end - 1] != QLatin1Char('\r'))
+        while (end >= 0 && end < own.size() && own[end].isSpace() && own[end - 1] != QLatin1Char('\r'))
             end = finder.toNextBoundary();
-        return end < 0 ? start + text.size() : start + end;
+        return end < 0 ? all.end() : all.start + end;
     });
+}
+
+/// How many of the last or first letters are the same in both.
+template <bool AtEnd> static int sameLetters(const QString &a, const QString &b, int most)
+{
+    constexpr int Block = 1024;
+    const auto areSame = [&](int at, int count) {
+        const int inA = AtEnd ? a.size() - at - count : at, inB = AtEnd ? b.size() - at - count : at;
+        return std::equal(a.utf16() + inA, a.utf16() + inA + count, b.utf16() + inB);
+    };
+    int same = 0;
+    for (const int step : { Block, 1 }) {
+        while (same + step <= most && areSame(same, step))
+            same += step;
+    }
+    return same;
+}
+
+namespace {
+
+/// Scripts take one word after the other, and mostly change it: only its paragraph is cut anew.
+class CutText {
+public:
+    CutText(const TextPiece &piece, TextUnit unit)
+        : m_stream(piece.stream())
+        , m_unit(unit)
+        , m_all({ piece.start(), 0 })
+    {
+    }
+    bool isOf(const TextPiece &piece, TextUnit unit) const { return piece.stream() == m_stream && unit == m_unit && piece.start() == m_all.start; }
+
+    const Ranges &units(const QString &text, const TxBeanGCPRange &all)
+    {
+        const int more = text.size() - m_text.size();
+        if (text.constData() == m_text.constData() && all == m_all)
+            return m_units;
+        if (m_units.empty() || all.end() != m_all.end() + more) {
+            m_units = cutLetters(text, all, m_unit);
+        } else {
+            const int shorter = std::min(text.size(), m_text.size());
+            const int before = sameLetters<false>(text, m_text, shorter), behind = sameLetters<true>(text, m_text, shorter - before);
+            const int from = std::max(before ? text.lastIndexOf(QLatin1Char('\r'), before - 1) + 1 : 0, all.start);
+            const int mark = text.indexOf(QLatin1Char('\r'), std::max(text.size() - behind, from)), to = mark < 0 ? all.end() : std::min(mark + 1, all.end());
+            const auto at = [this](int place) {
+                return std::lower_bound(m_units.begin(), m_units.end(), place, [](const TxBeanGCPRange &unit, int start) { return unit.start < start; });
+            };
+            const Ranges changed = to > from ? cutLetters(text, { from, to - from }, m_unit) : Ranges();
+            const auto next = m_units.insert(m_units.erase(at(from), at(to - more)), changed.begin(), changed.end()) + int(changed.size());
+            std::for_each(next, m_units.end(), [more](TxBeanGCPRange &unit) { unit.start += more; });
+        }
+        m_text = text;
+        m_all = all;
+        return m_units;
+    }
+
+private:
+    const ITextStream *m_stream; ///< only compared
+    TextUnit m_unit;
+    TxBeanGCPRange m_all;
+    QString m_text; ///< as it was cut
+    Ranges m_units;
+};
+
+}
+
+/// Its letters alone say where these begin and end.
+static bool isCutByLetters(TextUnit unit)
+{
+    return unit == TextUnit::Paragraph || unit == TextUnit::Word || unit == TextUnit::Sentence;
+}
+
+static const Ranges &cutText(const TextPiece &piece, TextUnit unit)
+{
+    constexpr size_t Most = 4; // such as the words in the sentences of paragraphs
+    static std::vector<CutText> known;
+    auto found = std::find_if(known.begin(), known.end(), [&](const CutText &text) { return text.isOf(piece, unit); });
+    if (found == known.end()) {
+        if (known.size() == Most)
+            known.pop_back();
+        found = known.insert(known.begin(), CutText(piece, unit));
+    }
+    const auto *stream = dynamic_cast<const KTextStreamBase *>(piece.stream());
+    return found->units(stream ? stream->data().text : piece.stream()->text(0, piece.stream()->GetLength()), piece.visible());
 }
 
 std::vector<TxBeanGCPRange> unitsOf(const TextPiece &piece, TextUnit unit)
@@ -56,12 +145,6 @@ std::vector<TxBeanGCPRange> unitsOf(const TextPiece &piece, TextUnit unit)
     switch (unit) {
     case TextUnit::Whole:
         return { all };
-    case TextUnit::Paragraph:
-        return cut(all, [=](int at) {
-            TxBeanGCPRange para;
-            stream->GetCurTextPara(stream->LocateParaGCP(at), nullptr, &para);
-            return para.end();
-        });
     case TextUnit::Run:
         return cut(all, [=](int at) {
             TxBeanGCPRange run;
@@ -80,12 +163,19 @@ std::vector<TxBeanGCPRange> unitsOf(const TextPiece &piece, TextUnit unit)
     }
     case TextUnit::Character:
         return cut(all, [](int at) { return at + 1; });
+    case TextUnit::Paragraph:
     case TextUnit::Word:
-        return cutByLanguage(piece, QTextBoundaryFinder::Word);
     case TextUnit::Sentence:
-        return cutByLanguage(piece, QTextBoundaryFinder::Sentence);
+        return cutText(piece, unit);
     }
     return {};
+}
+
+int unitCount(const TextPiece &piece, TextUnit unit)
+{
+    if (unit == TextUnit::Character)
+        return piece.visible().length;
+    return int(isCutByLetters(unit) ? cutText(piece, unit).size() : unitsOf(piece, unit).size());
 }
 
 TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int length)
@@ -103,7 +193,8 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
         const int first = std::min(from, all.length - 1);
         return { all.start + first, std::min(count, all.length - first) };
     }
-    const Ranges units = unitsOf(piece, unit);
+    const Ranges others = isCutByLetters(unit) ? Ranges() : unitsOf(piece, unit);
+    const Ranges &units = isCutByLetters(unit) ? cutText(piece, unit) : others;
     if (units.empty())
         return { all.start, 0 };
     const size_t first = std::min(size_t(from), units.size() - 1),

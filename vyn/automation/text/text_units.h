@@ -6,6 +6,7 @@ enum class TextUnit { Whole, Paragraph, Line, Run, Character, Word, Sentence };
 
 /// The parts of a stretch in order. A part that reaches over its ends is cut there.
 std::vector<TxBeanGCPRange> unitsOf(const TextPiece &piece, TextUnit unit);
+int unitCount(const TextPiece &piece, TextUnit unit);
 /// length units from the start-th on, as far as there are any; a start behind the last one takes the last one. From 1;
 /// -1 where a number isn't given.
 TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int length);

@@ -29,6 +29,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QDateTime>
 
@@ -66,7 +67,7 @@ bool takesParagraphs(const AnimationTargets &targets)
 {
     const auto *own = dynamic_cast<const VynIndividualShape *>(targets.edited);
     const Placeholder *placeholder = own ? own->placeholder() : nullptr;
-    const bool isTitle = placeholder && (placeholder->type() == PlaceholderTitle || placeholder->type() == PlaceholderCenterTitle);
+    const bool isTitle = placeholder && isTitleType(placeholder->type());
     return !isTitle && animations::slide().query<ISlide>();
 }
 

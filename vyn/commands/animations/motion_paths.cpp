@@ -16,6 +16,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/titles.h"
 
 #include <algorithm>
 
@@ -261,7 +262,7 @@ class IntoShapeCommand final : public CommandHandler {
 bool fillsBody(ISlideBase *slide, const KEzuEffect &effect)
 {
     const VynIndividualShape *shape = asPlaceholder(shapeOf(slide, effect));
-    return shape && shape->placeholderType() != PlaceholderTitle && shape->placeholderType() != PlaceholderCenterTitle;
+    return shape && !isTitleType(shape->placeholderType());
 }
 
 /// path: twips of the slide. From where the target lies, in parts of the slide; each of several goes it from its own place.

@@ -5,7 +5,6 @@
 #include "vyn/animation/presets/animation_schemes.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -17,10 +16,8 @@ struct AnimationSchemesTest : WindowTest { };
 TEST_F(AnimationSchemesTest, slidesFollowTheirMaster)
 {
     constexpr int Compress = 16; // has a transition, too
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    second->get_Slides(slides.put());
     for (int i = 1; i <= 2; ++i)
-        slides->Add(i, oldapi::vyLayoutObject, nullptr);
+        addSlide(second, i, oldapi::vyLayoutObject);
     const auto slide = [&](int index) { return second->model()->slides()->item(index); };
     selection::info()->SelectSlide(slide(0), 0);
     ASSERT_EQ(S_OK, animations::applyScheme(Compress));

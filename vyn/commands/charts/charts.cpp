@@ -358,9 +358,9 @@ bool charts::editData()
     if (!withCells()) {
         static const NamedText missing { "The linked file is not available." },
             locked { "To Insert a Chart,you must first close any open dialog boxes or cancel editing mode in Qiv Spreadsheets." };
-        const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), active()->chart()->linkedFile());
-        const QFileInfo file(path);
-        if (file.isFile() && file.isWritable())
+        const QString linked = links::fileOf(KVApplication::getInstance()->activePresentation(), active()->chart()->linkedFile()), path = links::pathOfFile(linked);
+        const QFileInfo file(linked);
+        if (linked != path || (file.isFile() && file.isWritable()))
             return Gate::open(Asker::of(KVApplication::getInstance()->activePresentation()), path) == Gate::Opened;
         static const NamedText offer { "Edit the numbers that the presentation holds instead? The link to the file ends then." }, step { "Break EditLinks Source" };
         if (file.isFile())

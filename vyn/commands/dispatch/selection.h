@@ -7,20 +7,20 @@
 #include <functional>
 #include <vector>
 
-class VynDocumentLayer;
-struct IKSelectionInfo;
+class VynDocumentLayer; // vyn/model/document/document_layer.h
+struct IKSelectionInfo; // vyn/api/interfaces/selection.h
 struct IKTextTransactionTool;
-struct IKVynView;
-struct IPresentation;
-struct ISlide;
+struct IKVynView; // vyn/api/interfaces/faces.h
+struct IPresentation; // vyn/model/document/presentation_operations.h
+struct ISlide; // vyn/model/slides/slide.h
 struct ISlideBase;
 struct NamedText;
 namespace drawing {
-class AbstractShape;
-class TextFrameControl;
+class AbstractShape; // core/drawing/shape.h
+class TextFrameControl; // core/text/text_frame_control.h
 }
 struct TxBeanGCPRange;
-struct TxPart;
+struct TxPart; // core/text/text_stream_face.h
 
 namespace selection {
 /// Groups count as one shape. Of the active view.

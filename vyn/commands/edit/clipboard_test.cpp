@@ -18,6 +18,7 @@
 #include "core/text/text_view_hit.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/presentation/protection.h"

@@ -10,6 +10,7 @@
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"

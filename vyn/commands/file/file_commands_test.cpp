@@ -2,7 +2,9 @@
 #include "core/base/variant.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/presentations.h"
 
 #include <gtest/gtest.h>
 

@@ -15,7 +15,6 @@
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"

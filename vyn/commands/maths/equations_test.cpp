@@ -4,6 +4,7 @@
 #include "core/layer/view.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_target.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/dispatch/selection.h"

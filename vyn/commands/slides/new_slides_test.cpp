@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shape_actions.h"

@@ -348,9 +348,9 @@ HRESULT insertNewSlide(ISlideBase *layout)
     });
 }
 
-HRESULT insertPresetSlide(const QString &name)
+void insertPresetSlide(const QString &name)
 {
-    return insertBehindSelection(newSlideStep, [&name](IPresentation *presentation, int position) {
+    insertBehindSelection(newSlideStep, [&name](IPresentation *presentation, int position) {
         return KPresetCustomLayoutHelper::newPresetSlide(presentation, name, position);
     });
 }

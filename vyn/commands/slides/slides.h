@@ -35,4 +35,4 @@ constexpr int NewSlideOfLayout = 0x10000;
 /// A slide behind the selected ones, as one undo step; it is shown then. Null: the layout that suits there.
 HRESULT insertNewSlide(ISlideBase *layout);
 /// The same with a ready-made slide that came with the program, by its file's name.
-HRESULT insertPresetSlide(const QString &name);
+void insertPresetSlide(const QString &name);

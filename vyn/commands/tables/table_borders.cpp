@@ -108,12 +108,11 @@ Shown shownLines(ULONG command)
     for (const auto &side : sides) {
         if (!(linesOf(command) & side.line))
             continue;
-        cellLines(control->table(), tables::cells(control), side.border)->read(FormatReach::Members, [&all](FormatItem &item) {
+        eachOf(*cellLines(control->table(), tables::cells(control), side.border), FormatReach::Members, [&all](FormatItem &item) {
             const drawing::Outline line = item.line();
             ++all.lines;
             all.shown += line.fill().type() != drawing::FillNone;
             all.likePen += looksLikePen(line);
-            return S_OK;
         });
     }
     return all;

@@ -355,12 +355,12 @@ std::vector<TableGraphic *> tables::selected()
     return found;
 }
 
-HRESULT tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
+void tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
 {
     const std::vector<TableGraphic *> all = selected();
     if (all.empty())
-        return E_FAIL;
-    return selection::change(name, [&] {
+        return;
+    selection::change(name, [&] {
         for (TableGraphic *table : all) {
             const TableChange change(table);
             edit(table);

@@ -24,7 +24,7 @@ HRESULT change(const NamedText &name, const Edit &edit);
 /// Those whose look commands change: the active one, or all selected ones. Empty where nothing may be changed.
 std::vector<objtable::TableGraphic *> selected();
 /// One undo step for all of them.
-HRESULT changeLook(const NamedText &name, const std::function<void(objtable::TableGraphic *)> &edit);
+void changeLook(const NamedText &name, const std::function<void(objtable::TableGraphic *)> &edit);
 
 /// On the slide in front, selected. S_FALSE for an empty size.
 HRESULT insert(int rows, int columns);

@@ -20,22 +20,19 @@ using zbase::tv_stdptr;
 
 namespace {
 
-/// What plain texts of the first design begin with.
-HRESULT defaultLevel(vynoldapi::TextStyleLevel **out)
+/// What plain texts of the first design begin with; null without a design.
+tv_stdptr<vynoldapi::TextStyleLevel> defaultLevel()
 {
     tv_stdptr<vynoldapi::_Master> master;
     tv_stdptr<vynoldapi::TextStyles> styles;
     tv_stdptr<vynoldapi::TextStyle> style;
     tv_stdptr<vynoldapi::TextStyleLevels> levels;
+    tv_stdptr<vynoldapi::TextStyleLevel> first;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    HRESULT hr = presentation ? presentation->get_SlideMaster(master.put()) : E_FAIL;
-    if (SUCCEEDED(hr))
-        hr = master->get_TextStyles(styles.put());
-    if (SUCCEEDED(hr))
-        hr = styles->Item(1, style.put());
-    if (SUCCEEDED(hr))
-        hr = style->get_Levels(levels.put());
-    return SUCCEEDED(hr) ? levels->Item(1, out) : hr;
+    if (presentation && SUCCEEDED(presentation->get_SlideMaster(master.put())) && SUCCEEDED(master->get_TextStyles(styles.put()))
+        && SUCCEEDED(styles->Item(1, style.put())) && SUCCEEDED(style->get_Levels(levels.put())))
+        levels->Item(1, first.put());
+    return first;
 }
 
 using Font = vynoldapi::Font;
@@ -84,10 +81,11 @@ class KCommand_DefaultTextStyle final : public CommandHandler {
             smallerStep { "Decrease Font Size" };
         const IKVynView *view = selection::view();
         const int kind = view ? const_cast<IKVynView *>(view)->GetKind() : NotesView;
-        tv_stdptr<vynoldapi::TextStyleLevel> level;
+        if (!selection::shapes().isEmpty() || selection::editedText() || (kind != SlideView && kind != MasterView))
+            return E_FAIL;
+        const auto level = defaultLevel();
         tv_stdptr<Font> font;
-        if (!selection::shapes().isEmpty() || selection::editedText() || (kind != SlideView && kind != MasterView)
-            || FAILED(defaultLevel(level.put())) || FAILED(level->get_Font(font.put())))
+        if (!level || FAILED(level->get_Font(font.put())))
             return E_FAIL;
         for (const auto &toggle : kToggles) {
             if (toggle.id == call.id) {

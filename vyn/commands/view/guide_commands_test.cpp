@@ -1,4 +1,5 @@
 #include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/view/view_types.h"

@@ -11,6 +11,7 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"

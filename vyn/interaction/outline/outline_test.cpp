@@ -6,7 +6,6 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation.h"
@@ -144,13 +143,8 @@ TEST_F(OutlineTest, peopleAreAskedAboutWhatTheyDontSee)
 TEST_F(OutlineTest, wordsStandBesideWhatHasTakenTheirPlace)
 {
     KTransToolGuard step(&presentation->undo(), u"fill");
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    zbase::tv_stdptr<vynoldapi::_Slide> slide;
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> added;
-    presentation->get_Slides(slides.put());
-    slides->Item(KVariant(int32_t(3)), slide.put());
-    slide->get_Shapes(shapes.put());
+    const auto shapes = shapesOf(presentation, 3);
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 300, 100, added.put()));
     auto *table = dynamic_cast<VynIndividualShape *>(getCoreShapeOfApiShape(added.get()));
     ASSERT_EQ(S_OK, takeLayoutFor(table));
@@ -183,9 +177,7 @@ TEST_F(OutlineTest, aSlideWithoutATitleGetsOneForItsLetters)
 // Lines that were pasted all ran into one title, with empty slides behind it.
 TEST_F(OutlineTest, slidesWithoutATitleInTheirLayoutCanBeSplit)
 {
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
-    ASSERT_EQ(S_OK, slides->Add(4, oldapi::vyLayoutBlank, nullptr));
+    addSlide(presentation, 4);
     text->sync();
     const KTransToolGuard step(&presentation->undo(), u"type");
     const int start = text->GetLength() - 1;

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/shape_tree_control.h"
@@ -237,10 +238,7 @@ HRESULT KVynKeyboardSelectHandle::writeTitleOfSelected(ULONG character)
     IKVynView *editing = isList && m_control->selectTool()->GetSelectedCount() == 1 ? host().window->GetPaneByKind(SlideView) : nullptr;
     drawing::ShapeTreeControl *shapes = editing ? editing->GetShownShapeTreeControl() : nullptr;
     ISlideBase *slide = shapes && shapes->canEdit() ? getSlideBase(shapes->getShapeTree()) : nullptr;
-    for (VynIndividualShape *shape : slide ? slidePlaceholders(slide) : std::vector<VynIndividualShape *>()) {
-        const PlaceholderType type = shape->placeholderType();
-        if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
-            continue;
+    for (VynIndividualShape *shape : slide ? titlesOf(slide) : std::vector<VynIndividualShape *>()) {
         if (!shape->textFrame() || shape->textFrame()->hasText())
             return NotHandled;
         editing->ActivatePane();
@@ -262,10 +260,7 @@ HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
         return objtable::activeTable(shapes)->onWideChar(character);
     if (!shapes->selectedShapes().isEmpty() || host().pane->GetPaneKind() != SlideView)
         return NotHandled;
-    for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
-        const PlaceholderType type = shape->placeholderType();
-        if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
-            continue;
+    for (VynIndividualShape *shape : titlesOf(slide->slideLayer()->getSlide())) {
         if (!shape->textFrame() || shape->textFrame()->hasText() || !startWriting(shapes, shape))
             return S_FALSE;
         return shape->textFrame()->getLayerControl(slide->getContext())->onWideChar(character);

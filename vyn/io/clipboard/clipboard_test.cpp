@@ -17,7 +17,6 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -798,14 +797,12 @@ TEST_F(ClipboardTest, numberedLinesOfCodeStayLines)
 
 TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
 {
-    tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
     const struct {
         int columns;
         bool fits;
     } cases[] = { { 2, true }, { 7, true }, { 20, false } };
     for (const auto &c : cases) {
-        slides->Add(2, oldapi::vyLayoutTwoObjects, nullptr);
+        addSlide(presentation, 2, oldapi::vyLayoutTwoObjects);
         VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
         const QRectF left = placeOf(*tree->childAt(1));
         const QString row = QStringLiteral("Brown, Tom") + QStringLiteral("\t0.5").repeated(c.columns - 1);
@@ -818,15 +815,11 @@ TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
 
 TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
 {
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> slide;
-    tv_stdptr<vynoldapi::Shapes> onSlide;
     tv_stdptr<vynoldapi::Shape> first;
-    presentation->get_Slides(slides.put());
-    ASSERT_EQ(S_OK, slides->Add(2, oldapi::vyLayoutTwoObjects, slide.put()));
+    addSlide(presentation, 2, oldapi::vyLayoutTwoObjects);
     VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
     const QRectF left = placeOf(*tree->childAt(1)), right = placeOf(*tree->childAt(2));
-    slide->get_Shapes(onSlide.put());
+    const auto onSlide = shapesOf(presentation, 2);
     ASSERT_EQ(S_OK, onSlide->AddChart2(-1, 51, -1, -1, -1, -1, 0, first.put()));
     drawing::AbstractShape *chart = getCoreShapeOfApiShape(first.get());
     ASSERT_EQ(left.topLeft(), chart->offset());
@@ -874,9 +867,7 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
     const objtable::TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(QStringLiteral("Pitch\tGuest\n").repeated(80))));
     const QRectF paper({}, pageSizeOf(table->frame()) * EmuPerPoint);
     ASSERT_FALSE(paper.contains(drawing::placeOf(*table->frame())));
-    tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
-    slides->Add(2, oldapi::vyLayoutBlank, nullptr);
+    addSlide(presentation, 2);
     ShapeList added;
     ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfCells(table, { 75, 80, 0, 2 }).get(), presentation->coreDocument()->slides()->item(1)->getShapeTree(), {}, &added));
     ASSERT_EQ(1, added.size());

@@ -43,6 +43,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -111,8 +112,10 @@ std::vector<AbstractShape *> KExportClient::shapesOfLayout() const
     for (const bool titles : { true, false }) {
         const auto fits = [titles](AbstractShape *shape) {
             const VynIndividualShape *placeholder = asPlaceholder(shape);
-            const int type = placeholder ? int(placeholder->placeholderType()) : -1;
-            return titles ? type == PlaceholderTitle || type == PlaceholderCenterTitle
+            if (!placeholder)
+                return false;
+            const PlaceholderType type = placeholder->placeholderType();
+            return titles ? isTitleType(type)
                           : type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
         };
         const size_t before = all.size();

@@ -16,6 +16,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -364,7 +365,7 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
             [&](const drawing::AbstractShape *shape) {
                 const VynIndividualShape *placeholder = asPlaceholder(shape);
                 const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderBody;
-                const bool isSaid = type == PlaceholderTitle || type == PlaceholderCenterTitle || isHeaderFooterType(type);
+                const bool isSaid = isTitleType(type) || isHeaderFooterType(type);
                 if (!isSaid && shape->textFrame()->hasText())
                     document.texts(shape->textFrame()->textstream(), placeholder);
             },

@@ -13,6 +13,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -94,10 +95,9 @@ void visitSlideTexts(
 
 VynIndividualShape *shownTitleOf(ISlide *slide)
 {
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const PlaceholderType type = shape->placeholderType();
-        if ((type == PlaceholderTitle || type == PlaceholderCenterTitle) && !shape->isHidden() && !shapeText(shape).trimmed().isEmpty())
-            return shape;
+    for (VynIndividualShape *title : titlesOf(slide)) {
+        if (!title->isHidden() && !shapeText(title).trimmed().isEmpty())
+            return title;
     }
     return nullptr;
 }

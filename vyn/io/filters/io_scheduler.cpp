@@ -256,7 +256,7 @@ HRESULT KIOScheduler::wait()
     return m_run == run ? finish() : S_OK;
 }
 
-HRESULT KIOScheduler::runHere(const std::function<HRESULT(KPptBreakIO *)> &task)
+void KIOScheduler::runHere(const std::function<void(KPptBreakIO *)> &task)
 {
     if (m_run) {
         while (m_run->result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
@@ -264,7 +264,7 @@ HRESULT KIOScheduler::runHere(const std::function<HRESULT(KPptBreakIO *)> &task)
         finish();
     }
     const auto work = zbase::adoptPtr(new KPptBreakIO);
-    return task(work.get());
+    task(work.get());
 }
 
 bool KIOScheduler::isWaiting()

@@ -64,7 +64,7 @@ public:
     /// Escape stops the work, other input reaches no document. A dialog that is up goes on working.
     HRESULT wait();
     /// For writing, without events and questions: lets a running task end, calls its `done`, then runs this one on the calling thread.
-    HRESULT runHere(const std::function<HRESULT(KPptBreakIO *)> &task);
+    void runHere(const std::function<void(KPptBreakIO *)> &task);
     static bool isWaiting(); ///< somebody is in wait(): nobody else may edit
     /// Once nobody is in the middle of something, as `done` comes; never when the context is gone by then.
     static void whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act);

@@ -83,7 +83,7 @@ TEST(IOScheduler, stopsWhenItIsCancelled)
         // What runs here lets the other one end first.
         QString order;
         scheduler.start({}, [](IBreakIO *) { return S_OK; }, [&](HRESULT) { order += QLatin1Char('a'); });
-        scheduler.runHere([&](IBreakIO *) { order += QLatin1Char('b'); return S_OK; });
+        scheduler.runHere([&](IBreakIO *) { order += QLatin1Char('b'); });
         EXPECT_EQ("ab", order.toStdString());
         scheduler.start({}, untilStopped, [&](HRESULT) { result = S_OK; });
     }
@@ -193,7 +193,7 @@ TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)
     // Nobody is there to answer: the work ends without.
     scheduler.start({}, asks, [&](HRESULT hr) { result = hr; });
     scheduler.cancel();
-    scheduler.runHere([](IBreakIO *) { return S_OK; });
+    scheduler.runHere([](IBreakIO *) { });
     EXPECT_EQ(HRESULT(IoStoppedByUser), result);
 }
 

@@ -90,7 +90,7 @@ QByteArray localPicture(QString reference, const QUrl &base)
     const QUrl address(reference.replace('\\', '/')); // as office programs write them
     const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
     QFile content(file.filePath());
-    const bool isAllowed = base.isLocalFile() && file.isFile() && file.size() <= Largest && liesBeside(file.filePath(), QFileInfo(base.toLocalFile()).path());
+    const bool isAllowed = base.isLocalFile() && liesBeside(file.filePath(), QFileInfo(base.toLocalFile()).path()) && file.isFile() && file.size() <= Largest;
     return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
 }
 

@@ -102,13 +102,13 @@ static void setTabStops(KTextParaBase *para, const std::vector<HtmlTab> &tabs)
     KSharedBlock::unref(block);
 }
 
-static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said)
+static void formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said)
 {
     tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
     const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
     if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && !said.toLeft && said.left <= 0 && said.firstLine == 0 && said.tabStops.empty()))
-        return hr;
+        return;
     if (said.list != HtmlParagraph::NoList) {
         int number = -1, second = 0, size = TxDefaultFontSize;
         if (said.list == HtmlParagraph::Number) {
@@ -121,7 +121,7 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         para->SetOutline(said.level);
         // The level has indents of its own.
         if (FAILED(text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0)) || FAILED(text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where)))
-            return E_FAIL;
+            return;
         tv_stdptr<KTextFontBase> font;
         if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font.put(), nullptr)))
             font->GetSize(&size);
@@ -142,7 +142,7 @@ static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlPa
         txTurnParagraph(para.get(), true);
     if (said.alignment)
         para->SetAlignment(said.alignment);
-    return text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+    text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
 }
 
 int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagraph> &paragraphs, HtmlLook look)

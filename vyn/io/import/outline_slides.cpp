@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -102,7 +103,7 @@ void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine
         insertText(notes, 0, noted, HtmlLook::OfTarget);
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
-        const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
+        const bool isTitle = isTitleType(type);
         auto *text = shape->textFrame() && !isHeaderFooterType(type)
             ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream())
             : nullptr;

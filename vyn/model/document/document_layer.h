@@ -8,7 +8,7 @@
 #include <unordered_map>
 
 class IPresentationHost;
-class SlideLayer;
+class SlideLayer; // vyn/model/slides/slide_layer.h
 struct IKDocument;
 struct IPresentation;
 

@@ -1,13 +1,13 @@
 #pragma once
 #include "core/base/unknown.h"
 
-struct IDesign;
+struct IDesign; // vyn/model/slides/master_design.h
 struct IDesigns;
-struct IMaster;
+struct IMaster; // vyn/model/slides/master.h
 struct IMasterBase;
 struct ISlide;
 struct ISlideBase;
-struct ISlideLayout;
+struct ISlideLayout; // vyn/model/slides/slide_layout.h
 
 /// Hears of changes to the list of slides, as long as the document has an event host.
 struct ISlidesEvents : IUnknown {

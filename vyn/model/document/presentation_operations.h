@@ -5,31 +5,31 @@
 #include <vector>
 
 class VynDocumentLayer;
-struct ICommentAuthors;
+struct ICommentAuthors; // vyn/model/records/comment_authors.h
 struct IDesigns;
-struct IHandoutMaster;
-struct IKActionSettingsImpl;
+struct IHandoutMaster; // vyn/model/slides/handout_master.h
+struct IKActionSettingsImpl; // vyn/model/records/action_settings.h
 struct IKClientAnchor;
 struct IKDataLayer;
 struct IKDocumentProperties;
-struct IKDrawingDataMgr;
-struct IKFontTable;
-struct IKHyperlinkMgr;
-struct IKMruColors;
-struct IKPicBulletMgr;
+struct IKDrawingDataMgr; // core/drawing/data_mgr.h
+struct IKFontTable; // core/text/font_table.h
+struct IKHyperlinkMgr; // vyn/model/records/hyperlinks.h
+struct IKMruColors; // core/drawing/mru_colors.h
+struct IKPicBulletMgr; // core/text/text_frame.h
 struct IKTags;
-struct IKTextFilter;
-struct IKTextInShapeStyles;
+struct IKTextFilter; // vyn/model/text/slide_text_filter.h
+struct IKTextInShapeStyles; // core/text/text_styles.h
 struct INormalView;
-struct INotesMaster;
+struct INotesMaster; // vyn/model/slides/notes_master.h
 struct IPageSetup;
-struct IPrintOption;
-struct ISections;
+struct IPrintOption; // vyn/model/records/print_options.h
+struct ISections; // vyn/model/records/sections.h
 struct ISlideBase;
-struct ISlideShowSettings;
+struct ISlideShowSettings; // vyn/model/records/slide_show_settings.h
 struct ISlides;
-struct ITheme;
-struct IViewBase;
+struct ITheme; // core/drawing/theme.h
+struct IViewBase; // vyn/model/slides/view_layers.h
 
 namespace zav {
 class KDTDAtom;

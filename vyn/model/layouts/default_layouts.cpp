@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QRectF>
 
@@ -95,7 +96,7 @@ static void arrange(IMaster *master, ISlideLayout *layout, int type)
     for (drawing::AbstractShape *shape : collectSlideShapes(layout, [](auto *s) { return s->isPlaceholder(); })) {
         auto *placeholder = static_cast<VynIndividualShape *>(shape);
         const PlaceholderType kind = placeholder->placeholderType();
-        const bool isTitle = kind == PlaceholderTitle || kind == PlaceholderCenterTitle;
+        const bool isTitle = isTitleType(kind);
         if (!isHeaderFooterType(kind) && !(isTitle ? masterTitle : masterBody) && !shape->hasGeometry2D())
             shape->setPresetGeometry(drawing::ShapeRect);
     }

@@ -29,6 +29,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QRectF>
 #include <QRegularExpression>
@@ -70,7 +71,7 @@ bool isSamePlaceholder(const VynIndividualShape *a, const VynIndividualShape *b,
 
 static bool isTitle(const VynIndividualShape *shape)
 {
-    return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+    return isTitleType(shape->placeholderType());
 }
 
 static bool areTitles(const VynIndividualShape *a, const VynIndividualShape *b)
@@ -496,7 +497,7 @@ static bool areNumberedAlike(ISlideBase *a, ISlideBase *b)
 /// Other programs write several places of a kind without a number: slides would find the first one alone.
 static void numberPlaces(ISlideBase *layout)
 {
-    for (VynIndividualShape *place : placeholdersOf(layout, [](PlaceholderType type) { return !isHeaderFooterType(type) && type != PlaceholderTitle && type != PlaceholderCenterTitle; })) {
+    for (VynIndividualShape *place : placeholdersOf(layout, [](PlaceholderType type) { return !isHeaderFooterType(type) && !isTitleType(type); })) {
         const VynIndividualShape *found = findMatchingPlaceholder(layout, place->placeholderValue(), PlaceholderSearch::Strict);
         if (found && found != place)
             place->setPlaceHolderIndex(freeLayoutIndex(layout));

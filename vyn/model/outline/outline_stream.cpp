@@ -13,6 +13,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/model/text/text_fonts.h"
 
@@ -22,8 +23,7 @@ using zbase::tv_stdptr;
 
 bool isOutlineTitle(const VynIndividualShape *shape)
 {
-    const PlaceholderType type = shape->placeholderType();
-    return type == PlaceholderTitle || type == PlaceholderCenterTitle;
+    return isTitleType(shape->placeholderType());
 }
 
 bool isOutlineBodyPlaceholder(const VynIndividualShape *shape)

@@ -16,6 +16,7 @@ struct IKActionSettingImpl : IUnknown {
     virtual HRESULT SetAnimateAction(int on) = 0;
     virtual HRESULT GetHyperlink(IKHyperlink **out) = 0;
     virtual HRESULT SetHyperlink(IKHyperlink *link) = 0;
+    /// A LinkKind.
     virtual int GetOption5() = 0;
     virtual HRESULT SetOption5(int value) = 0;
     /// Program or macro to run.

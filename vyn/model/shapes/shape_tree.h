@@ -3,8 +3,8 @@
 #include "vyn/model/layouts/handed_on_texts.h"
 #include "vyn/model/shapes/placeholder.h"
 
-class SlideLayer;
-class VynIndividualShape;
+class SlideLayer; // vyn/model/slides/slide_layer.h
+class VynIndividualShape; // vyn/model/shapes/individual_shape.h
 struct ISlideBase;
 
 /// The shapes of one slide, notes page, master or layout. Makes the kind of shape that the page needs, and tells guides

@@ -1,7 +1,7 @@
 #pragma once
 #include "vyn/model/slides/slide_base.h"
 
-struct IDesign;
+struct IDesign; // vyn/model/slides/master_design.h
 struct IKTags;
 struct ISlideLayout;
 

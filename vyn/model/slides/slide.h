@@ -2,10 +2,10 @@
 #include "vyn/model/slides/slide_base.h"
 
 class KPresentation;
-struct IComments;
-struct IDesign;
+struct IComments; // vyn/model/records/comments.h
+struct IDesign; // vyn/model/slides/master_design.h
 struct IKTags;
-struct INotesPage;
+struct INotesPage; // vyn/model/slides/notes_page.h
 
 /// The automation object of a slide, which keeps its own state as long as the slide lives.
 struct ISlidePersistentApiObj : IUnknown {

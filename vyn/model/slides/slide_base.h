@@ -8,21 +8,21 @@
 #include <vector>
 
 class DKHeaderFooter;
-class SlideLayer;
-class VynBackground;
-class VynIndividualShape;
-class VynShapeTree;
-struct IColorSchemeData;
-struct IHeaderFooter;
+class SlideLayer; // vyn/model/slides/slide_layer.h
+class VynBackground; // vyn/model/shapes/individual_shape.h
+class VynIndividualShape; // vyn/model/shapes/individual_shape.h
+class VynShapeTree; // vyn/model/shapes/shape_tree.h
+struct IColorSchemeData; // vyn/model/design/color_scheme_data.h
+struct IHeaderFooter; // vyn/model/records/header_footer.h
 struct IKClientAnchor;
 struct IKDrawingCanvas;
-struct IKPresClientData;
+struct IKPresClientData; // vyn/model/shapes/client_data.h
 struct IKShape;
-struct IKTextStyles;
+struct IKTextStyles; // core/text/text_styles.h
 struct IMasterBase;
 struct IPresentation;
-struct ITheme;
-struct ITimingRoot;
+struct ITheme; // core/drawing/theme.h
+struct ITimingRoot; // vyn/model/animation/timing_root.h
 
 namespace zav {
 class KDTDAtom;
@@ -31,7 +31,7 @@ namespace drawing {
 class AbstractShape;
 class IThemeAgent;
 class SchemeColorMapping;
-class ThemeBaseStyles;
+class ThemeBaseStyles; // core/drawing/theme.h
 class ThemeColorScheme;
 }
 

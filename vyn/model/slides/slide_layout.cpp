@@ -12,6 +12,7 @@
 #include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide_base_impl.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 
 using zbase::tv_stdptr;
 
@@ -110,7 +111,7 @@ VynIndividualShape *KSlideLayout::addPlaceholder(PlaceholderType type, bool vert
 {
     if (!layoutHasRoomFor(this, type))
         return nullptr;
-    const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
+    const bool isTitle = isTitleType(type);
     Placeholder value;
     if (type != PlaceholderObject)
         value.setType(type);

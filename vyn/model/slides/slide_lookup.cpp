@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QCryptographicHash>
 
@@ -135,7 +136,7 @@ bool layoutHasRoomFor(ISlideBase *layout, PlaceholderType type)
 {
     if (type == PlaceholderSlideImage || type == PlaceholderHeader)
         return false;
-    if (type == PlaceholderTitle || type == PlaceholderCenterTitle)
+    if (isTitleType(type))
         return !GetPlaceholderShape(layout, PlaceholderTitle) && !GetPlaceholderShape(layout, PlaceholderCenterTitle);
     const bool isSingle = type == PlaceholderSubtitle || isHeaderFooterType(type);
     return !isSingle || !GetPlaceholderShape(layout, type);
@@ -158,12 +159,17 @@ void numberOnLayout(VynIndividualShape *placeholder)
     }
 }
 
+std::vector<VynIndividualShape *> titlesOf(ISlideBase *slide)
+{
+    std::vector<VynIndividualShape *> titles = slidePlaceholders(slide);
+    titles.erase(std::remove_if(titles.begin(), titles.end(), [](const VynIndividualShape *shape) { return !isTitleType(shape->placeholderType()); }), titles.end());
+    return titles;
+}
+
 QString getSlideTitleText(ISlideBase *slide)
 {
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const bool isTitle
-            = shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
-        const QString text = isTitle ? shapeText(shape).simplified() : QString();
+    for (VynIndividualShape *title : titlesOf(slide)) {
+        const QString text = shapeText(title).simplified();
         if (!text.isEmpty())
             return text;
     }

@@ -8,7 +8,7 @@
 class AbstractModel;
 class QString;
 class VynDocumentLayer;
-class VynIndividualShape;
+class VynIndividualShape; // vyn/model/shapes/individual_shape.h
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
@@ -46,7 +46,7 @@ bool layoutHasRoomFor(ISlideBase *layout, PlaceholderType type);
 unsigned freeLayoutIndex(ISlideBase *layout);
 /// A copy gets a number of its own. Null and placeholders of other pages stay as they are.
 void numberOnLayout(VynIndividualShape *placeholder);
-/// The text of the first title that has some; empty without.
+/// The text of the first title that has some, hidden or not; empty without. See titles.h.
 QString getSlideTitleText(ISlideBase *slide);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);

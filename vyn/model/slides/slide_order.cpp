@@ -105,13 +105,13 @@ HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sect
     return FAILED(hr) ? hr : S_OK;
 }
 
-HRESULT joinSectionBehind(const std::vector<ISlide *> &slides)
+void joinSectionBehind(const std::vector<ISlide *> &slides)
 {
     IPresentation *presentation = slides.empty() ? nullptr : slides.front()->getPresentation();
     ISlide *next = presentation ? presentation->slides()->item(int(slides.size())) : nullptr;
     zbase::tv_stdptr<ISections> sections;
     if (!next || FAILED(presentation->getSections(sections.put())))
-        return S_FALSE;
-    ISection *section = sections->getSection(sections->findSectionOfSlide(numberOf(next)));
-    return section ? moveSlidesToSection(slides, sections.get(), section, 0) : S_FALSE;
+        return;
+    if (ISection *section = sections->getSection(sections->findSectionOfSlide(numberOf(next))))
+        moveSlidesToSection(slides, sections.get(), section, 0);
 }

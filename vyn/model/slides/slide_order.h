@@ -22,4 +22,4 @@ HRESULT moveSlides(const std::vector<ISlide *> &slides, int position);
 /// The same within a section, behind so many of its other slides.
 HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sections, ISection *section, int place);
 /// Slides that came before all others join the section of the one behind them, which empty sections may stand before.
-HRESULT joinSectionBehind(const std::vector<ISlide *> &slides);
+void joinSectionBehind(const std::vector<ISlide *> &slides);

@@ -137,14 +137,14 @@ QSizeF paperSize(IPresentation *presentation)
     return { width, height };
 }
 
-HRESULT resizePaper(IPresentation *presentation, const QSizeF &size)
+bool resizePaper(IPresentation *presentation, const QSizeF &size)
 {
     const auto isUpright = [](const QSizeF &page) { return page.width() < page.height(); };
     const QSizeF notes = notesSize(presentation);
-    HRESULT hr = size.isEmpty() ? E_INVALIDARG : isUpright(notes) == isUpright(size) ? S_OK : resizeNotes(presentation, notes.transposed());
-    if (SUCCEEDED(hr))
-        hr = presentation->pageSetup()->setPageWidth(float(size.width()));
-    return SUCCEEDED(hr) ? presentation->pageSetup()->setPageHeight(float(size.height())) : hr;
+    if (size.isEmpty() || (isUpright(notes) != isUpright(size) && FAILED(resizeNotes(presentation, notes.transposed()))))
+        return false;
+    IPageSetup *setup = presentation->pageSetup();
+    return SUCCEEDED(setup->setPageWidth(float(size.width()))) && SUCCEEDED(setup->setPageHeight(float(size.height())));
 }
 
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size)

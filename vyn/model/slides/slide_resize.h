@@ -24,4 +24,4 @@ HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);
 /// Notes that came in with a slide were made for paper and slides of those sizes.
 void fitNotes(INotesPage *notes, const QSizeF &paper, const QSizeF &slide);
 /// Turns the notes pages when the paper lies the other way.
-HRESULT resizePaper(IPresentation *presentation, const QSizeF &size);
+bool resizePaper(IPresentation *presentation, const QSizeF &size);

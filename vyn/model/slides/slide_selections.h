@@ -6,7 +6,7 @@
 #include <vector>
 
 class SlideContainer;
-class SlideLayer;
+class SlideLayer; // vyn/model/slides/slide_layer.h
 
 /// Effects that somebody chose in a list of them. The animations above the models know what it means.
 struct KEzuEffectSelection {

@@ -4,6 +4,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/text_stream.h"
 
 using drawing::AbstractTextFrame;
@@ -29,7 +30,7 @@ PlaceholderType VynPlaceholderTextFrame::placeholderType() const
 bool VynPlaceholderTextFrame::isPlaceHolderTitleOrSubTitle() const
 {
     const PlaceholderType type = placeholderType();
-    return type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSubtitle;
+    return isTitleType(type) || type == PlaceholderSubtitle;
 }
 
 AbstractTextFrame *VynPlaceholderTextFrame::follow() const

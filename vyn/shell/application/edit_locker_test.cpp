@@ -1,4 +1,6 @@
 #include "core/app/ribbon/ribbon.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/window/window_for_tests.h"

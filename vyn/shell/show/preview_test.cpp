@@ -1,5 +1,6 @@
 // What plays in the pane where slides are edited.
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/show/slide_show_windows.h"

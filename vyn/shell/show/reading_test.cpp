@@ -1,8 +1,10 @@
 // A show that somebody reads in the document window.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/view/view.h"
 #include "core/app/window/sub_window.h"
+#include "core/base/parameters.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
@@ -10,6 +12,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/interaction/selection/slide_select_tool.h"

@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"

@@ -1,9 +1,11 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
 
 #include <gtest/gtest.h>

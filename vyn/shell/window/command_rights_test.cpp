@@ -1,6 +1,7 @@
 #include "core/api/adv_api.h"
 #include "core/app/command/command_factory.h"
 #include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"

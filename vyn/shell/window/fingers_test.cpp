@@ -9,6 +9,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QScrollBar>
+#include <QTimer>
 #include <QTouchDevice>
 #include <qpa/qwindowsysteminterface.h>
 

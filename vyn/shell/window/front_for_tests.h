@@ -1,12 +1,14 @@
 #pragma once
 // People at the whole window, for tests: presses, keys, tabs, panes, and whether all that is in front agrees.
 #include "core/app/command/spin_command.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"

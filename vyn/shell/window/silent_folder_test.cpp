@@ -7,6 +7,8 @@
 #include "core/base/server_files.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"

@@ -13,6 +13,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"

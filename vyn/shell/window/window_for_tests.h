@@ -1,6 +1,7 @@
 #pragma once
 // The whole window with two new presentations, for tests.
 #include "core/app/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/windows/main_window.h"

@@ -2,6 +2,7 @@
 
 #include "core/app/popup/toast.h"
 #include "core/base/notify_records.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"

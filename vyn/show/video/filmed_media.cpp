@@ -100,6 +100,11 @@ public:
     {
         if (m_state != Playing)
             return;
+        // Each decoder is a program of its own. Beyond so many a film keeps its poster, and is heard.
+        constexpr int MostDecoders = 30;
+        const auto decodes = [](const auto &graph) { return graph->m_state == Playing && graph->m_source; };
+        if (m_size.isValid() && !m_source && std::count_if(m_film->m_graphs.begin(), m_film->m_graphs.end(), decodes) >= MostDecoders)
+            m_size = {};
         const qint64 length = GetDuration();
         bool isAtEnd = length > 0 && GetPosition() >= length;
         if (m_size.isValid() && !isAtEnd) {

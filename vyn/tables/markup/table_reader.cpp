@@ -4,6 +4,7 @@
 #include "core/markup/kept_apart.h"
 #include "core/markup/package.h"
 #include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/markup/table_names.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/registration.h"
 
@@ -65,19 +66,10 @@ QByteArray extrasInside(ReadContext &c)
 
 CellPart lineOf(uint64_t name)
 {
-    switch (name) {
-    case "lnL"_x:
-        return LeftLine;
-    case "lnT"_x:
-        return TopLine;
-    case "lnR"_x:
-        return RightLine;
-    case "lnB"_x:
-        return BottomLine;
-    case "lnTlToBr"_x:
-        return DownDiagonal;
-    case "lnBlToTr"_x:
-        return UpDiagonal;
+    constexpr size_t Prefix = 2;
+    for (const auto &line : kLineNames) {
+        if (xml::nameCode(line.name + Prefix) == name)
+            return line.line;
     }
     return NoLine;
 }
@@ -115,12 +107,9 @@ private:
 
 void KTableAcceptor::readProperties()
 {
-    const std::pair<uint64_t, KTableStyleOptions> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
-        { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow },
-        { "bandCol"_x, UseBandCol }, { "rtl"_x, RightToLeft } };
     unsigned used = 0;
-    for (const auto &[name, option] : options)
-        used |= c.xml.boolean(name) ? unsigned(option) : 0u;
+    for (const auto &[name, option] : kOptionNames)
+        used |= c.xml.boolean(xml::nameCode(name)) ? unsigned(option) : 0u;
     m_table->setOptions(used);
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {

@@ -4,6 +4,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/kept_apart.h"
 #include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/markup/table_names.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 
@@ -40,9 +41,7 @@ private:
 void TableWriter::writeProperties()
 {
     c.xml.start("a:tblPr");
-    const std::pair<const char *, KTableStyleOptions> options[] = { { "firstRow", UseFirstRow }, { "firstCol", UseFirstCol },
-        { "lastRow", UseLastRow }, { "lastCol", UseLastCol }, { "bandRow", UseBandRow }, { "bandCol", UseBandCol }, { "rtl", RightToLeft } };
-    for (const auto &[name, option] : options) {
+    for (const auto &[name, option] : kOptionNames) {
         if (m_table->uses(option))
             c.xml.attribute(name, true);
     }
@@ -98,9 +97,7 @@ void TableWriter::writeCellLook(int row, int column)
         if (text->horOverflow() != drawing::TextHorOverflowEnum::Overflow)
             out.attribute("horzOverflow", kHorOverflows[int(text->horOverflow())]);
     }
-    const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine },
-        { "a:lnT", TopLine }, { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
-    for (const auto &[name, part] : lines) {
+    for (const auto &[name, part] : kLineNames) {
         const KeptApart apart(c, QByteArray::number(part));
         if (const drawing::Outline line = lineOf(part, row, column); !line.isNull())
             writeOutline(c, name, line);

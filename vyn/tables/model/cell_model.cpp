@@ -51,8 +51,11 @@ CellData &CellModel::edit(unsigned hint)
 
 void CellModel::setIndex(int index)
 {
-    if (index != getIndex())
-        edit(ChangeHint::Everything).index = index;
+    if (index == getIndex())
+        return;
+    edit(ChangeHint::Everything).index = index;
+    if (TableGraphic *table = this->table())
+        table->markNeedAutoFit();
 }
 
 void CellModel::setFill(const drawing::Fill &fill)
@@ -149,7 +152,7 @@ void CellModel::notifyModelChanged(unsigned hint)
     const bool isText = hint & ((ChangeHint::Everything & ~Looks) | ChangeHint::Text | ChangeHint::Theme);
     if (isText) {
         forgetHeight();
-        table->markNeedAutoFit();
+        table->markNeedAutoFit(this);
     }
     table->notifyModelChanged((hint & Looks) | (isText ? unsigned(ChangeHint::Text) : 0));
 }

@@ -82,7 +82,7 @@ void TableGraphic::initialize(int rows, int columns, const QSize &size)
         cell->setIndex(newIndex());
         cell->makeTextFrame();
     }
-    m_needsLayout = true;
+    markNeedAutoFit();
 }
 
 AbstractModel *TableGraphic::cloneContent(drawing::AbstractShape *)
@@ -176,9 +176,11 @@ KObjTableCellRange TableGraphic::area(int row, int column) const
     return area;
 }
 
-std::vector<KObjTableCellRange> TableGraphic::areas() const
+std::shared_ptr<const std::vector<KObjTableCellRange>> TableGraphic::areas() const
 {
     const int rows = getRowCount(), columns = getColCount();
+    if (m_areas && m_areas->size() == size_t(rows * columns))
+        return m_areas;
     std::vector<int> indexes;
     for (int i = 0; i < rows * columns; ++i)
         indexes.push_back(getIdxOfCell(i / columns, i % columns));
@@ -205,7 +207,7 @@ std::vector<KObjTableCellRange> TableGraphic::areas() const
                 ++area.endCol;
         }
     }
-    return all;
+    return m_areas = std::make_shared<const std::vector<KObjTableCellRange>>(std::move(all));
 }
 
 CellModel *TableGraphic::cellAt(int row, int column) const
@@ -265,14 +267,14 @@ void TableGraphic::setRowBorders(BordersPos borders)
 {
     if (borders != data().rows)
         edit(ChangeHint::Everything).rows = std::move(borders);
-    m_needsLayout = true;
+    markNeedAutoFit();
 }
 
 void TableGraphic::setColumnBorders(BordersPos borders)
 {
     if (borders != data().columns)
         edit(ChangeHint::Everything).columns = std::move(borders);
-    m_needsLayout = true;
+    markNeedAutoFit();
 }
 
 static const QByteArray &extraAt(const std::vector<QByteArray> &extras, int index)
@@ -351,11 +353,35 @@ bool TableGraphic::changesTexts(unsigned hint)
     return hint & (ChangeHint::Everything | ChangeHint::Theme) & ~(CellLooks | Selection);
 }
 
+void TableGraphic::markNeedAutoFit()
+{
+    m_needsLayout = true;
+    m_rowsLack.clear();
+    m_areas.reset();
+}
+
+void TableGraphic::markNeedAutoFit(const CellModel *cell)
+{
+    int row = 0, column = 0;
+    m_needsLayout = true;
+    if (find(cell, &row, &column) && size_t(row) < m_rowsLack.size())
+        m_rowsLack[size_t(row)] = -1; // rows that share a merged cell are looked at anyway
+}
+
+std::vector<int> TableGraphic::rowsLack() const
+{
+    return m_rowsLack.empty() ? std::vector<int>(size_t(getRowCount()), -1) : m_rowsLack;
+}
+
 void TableGraphic::notifyModelChanged(unsigned hint)
 {
-    m_needsLayout |= changesTexts(hint) || hint & ChangeHint::Text;
-    for (size_t i = 0; changesTexts(hint) && i < children().size(); ++i)
-        static_cast<CellModel *>(children()[i])->forgetHeight();
+    m_mayHavePictures |= changesTexts(hint) || hint & ChangeHint::Fill;
+    m_needsLayout |= bool(hint & ChangeHint::Text);
+    if (changesTexts(hint)) {
+        markNeedAutoFit();
+        for (AbstractModel *child : children())
+            static_cast<CellModel *>(child)->forgetHeight();
+    }
     AbstractAtomModel::notifyModelChanged(hint);
 }
 
@@ -379,7 +405,7 @@ QSizeF TableGraphic::sizeOf(const CellModel *cell) const
 
 void TableGraphic::notePictureRooms()
 {
-    for (AbstractModel *child : children()) {
+    for (AbstractModel *child : m_mayHavePictures ? children() : std::vector<AbstractModel *>()) {
         auto *cell = static_cast<CellModel *>(child);
         if (cell->fill().type() != drawing::FillPicture || !cell->pictureRoom().isEmpty())
             continue;
@@ -394,10 +420,11 @@ void TableGraphic::fitPictures()
     const auto isNear = [](const drawing::RelativeRectangle &a, const drawing::RelativeRectangle &b) {
         return std::max({ std::abs(a.left - b.left), std::abs(a.top - b.top), std::abs(a.right - b.right), std::abs(a.bottom - b.bottom) }) < Unseen;
     };
-    for (AbstractModel *child : children()) {
+    for (AbstractModel *child : std::exchange(m_mayHavePictures, false) ? children() : std::vector<AbstractModel *>()) {
         auto *cell = static_cast<CellModel *>(child);
         drawing::Fill picture = cell->fill();
         const bool isPicture = picture.type() == drawing::FillPicture;
+        m_mayHavePictures |= isPicture;
         const QSizeF before = cell->pictureRoom(), now = isPicture ? sizeOf(cell) : QSizeF();
         cell->setPictureRoom(now);
         if (!isPicture || !picture.isStretched() || before.isEmpty() || before == now)
@@ -416,7 +443,8 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
     if (type != TransactionCommitting) { // cells have got back other sizes
         for (AbstractModel *child : children())
             static_cast<CellModel *>(child)->setPictureRoom({});
-        m_needsLayout = true;
+        m_mayHavePictures = true;
+        markNeedAutoFit();
         return;
     }
     if (isFree() || !frame())

@@ -92,7 +92,7 @@ public:
     /// All places of the cell that covers this one.
     KObjTableCellRange area(int row, int column) const;
     /// Of all places at once, row by row.
-    std::vector<KObjTableCellRange> areas() const;
+    std::shared_ptr<const std::vector<KObjTableCellRange>> areas() const;
     /// The place that holds the text of the cell that covers this one.
     CellModel *cellAt(int row, int column) const;
     /// Where a cell lies; its first place.
@@ -133,7 +133,12 @@ public:
     /// Where a place between the columns is seen, and back.
     double shownX(double x) const;
     bool needAutoFit() const { return m_needsLayout; }
-    void markNeedAutoFit() { m_needsLayout = true; }
+    void markNeedAutoFit();
+    /// Only the text of one cell changed.
+    void markNeedAutoFit(const CellModel *cell);
+    /// By how much each row is too low for the cells that lie in it alone, in twips; -1 where that must be found out.
+    std::vector<int> rowsLack() const;
+    void setRowsLack(std::vector<int> lack) { m_rowsLack = std::move(lack); }
     /// More than the text or the look of single cells: all texts may look different.
     static bool changesTexts(unsigned hint);
     void setLayout(std::vector<int> rows);
@@ -152,8 +157,9 @@ private:
 
     ZavAtomPtr m_data;
     int m_nextIndex = 0;
-    bool m_needsLayout = true;
-    std::vector<int> m_rowPositions, m_columnPositions;
+    bool m_needsLayout = true, m_mayHavePictures = true;
+    std::vector<int> m_rowPositions, m_columnPositions, m_rowsLack;
+    mutable std::shared_ptr<const std::vector<KObjTableCellRange>> m_areas; ///< null: not known
 };
 
 /// Lays out the cells of a range anew with one step of notifications around the change.

@@ -113,12 +113,17 @@ void TableVisual::makeSureToFitText() const
         rows.push_back(int(std::lround(double(position) / EmuPerTwip)));
     table->setLayout(rows);
     const std::vector<int> columns = table->columnPositions();
-    const std::vector<KObjTableCellRange> areas = table->areas();
+    const auto areas = table->areas();
+    std::vector<int> lacks = table->rowsLack();
+    int added = 0;
     // From above, so that a merged cell only adds what the rows that it covers still lack.
     for (int row = 0; row < table->getRowCount(); ++row) {
-        int missing = 0;
-        for (int column = 0; column < table->getColCount(); ++column) {
-            const KObjTableCellRange &area = areas[size_t(row * table->getColCount() + column)];
+        int missing = std::max(0, lacks[size_t(row)]);
+        bool isAlone = true;
+        rows[size_t(row) + 1] += added;
+        for (int column = lacks[size_t(row)] < 0 ? 0 : table->getColCount(); column < table->getColCount(); ++column) {
+            const KObjTableCellRange &area = areas->at(size_t(row * table->getColCount() + column));
+            isAlone = isAlone && area.rowCount() == 1;
             if (area.endRow != row + 1 || area.firstCol != column)
                 continue;
             const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
@@ -127,20 +132,38 @@ void TableVisual::makeSureToFitText() const
             if (lacking > 0)
                 missing = std::max(missing, lacking + spareOfTurned(cell, needed));
         }
-        for (size_t i = size_t(row) + 1; missing > 0 && i < rows.size(); ++i)
-            rows[i] += missing;
+        if (isAlone)
+            lacks[size_t(row)] = missing;
+        rows[size_t(row) + 1] += missing;
+        added += missing;
     }
     table->setLayout(rows);
+    table->setRowsLack(std::move(lacks));
     table->notePictureRooms();
     m_layingOut = false;
-    if (rows != oldRows || columns != oldColumns) {
-        for (const AbstractModel::ViewVisual &view : table->visuals()) {
-            view.visual->markGeometryDirty();
-            if (!oldRows.empty())
-                view.visual->markRedrawDirty(RedrawGeometry);
-        }
-    }
+    const auto changed = std::mismatch(rows.begin(), rows.end(), oldRows.begin(), oldRows.end()).first;
+    if (rows != oldRows || columns != oldColumns)
+        moveCells(columns == oldColumns ? std::max(0, int(changed - rows.begin()) - 1) : 0, !oldRows.empty());
     fitFrame();
+}
+
+/// From that row on, in all views. Those above stay where they are.
+void TableVisual::moveCells(int row, bool wereSeen) const
+{
+    const TableGraphic *table = this->table();
+    int first = row;
+    for (int column = 0; row < table->getRowCount() && column < table->getColCount(); ++column)
+        first = std::min(first, table->area(row, column).firstRow);
+    for (size_t i = size_t(first * table->getColCount()); i < table->children().size(); ++i) {
+        for (const AbstractModel::ViewVisual &view : table->children()[i]->visuals())
+            view.visual->markGeometryDirty();
+    }
+    for (const AbstractModel::ViewVisual &view : table->visuals()) {
+        view.visual->clearCacheRect();
+        static_cast<TableVisual *>(view.visual)->m_framed = QSizeF();
+        if (wereSeen)
+            view.visual->markRedrawDirty(RedrawGeometry);
+    }
 }
 
 /// The frame shows the size of its table also before anybody changes it.

@@ -50,6 +50,7 @@ private:
     bool hasEffects() const;
     drawing::EffectSource effectSource() const;
     void makeSureToFitText() const;
+    void moveCells(int row, bool wereSeen) const;
     void fitFrame() const;
     bool hitTestForBorder(const QPointF &point, ZavHitTest &hit);
     bool hitTestForSelect(const QPointF &point, ZavHitTest &hit);

@@ -1,4 +1,5 @@
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 
 #include "core/app/view/view.h"

@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/ui/show/capturer_helper.h"
 

@@ -1,4 +1,5 @@
 #include "core/app/dialog/message_box.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"

@@ -23,6 +23,7 @@
 #include "vyn/model/text/used_fonts.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/statusbar/arrow_widget.h"
+#include "vyn/ui/statusbar/shown_window.h"
 
 #include <QApplication>
 #include <QDate>
@@ -112,9 +113,7 @@ public:
     }
     void update() override
     {
-        const KxMainWindow *host = mainWindow();
-        IKMainWindow *core = host ? host->coreMainWindow() : nullptr;
-        IKWindow *window = core && host->currentDocumentWindow() ? core->activeWindow() : nullptr;
+        IKWindow *window = shownWindow(this);
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
         const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
         int32_t view = ViewType::Normal;

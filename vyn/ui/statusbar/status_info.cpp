@@ -18,6 +18,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/statusbar/arrow_widget.h"
+#include "vyn/ui/statusbar/shown_window.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
@@ -100,9 +101,7 @@ public:
 
     void update() override
     {
-        const KxMainWindow *host = mainWindow();
-        IKMainWindow *core = host ? host->coreMainWindow() : nullptr;
-        IKWindow *window = core && host->currentDocumentWindow() ? core->activeWindow() : nullptr;
+        IKWindow *window = shownWindow(this);
         const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
         setVisible(bool(automation));
         int32_t type = 0;

@@ -9,6 +9,7 @@
 #include "core/layer/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/ui/statusbar/shown_window.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -22,9 +23,7 @@ namespace {
 /// Of the pane that people work in, also while another one has the keys; null without a document.
 IKPaneInfo *zoomedPane(const KCommand *command)
 {
-    const KxMainWindow *host = command->mainWindow();
-    IKMainWindow *core = host ? host->coreMainWindow() : nullptr;
-    auto *window = dynamic_cast<IKVynWindow *>(core && host->currentDocumentWindow() ? core->activeWindow() : nullptr);
+    auto *window = dynamic_cast<IKVynWindow *>(shownWindow(command));
     IKVynViewPage *page = window ? window->GetActiveViewPage() : nullptr;
     const bool zooms = page && page->GetIndex() != ViewPage::Reading;
     return zooms ? zbase::queryInterface<IKPaneInfo>(page->GetMainView()).get() : nullptr; // the window holds it

@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/titles.h"
 
 #include <set>
 
@@ -72,7 +73,7 @@ static AnimationObjectProp::ObjectType objectTypeOf(const drawing::AbstractShape
         { shape->isOleObjectShape(), Prop::OleObject },
         { shape->isControlShape(), Prop::Control },
         { shape->isPlaceholder() && isHeaderFooterType(type), Prop::Other },
-        { shape->isPlaceholder() && (type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSubtitle), Prop::Title },
+        { shape->isPlaceholder() && (isTitleType(type) || type == PlaceholderSubtitle), Prop::Title },
         { shape->isPlaceholder(), Prop::Content },
         { shape->isTextBox() && text && text->fromWordArt(), Prop::WordArt },
         { shape->isTextBox(), Prop::TextBox },

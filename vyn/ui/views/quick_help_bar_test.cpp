@@ -6,7 +6,7 @@
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/application.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/slide_smart_widget.h"
@@ -35,13 +35,8 @@ struct SlideToolsTest : WindowTest {
 
 TEST_F(SlideToolsTest, toolsLieBesideATable)
 {
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> slide;
-    tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> table, box;
-    second->get_Slides(slides.put());
-    slides->Item(KVariant(int32_t(1)), slide.put());
-    slide->get_Shapes(shapes.put());
+    const auto shapes = shapesOf(second);
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 300, 100, table.put()));
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100, 300, 100, 50, box.put()));
     table->Select(KVariant(int32_t(-1)));

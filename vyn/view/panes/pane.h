@@ -74,7 +74,7 @@ struct IPaneCore : IUnknown {
     /// Those that it shows. Borrowed.
     virtual const KDrawingTool *GetSlides() { return nullptr; }
     /// Paints one missing picture. `dirty` is where; `more` when others are left.
-    virtual HRESULT LoadPendingPreviews(KCoordService *coord, QRect *dirty, bool *loaded, bool *more)
+    virtual HRESULT LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more)
     {
         *loaded = *more = false;
         return S_OK;

@@ -98,7 +98,7 @@ HRESULT KPaneAgent::Paint(zpt::PainterExt *painter)
 
 HRESULT KPaneAgent::LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more)
 {
-    return m_pane->LoadPendingPreviews(m_coord.get(), dirty, loaded, more);
+    return m_pane->LoadPendingPreviews(dirty, loaded, more);
 }
 
 HRESULT KPaneAgent::HitTest(int x, int y, ZavHitTest *out)

@@ -18,6 +18,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
@@ -140,9 +141,8 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
         return frame && frame->hasText() ? frame->textstream() : nullptr;
     };
     QVector<TxBlock::Run> title;
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const PlaceholderType type = shape->placeholderType();
-        AbstractTextStream *stream = type == PlaceholderTitle || type == PlaceholderCenterTitle ? streamOf(shape) : nullptr;
+    for (VynIndividualShape *shape : titlesOf(slide)) {
+        AbstractTextStream *stream = streamOf(shape);
         if (stream && title.isEmpty())
             title = wordsOf(stream, { 0, stream->GetLength() - 1 });
     }

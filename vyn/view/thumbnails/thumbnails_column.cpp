@@ -7,14 +7,18 @@
 
 constexpr int SidePixels = 16, NumberGapPixels = 4, MarkPixels = 24, HeaderPixels = 20;
 
+int pixelsBesideThumbnails(int lastNumber)
+{
+    return screenPixels(2 * SidePixels + NumberGapPixels) + numberColumnWidth(lastNumber);
+}
+
 HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRectF &client, double *zoom)
 {
-    constexpr double Smallest = 0.0375, LargestUsual = 0.25, UsualSlide = 40.0 / 3; // inches
-    const int beside = screenPixels(2 * SidePixels + NumberGapPixels) + NumberColumnWidth();
+    const int beside = pixelsBesideThumbnails(LastNumber());
     const double slide = getSlideSizeF(m_presentation).width() * dpiX / 1440;
     // Those of small slides fill the column, too.
-    const double largest = qMax(LargestUsual, LargestUsual * UsualSlide * dpiX / slide);
-    *zoom = qBound(Smallest, (client.width() - beside) / slide, largest);
+    const double largest = qMax(LargestThumbnail, LargestThumbnail * UsualSlideInches * dpiX / slide);
+    *zoom = qBound(SmallestThumbnail, (client.width() - beside) / slide, largest);
     return S_OK;
 }
 

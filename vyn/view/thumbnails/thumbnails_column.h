@@ -1,6 +1,12 @@
 #pragma once
 #include "vyn/view/thumbnails/thumbnails_pane.h"
 
+/// Between these, as parts of a slide's own size, people choose how large thumbnails are.
+constexpr double SmallestThumbnail = 0.0375, LargestThumbnail = 0.25;
+constexpr double UsualSlideInches = 40.0 / 3; ///< the width of most
+/// Their numbers, which go so far, and the space around them; device pixels.
+int pixelsBesideThumbnails(int lastNumber);
+
 /// One thumbnail below the other, as wide as the pane allows, with numbers at their left.
 class KVerticalThumbnailsPane : public KThumbnailsPaneBase {
 public:

@@ -19,10 +19,14 @@
 
 #include <algorithm>
 
-int KThumbnailsPaneBase::NumberColumnWidth() const
+int numberColumnWidth(int lastNumber)
 {
-    const int last = qMax(1, m_slides->firstSlideNumber() - 1 + m_slides->slideCount());
-    return int(drawing::dpiScaled(qMax(24, 8 * QString::number(last).size())));
+    return screenPixels(qMax(24, 8 * QString::number(qMax(1, lastNumber)).size()));
+}
+
+int KThumbnailsPaneBase::LastNumber() const
+{
+    return m_slides->firstSlideNumber() - 1 + m_slides->slideCount();
 }
 
 // --------------------------------------------------------------------------------------------------------------- place
@@ -176,7 +180,7 @@ KThumbnailsPaneBase::KThumbnailsPaneBase()
     QObject::connect(&m_loader, &QTimer::timeout, [this] {
         QRect dirty;
         bool loaded = false, more = false;
-        LoadPendingPreviews(nullptr, &dirty, &loaded, &more);
+        LoadPendingPreviews(&dirty, &loaded, &more);
         // First, so that painting doesn't make it wait.
         if (more)
             m_loader.start(0);
@@ -217,7 +221,7 @@ int KThumbnailsPaneBase::missingPicture() const
     return -1;
 }
 
-HRESULT KThumbnailsPaneBase::LoadPendingPreviews(KCoordService *, QRect *dirty, bool *loaded, bool *more)
+HRESULT KThumbnailsPaneBase::LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more)
 {
     const int index = m_coord ? missingPicture() : -1;
     *loaded = index >= 0;

@@ -9,6 +9,9 @@
 
 #include <set>
 
+/// Room for the numbers beside thumbnails, when they go so far; device pixels.
+int numberColumnWidth(int lastNumber);
+
 /// Paints nothing but pictures that exist already: a slide without one is a white page until the window has time to
 /// make it. Slides that nobody sees get none.
 class KThumbnailsPaneBase : public KScrollHandler {
@@ -21,7 +24,7 @@ public:
     HRESULT HitTest(int x, int y, KCoordService *coord, ZavHitTest *out) override;
     HRESULT Paint(zpt::PainterExt *painter, const QSize &client) override;
     bool IsItemPane() override { return true; }
-    HRESULT LoadPendingPreviews(KCoordService *coord, QRect *dirty, bool *loaded, bool *more) override;
+    HRESULT LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more) override;
     bool WantsNotification(PaneChange kind, unsigned flags) override;
     HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) override;
     int GetColumnCount() override { return m_array.columns; }
@@ -60,8 +63,8 @@ protected:
 
     /// Where a new slide would go, while none is selected.
     virtual bool IsCaretShown() const;
-    /// Room for the largest number; device pixels.
-    int NumberColumnWidth() const;
+    int LastNumber() const;
+    int NumberColumnWidth() const { return numberColumnWidth(LastNumber()); }
 
     KRectArray m_array;
 

@@ -14,6 +14,8 @@ public:
     using VynShapeTreeVisual::VynShapeTreeVisual;
     QList<AbstractVisual *> getSubVisuals() const override;
     void updateChildGeometry(AbstractVisual *child) override;
+    ZavHitTest hitTest(double x, double y) override { return DefaultVisual::hitTest(x, y); }
+    ZavHitTest dragHitTest(double x, double y) override { return DefaultVisual::dragHitTest(x, y); }
 };
 
 /// Upright and without a look of its own, whatever it is like on the page.

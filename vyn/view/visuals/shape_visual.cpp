@@ -20,6 +20,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/view/visuals/background_visual.h"
 #include "vyn/view/visuals/print_picture.h"
 
@@ -111,7 +112,7 @@ zpt::PartInfo VynIndividualShapeVisual::documentPart() const
     const Placeholder *placeholder = vynShape()->placeholder();
     if (placeholder && isHeaderFooterType(placeholder->type()))
         return { zpt::PartKind::Decoration };
-    if (placeholder && (placeholder->type() == PlaceholderTitle || placeholder->type() == PlaceholderCenterTitle))
+    if (placeholder && isTitleType(placeholder->type()))
         return { zpt::PartKind::Heading };
     // Words speak for themselves.
     const drawing::AbstractTextframeVisual *text = textFrameVisual();
@@ -303,7 +304,7 @@ bool isTitleOrSlideImagePlaceholder(const drawing::AbstractShape *shape)
     if (!placeholder)
         return false;
     const PlaceholderType type = placeholder->type();
-    return type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSlideImage;
+    return isTitleType(type) || type == PlaceholderSlideImage;
 }
 
 QRectF VynIndividualShapeVisual::getDirtyRect(RedrawHint hint) const

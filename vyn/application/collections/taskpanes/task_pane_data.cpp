@@ -38,10 +38,8 @@ void TaskPaneData::refresh()
             _gatherShapes(shapes.get(), GatherAsSelected, selected);
         for (const drawing::AbstractShape *shape : qAsConst(selected))
             subject.shapes.append(shape);
-        if (subject.shapes.size() == 1) {
-            if (const chart::KCTChartLayer *chart = chart::chartOf(static_cast<const drawing::AbstractShape *>(subject.shapes.first())))
-                subject.element = chart->selectedElement();
-        }
+        if (const chart::KCTChartLayer *chart = selected.size() == 1 ? chart::chartOf(selected.first()) : nullptr)
+            subject.element = chart->selectedElement();
     }
     if (subject == m_subject)
         return;

@@ -1,15 +1,16 @@
 #include "vyn/application/presentation/opening/web_dav.h"
 
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/application.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
-#include "vyn/application/application_for_tests.h"
 
 #include <QEventLoop>
 #include <QFile>

@@ -150,5 +150,5 @@ void KPrintHelper::SetPaperSize(const QSizeF &twips)
     if (wanted == now)
         return;
     KTransToolGuard guard(&m_presentation->undo(), "Page Setup");
-    guard.done = SUCCEEDED(resizePaper(m_presentation->model(), wanted));
+    guard.done = resizePaper(m_presentation->model(), wanted);
 }

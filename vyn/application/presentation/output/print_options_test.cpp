@@ -3,7 +3,6 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "vyn/application/application_for_tests.h"
-#include "vyn/api/interfaces/slides.h"
 
 #include <QProcess>
 
@@ -119,11 +118,8 @@ TEST_F(PrintOptionsTest, goWithTheFile)
 TEST_F(PrintOptionsTest, doNotConcernSavedPdfs)
 {
     constexpr int PdfType = 32;
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> added;
-    presentation->get_Slides(slides.put());
     for (int i = 0; i < 3; ++i)
-        slides->Add(1, VySlideLayout(12), added.put());
+        addSlide(presentation);
     options->put_OutputType(4);
     const auto pages = [&](const char *name) {
         QProcess reader;

@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_properties.h"

@@ -11,6 +11,7 @@
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -524,7 +525,7 @@ void KPresentationSaving::settle()
 {
     m_next.reset();
     if (m_work.isRunning())
-        m_work.runHere([](IBreakIO *) { return S_OK; });
+        m_work.runHere([](IBreakIO *) { });
 }
 
 void KPresentationSaving::beforeChange()

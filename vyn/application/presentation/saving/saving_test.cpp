@@ -1,4 +1,8 @@
+#include "core/app/dialog/message_box.h"
 #include "core/runtime/running_work.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
 
 #include "core/base/notify_sink.h"
@@ -145,14 +149,6 @@ TEST(Saving, listenersMayCloseThePresentation)
         EXPECT_EQ(!before, QFile::exists(request.path));
         EXPECT_EQ(0u, program.application->presentations()->GetCount());
     }
-}
-
-static void addSlide(KVPresentation *presentation)
-{
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::_Slide> slide;
-    presentation->get_Slides(slides.put());
-    ASSERT_EQ(S_OK, slides->Add(1, oldapi::VySlideLayout(12), slide.put()));
 }
 
 static int slidesIn(TestProgram &program, const QString &path)

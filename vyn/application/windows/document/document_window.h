@@ -1,5 +1,4 @@
 #pragma once
-#include "core/api/adv_api.h"
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
@@ -12,22 +11,22 @@
 #include <map>
 
 class IMVCSelectionData;
-class KVPane;
+class KVPane; // vyn/application/windows/panes/pane.h
 class KVPanes;
-class KVSelection;
+class KVSelection; // vyn/application/windows/document/selection.h
 class KVThumbnailWindow;
 class KVView;
-class KVViewPage;
-class KVViewPages;
-class KVViewsInWindow;
+class KVViewPage; // vyn/application/windows/views/view_pages.h
+class KVViewPages; // vyn/application/windows/views/view_pages.h
+class KVViewsInWindow; // vyn/application/windows/views/view_collections.h
 class SlideSelection;
 class VynDocumentLayer;
-class VynDocumentSelection;
+class VynDocumentSelection; // vyn/model/document/document_selection.h
 struct ICommandDispatcherEx;
 struct IDataPump;
-struct ISections;
+struct ISections; // vyn/model/records/sections.h
 namespace drawing {
-class KEquidistancePasteHelper;
+class KEquidistancePasteHelper; // core/edit/shape_tree_control.h
 }
 
 /// A window in which people edit a presentation: its pages with their panes, what is selected in it, and what it
@@ -46,7 +45,8 @@ class KVDocumentWindow : public KVynWinBase,
     Z_ITEM(IGeneralEvent)
     Z_ITEM(IKDocumentWindowInfo)
     Z_ITEM(IKSectionsStateInfo)
-    Z_ITEM_FN(iidOf<oldapi::DocumentWindowEx>(), createDocumentWindowEx)
+    if (SUCCEEDED(queryExtension(id, out)))
+        return S_OK;
     Z_MAP_END
 public:
     /// With one reference for the caller; in no collection yet.
@@ -173,8 +173,8 @@ private:
     /// Scripts give any number as a length.
     static int whole(float pixels) { return int(qBound(-100000.f, pixels, 100000.f)); }
     void announce(int code);
-    /// A new one for each who asks.
-    HRESULT createDocumentWindowEx(void **out);
+    /// What add-ons know as DocumentWindowEx: a new one for each who asks.
+    HRESULT queryExtension(const GUID &id, void **out);
     void prepareSelection(int viewType, int before);
     void refreshViewState();
     void showThumbnails();

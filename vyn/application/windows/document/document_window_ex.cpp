@@ -7,11 +7,13 @@ static IKCoreObject *faceOf(KVDocumentWindow *window)
     return static_cast<vynoldapi::DocumentWindow *>(window);
 }
 
-HRESULT KVDocumentWindow::createDocumentWindowEx(void **out)
+HRESULT KVDocumentWindow::queryExtension(const GUID &id, void **out)
 {
+    if (id != iidOf<oldapi::DocumentWindowEx>())
+        return E_NOINTERFACE;
     const auto object = zbase::adoptPtr(zbase::KComObject<KVDocumentWindowEx>::create());
     object->init(this);
-    return object->QueryInterface(iidOf<oldapi::DocumentWindowEx>(), out);
+    return object->QueryInterface(id, out);
 }
 
 void KVDocumentWindowEx::init(KVDocumentWindow *window)

@@ -1,4 +1,7 @@
+#include "core/api/adv_api.h"
 #include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/windows/document/document_window.h"
 
 #include "core/base/parameters.h"

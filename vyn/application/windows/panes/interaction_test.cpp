@@ -19,6 +19,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"

@@ -18,29 +18,35 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include <algorithm>
+
 namespace {
 
-constexpr PaneTraits kTraits[] = {
-    { ViewType::Thumbnails, ZoomByWidth, 15, 100, 4 }, // ThumbnailsView
-    { ViewType::Slide, OwnOrFittingZoom, 10, 400, 1 }, // SlideView
-    { ViewType::NotesPage, OwnZoom, 10, 400, 1 }, // NotesView
-    { ViewType::Outline, OwnZoom, 30, 70, 1 }, // OutlineView
-    { ViewType::SlideSorter, OwnZoom, 20, 400, 4 }, // SorterView
-    { ViewType::NotesPage, OwnOrFittingZoom, 10, 400, 1 }, // NotesPageView
-    { ViewType::MasterThumbnails, ZoomByWidth, 15, 100, 4 }, // MasterThumbnailsView
-    { ViewType::SlideMaster, OwnOrFittingZoom, 10, 400, 1 }, // MasterView
-    { ViewType::HandoutMaster, OwnOrFittingZoom, 10, 400, 1 }, // HandoutMasterView
-    { ViewType::NotesMaster, OwnOrFittingZoom, 10, 400, 1 }, // NotesMasterView
-    { ViewType::PrintPreview, OwnOrFittingZoom, 10, 400, 1 }, // PrintPreviewView
-    { 51, OwnOrFittingZoom, 10, 400, 1, true }, // PresenterShowView
-    { 52, OwnOrFittingZoom, 10, 400, 1 }, // PresenterSlideView
-    { 53, OwnZoom, 10, 400, 1 }, // PresenterNotesView
-    { 54, ZoomByWidth, 15, 100, 4 }, // PresenterThumbnailsView
-    { 55, OwnZoom, 100, 100, 1 }, // PresenterProgressView
-    { 56, OwnZoom, 100, 100, 1 }, // PresenterOutlineView
-    { ViewType::None, OwnZoom, 100, 100, 1 }, // ImageView, which has no pane
-    { ViewType::Reading, OwnOrFittingZoom, 10, 400, 1, true }, // ReadingView
-    { 58, ZoomByWidth, 15, 500, 2 }, // PresenterNextSlideView
+struct PaneKind {
+    int kind;
+    PaneTraits traits;
+};
+constexpr PaneKind kKinds[] = {
+    { ThumbnailsView, { ViewType::Thumbnails, ZoomByWidth, 15, 100, 4 } },
+    { SlideView, { ViewType::Slide, OwnOrFittingZoom, 10, 400, 1 } },
+    { NotesView, { ViewType::NotesPage, OwnZoom, 10, 400, 1 } },
+    { OutlineView, { ViewType::Outline, OwnZoom, 30, 70, 1 } },
+    { SorterView, { ViewType::SlideSorter, OwnZoom, 20, 400, 4 } },
+    { NotesPageView, { ViewType::NotesPage, OwnOrFittingZoom, 10, 400, 1 } },
+    { MasterThumbnailsView, { ViewType::MasterThumbnails, ZoomByWidth, 15, 100, 4 } },
+    { MasterView, { ViewType::SlideMaster, OwnOrFittingZoom, 10, 400, 1 } },
+    { HandoutMasterView, { ViewType::HandoutMaster, OwnOrFittingZoom, 10, 400, 1 } },
+    { NotesMasterView, { ViewType::NotesMaster, OwnOrFittingZoom, 10, 400, 1 } },
+    { PrintPreviewView, { ViewType::PrintPreview, OwnOrFittingZoom, 10, 400, 1 } },
+    { PresenterShowView, { 51, OwnOrFittingZoom, 10, 400, 1, true } },
+    { PresenterSlideView, { 52, OwnOrFittingZoom, 10, 400, 1 } },
+    { PresenterNotesView, { 53, OwnZoom, 10, 400, 1 } },
+    { PresenterThumbnailsView, { 54, ZoomByWidth, 15, 100, 4 } },
+    { PresenterProgressView, { 55, OwnZoom, 100, 100, 1 } },
+    { PresenterOutlineView, { 56, OwnZoom, 100, 100, 1 } },
+    { ReadingView, { ViewType::Reading, OwnOrFittingZoom, 10, 400, 1, true } },
+    { PresenterNextSlideView, { 58, ZoomByWidth, 15, 500, 2 } },
+    { ImageView, { ViewType::None, OwnZoom, 100, 100, 1 } }, // last: it stands for all that have no pane
 };
 
 QPointF resolution()
@@ -54,7 +60,8 @@ QPointF resolution()
 
 const PaneTraits &PaneTraits::of(int kind)
 {
-    return kTraits[kind >= 0 && kind < int(std::size(kTraits)) ? kind : int(ImageView)];
+    const PaneKind *last = std::prev(std::end(kKinds));
+    return std::find_if(std::begin(kKinds), last, [kind](const PaneKind &own) { return own.kind == kind; })->traits;
 }
 
 HRESULT KVPane::create(KVDocumentWindow *window, KVViewPage *page, int kind, KVPane **out)
@@ -88,8 +95,9 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
         return result;
     if (m_agent)
         m_agent->QueryService(iidOf<ICoordService>(), m_coord.putVoid());
-    if ((m_agent && !m_coord) || !createControlAndVisual())
+    if (m_agent && !m_coord)
         return E_FAIL;
+    createControlAndVisual();
 
     if (m_agent) {
         m_agent->SetDocumentControl(m_control);
@@ -109,7 +117,7 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     return S_OK;
 }
 
-bool KVPane::createControlAndVisual()
+void KVPane::createControlAndVisual()
 {
     VynDocumentLayer *document = documentLayer();
     m_context = document->allotContext(m_window->GetSelectionKey(), m_kind);
@@ -123,7 +131,6 @@ bool KVPane::createControlAndVisual()
     m_control->init();
     if (outline)
         outline->makeText();
-    return true;
 }
 
 KVPane::~KVPane() = default;

@@ -68,7 +68,7 @@ public:
     void onDocumentChanged(unsigned changes, int slideId);
     void onSelectionChanged(unsigned flags);
     void followShownSlide();
-    /// The colours around slides, from the settings of the program.
+    /// The colours around slides.
     void applyAppearance();
     /// The window shows its document in another way now.
     void onViewTypeChange();
@@ -161,19 +161,19 @@ private:
     enum ThumbnailColumn { LeaveColumn, FitColumn };
 
     HRESULT init(KVDocumentWindow *window, KVViewPage *page, int kind);
-    bool createControlAndVisual();
+    void createControlAndVisual();
     HRESULT createAnimationView(void **out);
     const PaneTraits &traits() const { return PaneTraits::of(m_kind); }
     VynDocumentLayer *documentLayer() const;
     /// Null unless this pane is the column beside the slide that the window shows now.
     IKThumbnailWindow *thumbnailWindow() const;
     void applyZoom(float percent, ThumbnailColumn column);
-    double labelWidth(double dpi) const;
+    int lastThumbnailNumber() const;
     HRESULT showToolTip();
     void followCaret(HRESULT answer) const;
     HRESULT handleIme(ULONG code, ZVALUE w, ZVALUE l);
     void clearEmptyTextBoxes();
-    /// Makes the column of thumbnails as wide as they are at that zoom; 0: at the present one.
+    /// Makes the column of thumbnails as wide as they are at that zoom.
     void fitThumbnailColumn(float percent);
 
     KVDocumentWindow *m_window = nullptr;

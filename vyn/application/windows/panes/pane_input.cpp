@@ -2,6 +2,7 @@
 #include "core/layer/command.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
+#include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/ime_composition.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -45,9 +46,8 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     m_agent->Notify(changes, &slide);
     // The first slide and the last one come and go without being selected.
     followShownSlide();
-    constexpr unsigned viewOptions = 1; // grid, guides, comments
     // A slide that stays in view may have another number now.
-    if (changes & viewOptions || (changes & SlideListChanged && !m_agent->IsItemPane()))
+    if (changes & PresentationEvent::ViewOptions || (changes & SlideListChanged && !m_agent->IsItemPane()))
         InvalidateRect(nullptr);
     const bool hasNewPaper = m_kind == PrintPreviewView && changes & PrintedPagesChanged;
     if (!hasNewPaper && !(changes & (EverythingChanged | MasterContentChanged)))

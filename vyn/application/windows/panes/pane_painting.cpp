@@ -22,7 +22,7 @@ HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
 {
     if (!m_control)
         return E_FAIL;
-    // Pictures of slides that came into sight are made in the next quiet moments.
+    // What changed the small pictures may have changed what buttons say, too.
     if (KAppIdleService *idle = m_agent->IsItemPane() ? KApplication::idleService() : nullptr)
         idle->markDirty();
     return m_control->onPaint(painter);

@@ -12,6 +12,7 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/thumbnails/thumbnails_column.h"
 #include "vyn/view/visuals/document_visual.h"
 
 #include <QGuiApplication>
@@ -165,21 +166,17 @@ IKThumbnailWindow *KVPane::thumbnailWindow() const
     return shown ? m_window->GetThumbnailWindow() : nullptr;
 }
 
-/// Pixels beside a thumbnail: its number, and the space around it.
-double KVPane::labelWidth(double dpi) const
+int KVPane::lastThumbnailNumber() const
 {
     IPresentation *presentation = documentLayer()->getPresentation();
-    int last = 0;
+    int count = 0, first = 1;
     if (m_kind == MasterThumbnailsView) {
-        presentation->designs()->getCount(&last);
+        presentation->designs()->getCount(&count);
     } else {
-        int count = 0, first = 1;
         presentation->slides()->getCount(&count);
         presentation->pageSetup()->getFirstSlideNumber(&first);
-        last = count - 1 + first;
     }
-    const int digits = QString::number(qMax(1, last)).size();
-    return (qMax(8 * digits, 24) + 36) * dpi / 96;
+    return first - 1 + count;
 }
 
 void KVPane::fitThumbnailColumn(float percent)
@@ -189,16 +186,13 @@ void KVPane::fitThumbnailColumn(float percent)
         return;
     const double dpi = QGuiApplication::primaryScreen() ? QGuiApplication::primaryScreen()->logicalDotsPerInchX() : 96;
     const double slide = dpi * getSlideSizeF(documentLayer()->getPresentation()).width() / 1440;
-    const double scale = percent > 0 ? percent / traits().zoomFactor / 100 : m_agent->GetZoom();
-    const double label = labelWidth(dpi), factor = traits().zoomFactor;
-    const double wanted = slide * scale + label;
+    const int beside = pixelsBesideThumbnails(lastThumbnailNumber());
+    const double wanted = slide * percent / traits().zoomFactor / 100 + beside;
     int width = column->GetWidth();
     if (qAbs(wanted - width) > 0.5)
         width = int(wanted + 0.5);
     // The same for all presentations, whatever the size of their slides: the column would jump from tab to tab.
-    constexpr double UsualSlide = 40.0 / 3; // inches
-    column->SetWidthRange(
-        int(label + 0.5 + traits().minZoom * UsualSlide * dpi / (100 * factor)), int(label + 0.5 + UsualSlide * dpi / factor));
+    column->SetWidthRange(int(beside + 0.5 + SmallestThumbnail * UsualSlideInches * dpi), int(beside + 0.5 + LargestThumbnail * UsualSlideInches * dpi));
     column->SetWidth(width);
     m_agent->SetClientSize(width, m_size.height(), true);
 }

@@ -157,14 +157,13 @@ static QString placeOfShow(IPresentation *presentation, const WCHAR *name)
 {
     tv_stdptr<INamedSlideShow> show;
     const auto shows = customShowsOf(presentation);
-    int slide = 0, index = -1;
-    if (!name || !shows || FAILED(shows->FindByName(name, show.put())) || !show || FAILED(show->GetSlideId(0, &slide)))
+    int id = 0, index = -2;
+    if (!name || !shows || FAILED(shows->FindByName(name, show.put())) || !show || FAILED(show->GetSlideId(0, &id)))
         return {};
-    for (int i = 0, id = 0; ISlide *one = presentation->slides()->item(i); ++i) {
-        if (SUCCEEDED(one->getSlideId(&id)) && ((id ^ slide) & int(SlideNumberMask)) == 0)
-            index = i + 1;
-    }
-    return QStringLiteral("%1,%2,%3").arg(slide & int(SlideNumberMask)).arg(index).arg(toQString(name));
+    const int number = id & int(SlideNumberMask);
+    if (ISlide *first = slideOfNumber(presentation, number))
+        first->getIndex(&index);
+    return QStringLiteral("%1,%2,%3").arg(number).arg(index + 1).arg(toQString(name));
 }
 
 HRESULT ShapeAction::setJumpHyperlink(int action) const
@@ -208,14 +207,6 @@ HRESULT KVynActionSettings::Item(int32_t index, vynoldapi::ActionSetting **resul
     if (index < IKActionSettingsImpl::MouseClick || index > IKActionSettingsImpl::MouseOver)
         return E_INVALIDARG;
     return create<KVynActionSetting>(GetParent(), result, m_owner.ofKind(index));
-}
-
-HRESULT KVynActionSettings::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::ActionSetting *setting = nullptr;
-    const HRESULT hr = Item(index + 1, &setting);
-    *out = setting;
-    return hr;
 }
 
 HRESULT createActionSettings(IKCoreObject *parent, AbstractShape *shape, vynoldapi::ActionSettings **out)
@@ -687,10 +678,7 @@ HRESULT KVSoundEffect1::get_Name(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     *result = nullptr;
-    const HRESULT hr = withSound(false, [&](IKSoundEffect *sound) {
-        return SUCCEEDED(sound->GetSoundName(result)) ? S_OK : S_FALSE;
-    });
-    return hr;
+    return withSound(false, [&](IKSoundEffect *sound) { return SUCCEEDED(sound->GetSoundName(result)) ? S_OK : S_FALSE; });
 }
 
 HRESULT KVSoundEffect1::put_Name(BSTR value)

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/automation/text/text_calls.h"
 
@@ -56,7 +56,7 @@ private:
     int m_kind = 1;
 };
 
-class KVynActionSettings : public KMadeItems<vynoldapi::ActionSettings> {
+class KVynActionSettings : public KNumberedItems<vynoldapi::ActionSettings> {
     Z_MAP_BEGIN(KVynActionSettings)
     Z_ITEM(vynoldapi::ActionSettings)
     Z_ITEM(IKCoreObject)
@@ -64,9 +64,6 @@ class KVynActionSettings : public KMadeItems<vynoldapi::ActionSettings> {
 public:
     void init(IKCoreObject *parent, const ShapeAction &owner);
     MEMBERS_OF_ActionSettings
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     ShapeAction m_owner;

@@ -4,7 +4,6 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
@@ -28,32 +27,33 @@ LinkKind classifyHyperlinkAddress(const QString &address)
     return ToFile;
 }
 
+/// By which a place tells its slide; 0: it doesn't. What follows it may be out of date.
+static int numberIn(const QString &place)
+{
+    return place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
+}
+
 QString placeOfSlide(IPresentation *presentation, int index)
 {
     ISlide *slide = presentation->slides()->item(index);
-    int id = 0;
-    if (!slide || FAILED(slide->getSlideId(&id)))
+    if (!slide)
         return {};
     int number = 1;
     presentation->pageSetup()->getFirstSlideNumber(&number);
     number += index;
     const QString title = getSlideTitleText(slide);
     return QStringLiteral("%1,%2,%3")
-        .arg(id & int(SlideNumberMask))
+        .arg(numberOf(slide))
         .arg(number)
         .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(number) : title);
 }
 
 QString placeNow(IPresentation *presentation, const QString &place)
 {
-    const int id = place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
-    for (int i = 0; ISlide *slide = id > 0 ? presentation->slides()->item(i) : nullptr; ++i) {
-        int own = 0;
-        slide->getSlideId(&own);
-        if ((own & int(SlideNumberMask)) == id)
-            return placeOfSlide(presentation, i);
-    }
-    return place;
+    const int number = numberIn(place);
+    ISlide *slide = number > 0 ? slideOfNumber(presentation, number) : nullptr;
+    int index = 0;
+    return slide && SUCCEEDED(slide->getIndex(&index)) ? placeOfSlide(presentation, index) : place;
 }
 
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
@@ -66,18 +66,10 @@ JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
         if (word == QLatin1String(name))
             return { action, relative + word };
     }
-    // The number in the middle may be out of date; the id never is.
-    const int id = place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
-    const int number = place.toInt();
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    for (int i = 0; i < count; ++i) {
-        ISlide *slide = presentation->slides()->item(i);
-        int own = 0;
-        slide->getSlideId(&own);
-        own &= int(SlideNumberMask);
-        if (id ? own == id : number ? i + 1 == number : getSlideTitleText(slide) == place.simplified())
-            return { OpenLink, id ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
+    const int told = numberIn(place), position = place.toInt();
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        if (told ? numberOf(slide) == told : position ? i + 1 == position : getSlideTitleText(slide) == place.simplified())
+            return { OpenLink, told ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
     }
     return {};
 }

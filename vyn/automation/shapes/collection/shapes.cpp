@@ -59,6 +59,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 
 #include <QFileInfo>
 #include <QJsonArray>
@@ -123,14 +124,6 @@ HRESULT KVynShapes::Item(VARIANT index, Shape **result)
     return result && shape ? createZavShape(GetParent(), shape, result) : E_INVALIDARG;
 }
 
-HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
-{
-    Shape *shape = nullptr;
-    const HRESULT hr = Item(KVariant(index + 1), &shape);
-    *out = shape;
-    return hr;
-}
-
 std::optional<ItemState> KVynShapes::itemState()
 {
     AbstractSelection *selection = document() ? activeSelectionOf(m_tree.get()) : nullptr;
@@ -170,7 +163,7 @@ AbstractShape *KVynShapes::title() const
     for (AbstractShape *shape : shapes()) {
         const VynIndividualShape *placeholder = asPlaceholder(shape);
         const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderObject;
-        if (type == PlaceholderTitle || type == PlaceholderCenterTitle)
+        if (isTitleType(type))
             return shape;
     }
     return nullptr;
@@ -659,7 +652,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         const TemporaryFolder folder;
         const auto *kind = zbase::KClassTable::instance().findProgId(bstrToQString(className));
         const QString made = folder.filePath(NamedText("Presentation").text() + (kind ? kind->extensions.section(QLatin1Char(' '), 0, 0) : QString()));
-        if (!isPaintedHere(made) || FAILED(writeBlankPresentation(made)))
+        if (!isPaintedHere(made) || !writeBlankPresentation(made))
             return REGDB_E_CLASSNOTREG;
         return AddOLEObject(left, top, width, height, nullptr, zbase::tv_bstr(made).get(), displayAsIcon, iconFileName, iconIndex, iconLabel, zavFalse, result);
     }

@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "core/drawing/text_face.h"
@@ -17,7 +17,7 @@ class KDynamicShapeFactory;
 
 /// All shapes of a slide, master, layout or notes page, and the ways to add some. Lengths are points. Negative left and
 /// top stand for the middle of the page, negative width and height for the size that suits the new shape.
-class KVynShapes : public KMadeItems<vynoldapi::Shapes>, public IVynShapesEx {
+class KVynShapes : public KNumberedItems<vynoldapi::Shapes>, public IVynShapesEx {
     Z_MAP_BEGIN(KVynShapes)
     Z_ITEM(vynoldapi::Shapes)
     Z_ITEM(oldapi::ZavShapes)
@@ -47,7 +47,6 @@ public:
         Shape **result);
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
     std::optional<ItemState> itemState() override;
 
 private:

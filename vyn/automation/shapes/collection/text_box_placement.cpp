@@ -11,6 +11,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -27,7 +28,7 @@ struct BoxKind {
     {
         switch (type) {
         case TextBoxType::Title:
-            return placeholder == PlaceholderTitle || placeholder == PlaceholderCenterTitle;
+            return isTitleType(placeholder);
         case TextBoxType::Subtitle:
             return placeholder == PlaceholderSubtitle;
         default:

@@ -301,10 +301,9 @@ AbstractShape *KVynConnectorFormat::single()
 {
     AbstractShape *connector = nullptr;
     int count = 0;
-    m_target->read(FormatReach::Members, [&](FormatItem &item) {
+    eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
         ++count;
         connector = item.shape();
-        return S_OK;
     });
     return count == 1 && connector->isConnector() ? connector : nullptr;
 }

@@ -46,14 +46,6 @@ void KVynGradientStops::init(IKCoreObject *parent, FormatTargetPtr target, bool 
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-HRESULT KVynGradientStops::makeItem(int index, IKCoreObject **out)
-{
-    zbase::tv_stdptr<ZavGradientStop> stop;
-    const HRESULT hr = Item(index + 1, stop.put());
-    *out = stop.detach();
-    return hr;
-}
-
 HRESULT KVynGradientStops::Item(int32_t index, ZavGradientStop **result)
 {
     int32_t count = 0;

@@ -1,13 +1,13 @@
 #pragma once
 #include "core/api/fill_format.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 
 #include <optional>
 
 /// The colours of a gradient and where they stand, of a fill or a line. Indexes count from 1.
-class KVynGradientStops : public KMadeItems<oldapi::ZavGradientStops>, public IZavGradientStopsEx {
+class KVynGradientStops : public KNumberedItems<oldapi::ZavGradientStops>, public IZavGradientStopsEx {
     Z_MAP_BEGIN(KVynGradientStops)
     Z_ITEM(oldapi::ZavGradientStops)
     Z_ITEM(IZavGradientStopsEx)
@@ -23,9 +23,6 @@ public:
     HRESULT FindItem(const ZavColorItem &color, float position, oldapi::ZavGradientStop **stop) override;
     HRESULT Clear() override;
     HRESULT AddItem(const ZavColorItem &color, float position) override;
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     /// Changes the lists of all objects; those that refuse keep theirs. change: bool (GradientStops &).

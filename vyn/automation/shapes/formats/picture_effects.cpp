@@ -78,14 +78,6 @@ void KVynPictureEffects::init(IKCoreObject *parent, FormatTargetPtr target)
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
-HRESULT KVynPictureEffects::makeItem(int index, IKCoreObject **out)
-{
-    zbase::tv_stdptr<ZavPictureEffect> effect;
-    const HRESULT hr = Item(index + 1, effect.put());
-    *out = effect.detach();
-    return hr;
-}
-
 HRESULT KVynPictureEffects::Item(int32_t index, ZavPictureEffect **result)
 {
     const bool isThere = result && effectAt(effectsOf(*m_target), index);
@@ -196,14 +188,6 @@ void KVynPicEffectParameters::init(IKCoreObject *parent, FormatTargetPtr target,
     m_target = std::move(target);
     m_effect = effect;
     _Create(parent ? parent->GetApplication() : nullptr, parent);
-}
-
-HRESULT KVynPicEffectParameters::makeItem(int index, IKCoreObject **out)
-{
-    zbase::tv_stdptr<ZavPicEffectParameter> parameter;
-    const HRESULT hr = Item(KVariant(index + 1), parameter.put());
-    *out = parameter.detach();
-    return hr;
 }
 
 HRESULT KVynPicEffectParameters::get_Count(int32_t *result)

@@ -1,11 +1,11 @@
 #pragma once
 #include "core/api/fill_format.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 
 /// What makes pictures look painted or drawn, in the order in which it is done. All count from 1, and what stands at a
 /// number may change meanwhile.
-class KVynPictureEffects : public KMadeItems<oldapi::ZavPictureEffects> {
+class KVynPictureEffects : public KNumberedItems<oldapi::ZavPictureEffects> {
     Z_MAP_BEGIN(KVynPictureEffects)
     Z_ITEM(oldapi::ZavPictureEffects)
     Z_ITEM(IKCoreObjects)
@@ -15,9 +15,6 @@ public:
     void init(IKCoreObject *parent, FormatTargetPtr target);
 
     MEMBERS_OF_ZavPictureEffects
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     FormatTargetPtr m_target;
@@ -40,7 +37,7 @@ private:
     int m_position = 0;
 };
 
-class KVynPicEffectParameters : public KMadeItems<oldapi::ZavPicEffectParameters> {
+class KVynPicEffectParameters : public KNumberedItems<oldapi::ZavPicEffectParameters> {
     Z_MAP_BEGIN(KVynPicEffectParameters)
     Z_ITEM(oldapi::ZavPicEffectParameters)
     Z_ITEM(IKCoreObjects)
@@ -50,9 +47,6 @@ public:
     void init(IKCoreObject *parent, FormatTargetPtr target, int effect);
 
     MEMBERS_OF_ZavPicEffectParameters
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     FormatTargetPtr m_target;

@@ -237,10 +237,7 @@ HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
     const auto compress = [=] {
         const WithoutEvents inStep;
         std::vector<AbstractShape *> shapes;
-        m_target->read(FormatReach::Members, [&](FormatItem &item) {
-            shapes.push_back(item.shape());
-            return S_OK;
-        });
+        eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) { shapes.push_back(item.shape()); });
         return compressPictures(shapes, { dpi, deleteCropped, true });
     };
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "Compress" }, compress, dpi, deleteCropped);
@@ -251,10 +248,9 @@ HRESULT KVynPictureFormat::CanDecreResolution(float pixelsPerInch, BOOL *result)
     if (!result || !(pixelsPerInch > 0))
         return E_INVALIDARG;
     *result = 0;
-    return m_target->read(FormatReach::Members, [=](FormatItem &item) {
+    return eachOf(*m_target, FormatReach::Members, [=](FormatItem &item) {
         if (hasPicture(item.shape()) && _CanPicDecreResolution(item.shape(), pixelsPerInch))
             *result = -1;
-        return S_OK;
     });
 }
 
@@ -276,18 +272,16 @@ HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)
     *has = 0;
     if (!KVApplication::getInstance()->settings()->number(Setting::IsShowPicCompressDlg))
         return S_OK;
-    return m_target->read(FormatReach::Members, [&](FormatItem &item) {
+    return eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
         IKBlipAtom *atom = hasPicture(item.shape()) ? pictureOf(item).blip().blipAtom() : nullptr;
         *has |= atom && atom->source() && atom->source()->size() >= Large && _CanDecreaseDPI(atom, item.shape());
-        return S_OK;
     });
 }
 
 HRESULT KVynPictureFormat::CheckPictureBlips(BOOL *result)
 {
-    HRESULT hr = E_FAIL;
-    m_target->read(FormatReach::AsSelected, [&hr](FormatItem &) { return hr = S_OK; });
-    return FAILED(hr) ? hr : answer<BOOL>(result, 0);
+    const bool isThere = anyOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &) { return true; });
+    return isThere ? answer<BOOL>(result, 0) : E_FAIL;
 }
 
 /// Without its frame.
@@ -299,11 +293,10 @@ static IKBlipAtom *originalOf(const Fill &picture)
 HRESULT KVynPictureFormat::GetPictureExtension(int32_t index, BSTR *extension)
 {
     QByteArray suffixes;
-    m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+    eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
         const IKBlipAtom *atom = index-- == 0 ? pictureOf(item).blip().blipAtom() : nullptr;
         if (const zpt::PictureFormat *format = atom ? zpt::pictureFormatOfBlip(atom->type()) : nullptr)
             suffixes = format->suffixes;
-        return S_OK;
     });
     if (!extension || suffixes.isEmpty())
         return extension ? E_FAIL : E_INVALIDARG;
@@ -315,7 +308,7 @@ QImage KVynPictureFormat::GetImage()
 {
     constexpr int LongerSide = 1024;
     QVector<BlipAtomPtr> pictures;
-    m_target->read(FormatReach::Members, [&](FormatItem &item) { return pictures.append(originalOf(pictureOf(item))), S_OK; });
+    eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) { pictures.append(originalOf(pictureOf(item))); });
     if (pictures.size() != 1 || !pictures.first())
         return {};
     const zpt::VariantImage image = pictures.first()->image();
@@ -332,7 +325,7 @@ HRESULT KVynPictureFormat::GetPictureImage(BSTR fileName)
 HRESULT KVynPictureFormat::Set_PicFrame(const QImage &framed)
 {
     int count = 0;
-    m_target->read(FormatReach::Members, [&](FormatItem &) { return ++count, S_OK; });
+    eachOf(*m_target, FormatReach::Members, [&](FormatItem &) { ++count; });
     return count != 1 || framed.isNull() ? E_FAIL : changeItems(FormatReach::Members, "Set_PicFrame", [&](FormatItem &item) -> HRESULT {
         Fill picture = pictureOf(item);
         BlipAtomPtr finished;
@@ -356,10 +349,9 @@ HRESULT KVynPictureFormat::Set_PicFrame(BSTR fileName)
 HRESULT KVynPictureFormat::get_IsEditablePicture(oldapi::ZavTriState *result)
 {
     bool isEditable = false;
-    const HRESULT hr = m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+    const HRESULT hr = eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
         const IKBlipAtom *atom = pictureOf(item).blip().blipAtom();
         isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
-        return S_OK;
     });
     return FAILED(hr) ? hr : answer(result, triState(isEditable));
 }
@@ -456,10 +448,9 @@ CROP(KVynCrop, PictureHeight, c.picture.height(), resizeAboutCentre(c.picture, [
 HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
 {
     int count = 0, pictures = 0;
-    m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+    eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
         ++count;
         pictures += hasPicture(item.shape());
-        return S_OK;
     });
     if (result && (!count || pictures != count))
         return E_FAIL;

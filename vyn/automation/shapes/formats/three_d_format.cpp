@@ -375,11 +375,7 @@ HRESULT KVynThreeDFormat::Has3DProperties(int32_t *has)
     if (!has)
         return E_INVALIDARG;
     *has = 0;
-    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
-        *has |= !item.shape3D().isNull() || !item.scene().isNull();
-        return S_OK;
-    });
-    return hr;
+    return eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) { *has |= !item.shape3D().isNull() || !item.scene().isNull(); });
 }
 
 HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
@@ -389,12 +385,11 @@ HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
         return E_INVALIDARG;
     *mask = 0;
     bool isDiagram = false;
-    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+    const HRESULT hr = eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
         const AbstractShape *host = item.host();
         isDiagram |= host && host->hasSmartArt();
         if (host && !host->hasMedia())
             *mask |= host->geometry2D().extrusionOK() ? Others | NeedsDepth : Others;
-        return S_OK;
     });
     if (isDiagram)
         *mask = 0;

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/flash_film.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/runtime/product.h"
 #include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/media/opened_objects.h"

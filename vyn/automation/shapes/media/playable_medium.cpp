@@ -8,6 +8,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <string_view>
 
 namespace {
 
@@ -35,35 +36,37 @@ const Signature kContainers[] = {
     { 8, "AIFC" },
 };
 
+using Bytes = std::string_view; // others own them
+Bytes bytesOf(const QByteArray &bytes) { return { bytes.constData(), size_t(bytes.size()) }; }
+
 struct Atom {
-    QByteArray kind, content;
+    Bytes kind, content;
 };
 
 /// Takes the next atom of a film off the bytes. False at the end, or when they are none.
-bool takeAtom(QByteArray *bytes, Atom *out)
+bool takeAtom(Bytes *bytes, Atom *out)
 {
-    constexpr int Header = 8, LongHeader = 16;
+    constexpr size_t Header = 8, LongHeader = 16;
     if (bytes->size() < Header || !Budget::take(1))
         return false;
-    quint64 size = qFromBigEndian<quint32>(bytes->constData());
-    int header = Header;
+    quint64 size = qFromBigEndian<quint32>(bytes->data());
+    size_t header = Header;
     if (size == 1 && bytes->size() >= LongHeader) {
-        size = qFromBigEndian<quint64>(bytes->constData() + Header);
+        size = qFromBigEndian<quint64>(bytes->data() + Header);
         header = LongHeader;
     }
     if (size == 0) // reaches to the end
-        size = quint64(bytes->size());
-    if (size < quint64(header))
+        size = bytes->size();
+    if (size < header)
         return false;
-    const int end = int(std::min<quint64>(size, quint64(bytes->size())));
-    out->kind = bytes->mid(4, 4);
-    out->content = QByteArray::fromRawData(bytes->constData() + header, end - header);
-    *bytes = QByteArray::fromRawData(bytes->constData() + end, bytes->size() - end);
+    const size_t end = std::min<quint64>(size, bytes->size());
+    *out = { bytes->substr(4, 4), bytes->substr(header, end - header) };
+    bytes->remove_prefix(end);
     return true;
 }
 
 /// Whether the description of a film sends the player elsewhere. Some are packed.
-bool namesAnotherFilm(QByteArray description, int depth = 0)
+bool namesAnotherFilm(Bytes description, int depth = 0)
 {
     constexpr int Deep = 4, MostBytes = 64 << 20, BytesOfStep = 100;
     Atom atom;
@@ -74,10 +77,10 @@ bool namesAnotherFilm(QByteArray description, int depth = 0)
             return true;
         if (atom.kind != "cmvd")
             continue;
-        const QByteArray plain = unpackedWithLength(atom.content, MostBytes);
-        if (plain.isEmpty() || depth >= Deep || !Budget::take(plain.size() / BytesOfStep) || namesAnotherFilm(plain, depth + 1))
+        const QByteArray plain = unpackedWithLength(QByteArray::fromRawData(atom.content.data(), int(atom.content.size())), MostBytes);
+        if (plain.isEmpty() || depth >= Deep || !Budget::take(plain.size() / BytesOfStep) || namesAnotherFilm(bytesOf(plain), depth + 1))
             return true;
-        QByteArray rest = plain;
+        Bytes rest = bytesOf(plain);
         Atom inner;
         while (takeAtom(&rest, &inner)) {
             if (inner.kind == "moov" && namesAnotherFilm(inner.content, depth + 1))
@@ -87,10 +90,10 @@ bool namesAnotherFilm(QByteArray description, int depth = 0)
     return false;
 }
 
-bool isFilmOfAtoms(QByteArray bytes)
+bool isFilmOfAtoms(Bytes bytes)
 {
-    static const QByteArray kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot" };
-    if (std::find(std::begin(kFirst), std::end(kFirst), bytes.mid(4, 4)) == std::end(kFirst))
+    static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot" };
+    if (std::find(std::begin(kFirst), std::end(kFirst), bytes.substr(std::min<size_t>(4, bytes.size()), 4)) == std::end(kFirst))
         return false;
     Atom atom;
     while (takeAtom(&bytes, &atom)) {
@@ -138,7 +141,7 @@ bool isPlayableMedium(const QByteArray &whole)
     const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
         && uchar(bytes[1]) != 0xFE; // FF FE begins a text
     // What is behind the last atom that was read may lead anywhere.
-    return isKnown || isFrameOfSound || isTransportStream(bytes) || (isFilmOfAtoms(bytes) && !budget.isSpent());
+    return isKnown || isFrameOfSound || isTransportStream(bytes) || (isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent());
 }
 
 bool isPlayableFile(const QString &path)
@@ -174,14 +177,15 @@ int turnOfFilm(const QString &path)
 {
     constexpr int TimesOfTrack = 40, LongTimesOfTrack = 52, RightAngle = 90; // before the matrix by which its pictures are shown
     QFile file(path);
-    QByteArray tracks = openToRead(file) ? descriptionOfFilm(file) : QByteArray();
+    const QByteArray description = openToRead(file) ? descriptionOfFilm(file) : QByteArray();
+    Bytes tracks = bytesOf(description);
     for (Atom track; takeAtom(&tracks, &track);) {
-        QByteArray parts = track.kind == "trak" ? track.content : QByteArray();
+        Bytes parts = track.kind == "trak" ? track.content : Bytes();
         for (Atom head; takeAtom(&parts, &head);) {
-            const int matrix = head.content.startsWith('\1') ? LongTimesOfTrack : TimesOfTrack;
+            const size_t matrix = !head.content.empty() && head.content[0] == 1 ? LongTimesOfTrack : TimesOfTrack;
             if (head.kind != "tkhd" || head.content.size() < matrix + 2 * 4)
                 continue;
-            const qint32 across = qFromBigEndian<qint32>(head.content.constData() + matrix), down = qFromBigEndian<qint32>(head.content.constData() + matrix + 4);
+            const qint32 across = qFromBigEndian<qint32>(head.content.data() + matrix), down = qFromBigEndian<qint32>(head.content.data() + matrix + 4);
             if (down || across < 0)
                 return across < 0 ? 2 * RightAngle : down > 0 ? RightAngle : 3 * RightAngle;
         }

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
@@ -142,8 +143,10 @@ TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
     ASSERT_TRUE(QFile::copy(own, strange));
     const auto hidden = [this](const QString &path, bool agrees = false) {
         KVPresentation *opened = program.open(path);
+        prepareTestAnswers({ AnswerYes });
         if (agrees)
-            KVynOleLinks(opened).Update(Asker::people(), KImgDownLoadMgr::hiddenPictures(opened));
+            KVynOleLinks(opened).Update(Asker::of(opened), KImgDownLoadMgr::hiddenPictures(opened));
+        prepareTestAnswers({});
         const size_t count = KImgDownLoadMgr::hiddenPictures(opened).size();
         opened->Close(VARIANT_FALSE);
         return count;

@@ -53,14 +53,6 @@ HRESULT KVynPlaceholders::Item(int32_t index, vynoldapi::Shape **result)
     return createZavShape(GetParent(), m_shapes[index - 1].get(), result);
 }
 
-HRESULT KVynPlaceholders::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::Shape *shape = nullptr;
-    const HRESULT hr = Item(index + 1, &shape);
-    *out = shape;
-    return hr;
-}
-
 HRESULT createPlaceholders(IKCoreObject *parent, GroupShape *page, vynoldapi::Placeholders **out)
 {
     if (!out)

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/drawing/shape.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/model/shapes/placeholder.h"
 
@@ -10,7 +10,7 @@
 class VynIndividualShape;
 
 /// The placeholders of a page as they were when somebody asked.
-class KVynPlaceholders : public KMadeItems<vynoldapi::Placeholders> {
+class KVynPlaceholders : public KNumberedItems<vynoldapi::Placeholders> {
     Z_MAP_BEGIN(KVynPlaceholders)
     Z_ITEM(vynoldapi::Placeholders)
     Z_ITEM(IKCoreObject)
@@ -18,9 +18,6 @@ class KVynPlaceholders : public KMadeItems<vynoldapi::Placeholders> {
 public:
     void init(IKCoreObject *parent, std::vector<ObjectRef<drawing::AbstractShape>> shapes);
     MEMBERS_OF_Placeholders
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
     std::vector<ObjectRef<drawing::AbstractShape>> m_shapes;

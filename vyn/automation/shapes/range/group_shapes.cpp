@@ -61,14 +61,6 @@ HRESULT KApiGroupShapes::_Range(VARIANT index, oldapi::ZavShapeRange **result)
     return hr;
 }
 
-HRESULT KApiGroupShapes::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::Shape *shape = nullptr;
-    const HRESULT hr = Item(KVariant(index + 1), &shape);
-    *out = shape;
-    return hr;
-}
-
 HRESULT createGroupShapes(IKCoreObject *parent, GroupShape *group, vynoldapi::GroupShapes **out)
 {
     if (!out)

@@ -27,14 +27,6 @@ HRESULT KVSlideLayouts::get_Count(int32_t *result)
     return master ? answer(result, master->followLayoutCount()) : E_FAIL;
 }
 
-HRESULT KVSlideLayouts::makeItem(int index, IKCoreObject **out)
-{
-    vynoldapi::CustomLayout *layout = nullptr;
-    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &layout);
-    *out = layout;
-    return hr;
-}
-
 std::optional<ItemState> KVSlideLayouts::itemState()
 {
     auto *master = m_master.as<IMaster>();

@@ -1,11 +1,11 @@
 #pragma once
 #include "core/base/variant.h"
-#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/automation/slides/page_object.h"
 
 /// The layouts of a master, counted from 1.
-class KVSlideLayouts : public KMadeItems<vynoldapi::CustomLayouts> {
+class KVSlideLayouts : public KNumberedItems<vynoldapi::CustomLayouts> {
     Z_MAP_BEGIN(KVSlideLayouts)
     Z_ITEM(vynoldapi::CustomLayouts)
     Z_ITEM(IKCoreObject)
@@ -17,7 +17,6 @@ public:
     MEMBERS_OF_CustomLayouts
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override;
     std::optional<ItemState> itemState() override;
 
 private:

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
@@ -143,7 +144,7 @@ public:
     HRESULT get_Levels(vynoldapi::TextStyleLevels **result) override { return make<KVynTextStyleLevels>(result, m_style); }
 };
 
-class KVynTextStyles : public StyleObject<KMadeItems<vynoldapi::TextStyles>> {
+class KVynTextStyles : public StyleObject<KNumberedItems<vynoldapi::TextStyles>> {
     Z_MAP_BEGIN(KVynTextStyles)
     Z_ITEM(vynoldapi::TextStyles)
     Z_ITEM(IKCoreObjects)
@@ -154,15 +155,6 @@ public:
     HRESULT Item(int32_t type, vynoldapi::TextStyle **result) override
     {
         return type < DefaultStyle || type > BodyStyle ? DISP_E_BADINDEX : make<KVynTextStyle>(result, { m_style.master, type });
-    }
-
-protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override
-    {
-        vynoldapi::TextStyle *style = nullptr;
-        const HRESULT hr = Item(index + 1, &style);
-        *out = style;
-        return hr;
     }
 };
 

@@ -1,6 +1,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/buttons.h"
 #include "core/base/com_object.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentations.h"

@@ -1,6 +1,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
+#include "vyn/application/application.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"

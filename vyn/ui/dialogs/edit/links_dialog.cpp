@@ -55,7 +55,7 @@ AbstractShape *KxEditLinksHelper::linkAt(int row) const
 QString KxEditLinksHelper::displayPath(int row) const
 {
     const QString source = links::sourceOf(linkAt(row));
-    return source.isEmpty() ? QStringLiteral("NULL") : links::fileOf(m_presentation, source);
+    return source.isEmpty() ? QStringLiteral("NULL") : links::pathOfFile(links::fileOf(m_presentation, source));
 }
 
 bool KxEditLinksHelper::updatesByItself(int row) const { return !links::sourceOf(linkAt(row)).isEmpty() && links::updatesByItself(linkAt(row)); }
@@ -126,8 +126,8 @@ void KxEditLinksHelper::breakLink(int row)
 
 void KxEditLinksHelper::openSource(int row)
 {
-    const QString path = linkAt(row) ? links::fileOf(linkAt(row)) : QString();
-    if (!QFileInfo::exists(path))
+    const QString file = linkAt(row) ? links::fileOf(linkAt(row)) : QString(), path = links::pathOfFile(file);
+    if (file == path && !QFileInfo::exists(path))
         KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
     else if (Gate::open(Asker::of(m_presentation), path) == Gate::Failed)
         KxApplication::messageBox(tr("The file you specified cannot be open."), BoxWarning);

@@ -4,7 +4,7 @@
 #include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/services/document_rights.h"
 #include "vyn/model/document/presentation.h"
@@ -139,13 +139,8 @@ TEST_F(PdfDialogTest, aLongOutlineGoesOnOnTheNextPage)
     QStringList lines;
     for (int i = 0; i < 120; ++i)
         lines += QStringLiteral("line%1").arg(i);
-    zbase::tv_stdptr<vynoldapi::_Slide> slide;
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> body;
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
-    slides->Item(KVariant(int32_t(2)), slide.put());
-    slide->get_Shapes(shapes.put());
+    const auto shapes = shapesOf(presentation, 2);
     shapes->Item(KVariant(int32_t(2)), body.put());
     ASSERT_EQ(S_OK, body.query<IZavShapeEx>()->SetText(wstr(lines.join(QLatin1Char('\r')))));
     PdfRequest request;
@@ -162,13 +157,8 @@ TEST_F(PdfDialogTest, aLongOutlineGoesOnOnTheNextPage)
 TEST_F(PdfDialogTest, linesOfVerticalTextsStayWhole)
 {
     constexpr int Vertical = 4;
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    zbase::tv_stdptr<vynoldapi::_Slide> slide;
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> box;
-    presentation->get_Slides(slides.put());
-    slides->Item(KVariant(int32_t(1)), slide.put());
-    slide->get_Shapes(shapes.put());
+    const auto shapes = shapesOf(presentation);
     ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(Vertical), 10, 10, 60, 400, box.put()));
     const QString line = QString::fromUtf8("第25页，ラーメン（Chapter 3）");
     ASSERT_EQ(S_OK, box.query<IZavShapeEx>()->SetText(wstr(line)));

@@ -6,7 +6,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -29,12 +28,7 @@ namespace {
 struct FormatDialogsTest : WindowTest {
     tv_stdptr<vynoldapi::Shapes> shapes()
     {
-        tv_stdptr<vynoldapi::Slides> slides;
-        tv_stdptr<vynoldapi::_Slide> slide;
-        tv_stdptr<vynoldapi::Shapes> shapes;
-        second->get_Slides(slides.put());
-        slides->Item(KVariant(int32_t(1)), slide.put());
-        slide->get_Shapes(shapes.put());
+        const auto shapes = shapesOf(second);
         return shapes;
     }
     HRESULT run(ULONG command, const KDialogScript &script)

@@ -13,6 +13,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/application.h"
 #include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/insert/insert.h"
@@ -67,13 +68,8 @@ struct InsertDialogsTest : WindowTest {
     }
     tv_stdptr<vynoldapi::Shape> box()
     {
-        tv_stdptr<vynoldapi::Slides> slides;
-        tv_stdptr<vynoldapi::_Slide> slide;
-        tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> shape;
-        second->get_Slides(slides.put());
-        slides->Item(KVariant(int32_t(1)), slide.put());
-        slide->get_Shapes(shapes.put());
+        const auto shapes = shapesOf(second);
         shapes->AddShape(oldapi::ZavAutoShapeType(1), 100, 100, 100, 50, shape.put());
         shape->Select(KVariant(true));
         return shape;

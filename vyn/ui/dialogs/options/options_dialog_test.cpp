@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"

@@ -6,6 +6,7 @@
 #include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/output.h"

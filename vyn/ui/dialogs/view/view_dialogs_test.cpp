@@ -1,3 +1,4 @@
+#include "vyn/application/application.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
 #include "vyn/ui/dialogs/view/zoom_dialog.h"
 

@@ -22,6 +22,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/design_copy.h"
 #include "vyn/application/designs/insert_slides.h"

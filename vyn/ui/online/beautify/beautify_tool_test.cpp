@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
+#include "vyn/application/application.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"

@@ -37,7 +37,7 @@ namespace {
 
 bool hasPictures(const FormatTargetPtr &target)
 {
-    return target && target->read(FormatReach::Members, [](FormatItem &item) { return hasPicture(item.shape()) ? S_FALSE : S_OK; }) == S_FALSE;
+    return anyOf(target.get(), FormatReach::Members, [](FormatItem &item) { return hasPicture(item.shape()); });
 }
 
 class PictureCommand : public KTriggerCommand {
@@ -89,10 +89,7 @@ class KxCompressPicturesCommand final : public PictureCommand {
         wanted.packs = true;
         std::vector<AbstractShape *> shapes;
         if (const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape); target && wanted.onlySelected) {
-            target->read(FormatReach::Members, [&](FormatItem &item) {
-                shapes.push_back(item.shape());
-                return S_OK;
-            });
+            eachOf(*target, FormatReach::Members, [&](FormatItem &item) { shapes.push_back(item.shape()); });
         } else {
             KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();
             visitAllShapes(presentation, [&](AbstractShape *shape) { shapes.push_back(shape); });
@@ -118,8 +115,7 @@ public:
     void update() override
     {
         const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape);
-        const auto isAny = [](FormatItem &item) { return takesPicture(item) ? S_FALSE : S_OK; };
-        setEnabled(target && target->read(FormatReach::Members, isAny) == S_FALSE && selection::mayChange());
+        setEnabled(anyOf(target.get(), FormatReach::Members, takesPicture) && selection::mayChange());
     }
     void onTriggered() override
     {

@@ -1,4 +1,5 @@
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/application.h"
 #include "vyn/ui/views/ruler/ruler.h"
 
 #include "core/base/variant.h"
@@ -6,7 +7,6 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -106,13 +106,8 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
 
 TEST_F(RulerTest, allSelectedCellsGetATabStop)
 {
-    zbase::tv_stdptr<vynoldapi::Slides> slides;
-    zbase::tv_stdptr<vynoldapi::_Slide> slide;
-    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> shape;
-    second->get_Slides(slides.put());
-    slides->Item(KVariant(int32_t(1)), slide.put());
-    slide->get_Shapes(shapes.put());
+    const auto shapes = shapesOf(second);
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
     shape->Select(KVariant(int32_t(-1)));
     objtable::VynObjTableControl *table = objtable::activeTable(view->coreView()->GetDocumentControl());

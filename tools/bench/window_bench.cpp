@@ -1,0 +1,151 @@
+// What a click or a key costs while very much lies on the slide: all of the work until the window rests, and the longest time
+// in which it takes no event. That is felt above 300 ms.
+#include "tools/bench/bench_script.h"
+#include "vyn/shell/window/front_for_tests.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+double processorTime()
+{
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
+}
+
+/// Somebody at the whole window, with the first presentation in front.
+struct Hands : FrontTest {
+    void TestBody() override { }
+    explicit Hands(const QByteArray &script)
+    {
+        pressTab(0);
+        const BenchScript prepare(*program, "const slide = Application.Presentations(1).Slides(1);" + script);
+        isReady = prepare.run();
+        for (KxVynView *view : panes()) {
+            if (view->paneKind() == SlideView)
+                slide = view;
+        }
+        rest();
+    }
+    /// What the window does in one go: nobody is heard meanwhile.
+    template <class Work>
+    bool turn(Work work)
+    {
+        const double start = processorTime();
+        work();
+        const double took = processorTime() - start;
+        longest = qMax(longest, took);
+        all += took;
+        return took > 1e-3;
+    }
+    /// Until buttons, thumbnails and all else have followed.
+    void rest()
+    {
+        constexpr int Quiet = 150; // ms
+        QElapsedTimer quiet;
+        for (quiet.start(); quiet.elapsed() < Quiet; QThread::msleep(1)) {
+            if (turn([] { QCoreApplication::processEvents(); }))
+                quiet.start();
+        }
+    }
+    /// In hundredths of the pane.
+    void mouse(QEvent::Type type, int x, int y, bool isHeld = false)
+    {
+        const QPoint place(slide->width() * x / 100, slide->height() * y / 100), global = slide->mapToGlobal(place);
+        QCursor::setPos(global);
+        turn([&] {
+            qt_handleMouseEvent(slide->window()->windowHandle(), slide->mapTo(slide->window(), place), global, isHeld ? Qt::LeftButton : Qt::NoButton,
+                type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, {}, time += 500);
+        });
+    }
+    void click(int x, int y)
+    {
+        mouse(QEvent::MouseButtonPress, x, y, true);
+        mouse(QEvent::MouseButtonRelease, x, y);
+        rest();
+    }
+    void key(int code, Qt::KeyboardModifiers modifiers = {})
+    {
+        QWindow *display = slide->window()->windowHandle();
+        turn([&] {
+            if (!qt_sendShortcutOverrideEvent(slide, ulong(time), code, modifiers))
+                qt_handleKeyEvent(display, QEvent::KeyPress, code, modifiers);
+            qt_handleKeyEvent(display, QEvent::KeyRelease, code, modifiers);
+        });
+        rest();
+    }
+
+    bool isReady = false;
+    KxVynView *slide = nullptr;
+    double longest = 0, all = 0; ///< seconds of work
+};
+
+/// Small ones, side by side, each with a letter.
+QByteArray shapes(int count)
+{
+    return "slide.Shapes.Range().Delete(); for (let i = 0; i < " + QByteArray::number(count) + "; ++i) {"
+           "const text = slide.Shapes.AddShape(1, i % 100 * 9, Math.floor(i / 100) * 5, 8, 4).TextFrame.TextRange;"
+           "text.Text = 'a'; text.Font.Size = 3; }";
+}
+
+void selectAll(Hands &h)
+{
+    h.click(1, 1); // beside the slide
+    h.key(Qt::Key_A, Qt::ControlModifier);
+}
+
+struct Step {
+    const char *name;
+    void (*prepare)(Hands &);
+    void (*work)(Hands &);
+};
+
+const Step kSteps[] = {
+    { "click", [](Hands &h) { h.click(30, 30); }, [](Hands &h) { h.click(50, 50); } },
+    { "hover", [](Hands &h) { h.click(30, 30); }, [](Hands &h) {
+         for (int i = 0; i < 10; ++i)
+             h.mouse(QEvent::MouseMove, 40 + i, 50);
+         h.rest();
+     } },
+    { "selectAll", [](Hands &h) { h.click(1, 1); }, [](Hands &h) { h.key(Qt::Key_A, Qt::ControlModifier); } },
+    { "next", [](Hands &h) { h.click(1, 1); h.key(Qt::Key_Tab); }, [](Hands &h) { h.key(Qt::Key_Tab); } },
+    { "moveOne", [](Hands &h) { h.click(1, 1); h.key(Qt::Key_Tab); }, [](Hands &h) { h.key(Qt::Key_Right); } },
+    { "moveAll", selectAll, [](Hands &h) { h.key(Qt::Key_Right); } },
+    { "undoMoveAll", [](Hands &h) { selectAll(h); h.key(Qt::Key_Right); }, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
+    { "dragAll", selectAll, [](Hands &h) {
+         h.mouse(QEvent::MouseButtonPress, 50, 50, true);
+         for (int i = 0; i < 10; ++i)
+             h.mouse(QEvent::MouseMove, 50 + i, 50 + i, true);
+         h.mouse(QEvent::MouseButtonRelease, 60, 60);
+         h.rest();
+     } },
+    { "deleteAll", selectAll, [](Hands &h) { h.key(Qt::Key_Delete); } },
+    { "undoDeleteAll", [](Hands &h) { selectAll(h); h.key(Qt::Key_Delete); }, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
+    { "copy", selectAll, [](Hands &h) { h.key(Qt::Key_C, Qt::ControlModifier); } },
+    { "paste", [](Hands &h) { selectAll(h); h.key(Qt::Key_C, Qt::ControlModifier); }, [](Hands &h) { h.key(Qt::Key_V, Qt::ControlModifier); } },
+};
+
+void window(benchmark::State &state, const Step *step)
+{
+    for (auto _ : state) {
+        Hands hands(shapes(int(state.range(0))));
+        if (!hands.isReady || !hands.slide)
+            return state.SkipWithError("the window isn't ready");
+        step->prepare(hands);
+        hands.all = hands.longest = 0;
+        step->work(hands);
+        state.SetIterationTime(hands.all);
+        state.counters["longest"] = hands.longest * 1000;
+    }
+}
+
+const bool registered = [] {
+    for (const Step &step : kSteps) {
+        benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step)
+            ->Arg(2500)->Arg(10000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+    }
+    return true;
+}();
+
+}
