@@ -3,6 +3,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
