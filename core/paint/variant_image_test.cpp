@@ -1,3 +1,4 @@
+#include "core/paint/image_header.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
 #include "core/paint/png_depth.h"
@@ -526,4 +527,15 @@ TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
         const QRgb pixel = painter.image().pixel(c.inside * 4 + QPoint(1, 1));
         EXPECT_EQ(0xFF00FF00u, pixel) << c.line;
     }
+}
+
+TEST(ImageHeader, noOtherPlugInsAreAskedForAStrangersPicture)
+{
+    const QByteArray marked = "/* XPM */\nstatic char *x[] = {\n\"1 1 1 1\",\n\"a c #FF0000\",\n\"a\"\n};\n";
+    QImage red = QImage::fromData(marked);
+    ASSERT_FALSE(red.isNull()) << "the toolkit finds one by its contents";
+    EXPECT_TRUE(zpt::readKnownPicture(marked, 100).isNull());
+    QBuffer known;
+    ASSERT_TRUE(red.save(&known, "PNG"));
+    EXPECT_EQ(QSize(1, 1), zpt::readKnownPicture(known.data(), 100).size());
 }
