@@ -254,7 +254,9 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
     QTemporaryDir folder;
     const QString secret = folder.filePath("secret.png");
     ASSERT_TRUE(twoHalves(10, 10).save(secret));
-    const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64();
+    QImage nothing(10, 10, QImage::Format_ARGB32);
+    nothing.fill(Qt::transparent);
+    const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64(), clear = encoded(nothing, "PNG").toBase64();
     const auto drawing = [](const QByteArray &address) {
         return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='10' height='10'>"
                "<image width='10' height='10' xlink:href='" + address + "'/></svg>";
@@ -269,6 +271,7 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
         { "a file behind blanks", drawing(" \n" + path), false },
         { "a file behind an entity", "<!DOCTYPE svg [<!ENTITY f '" + path + "'>]>" + drawing("&f;"), false },
         { "a drawing with a file", drawing("data:image/svg+xml;base64," + drawing(path).toBase64()), false },
+        { "the same behind pixels", drawing("data:image/png;base64," + clear + "base64," + drawing(path).toBase64()), false },
     };
     for (const auto &c : cases) {
         ImagePainter painter(10, 10);
