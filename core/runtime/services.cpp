@@ -307,6 +307,26 @@ static bool mayBeReference(const QString &path)
     return true;
 }
 
+/// Players skip the tag of a song, and take whatever follows for what it is.
+static bool hidesBehindTag(const QString &path)
+{
+    constexpr int Header = 10, MostPadding = 64 << 10;
+    QFile song(path);
+    const QByteArray head = song.open(QIODevice::ReadOnly) ? song.read(Header) : QByteArray();
+    if (head.startsWith("APETAGEX")) // honest ones lie at the end
+        return true;
+    if (!head.startsWith("ID3") || head.size() < Header)
+        return false;
+    int size = 0;
+    for (int i = 6; i < Header; ++i)
+        size = size << 7 | (head[i] & 0x7F);
+    const QByteArray rest = song.seek(Header + size) ? song.read(MostPadding) : QByteArray();
+    const auto sound = std::find_if(rest.begin(), rest.end(), [](char c) { return c; });
+    const QByteArray first = rest.mid(int(sound - rest.begin()), 2);
+    const bool isFrame = first.size() == 2 && uchar(first[0]) == 0xFF && uchar(first[1]) >= 0xE0 && uchar(first[1]) < 0xFE;
+    return !isFrame;
+}
+
 bool KProcess::checkLocalFileSafe(const QString &path)
 {
     const QFileInfo file(path);
@@ -318,7 +338,7 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
     // Programs look at the contents, which may tell less than the name, but nothing else.
     return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()))
-        && !(isMedium(named) && (beginsAsText(path) || mayBeReference(path)));
+        && !(isMedium(named) && (beginsAsText(path) || mayBeReference(path) || hidesBehindTag(path)));
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)

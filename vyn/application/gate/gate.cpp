@@ -50,6 +50,8 @@ Asker Asker::of(IKDocument *document)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
         asker.m_self = presentation->coreDocument()->identity();
+    if (presentation && KAxVynServer::containerOf(presentation))
+        asker.m_part = QFileInfo(presentation->fullPath()).fileName();
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
         const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
@@ -78,7 +80,8 @@ Asker Asker::ofAddIn(const QString &path)
 Asker Asker::withPage(const QString &page) const
 {
     Asker asker = *this;
-    asker.m_page = page;
+    if (!page.isEmpty())
+        asker.m_part = page;
     return asker;
 }
 
@@ -277,7 +280,7 @@ struct Question {
     QString tick {}; ///< who ticks it isn't asked again
 };
 
-static Question questionOf(Wish wish, const QString &asker, const QString &page, const QStringList &targets)
+static Question questionOf(Wish wish, const QString &asker, const QString &part, const QStringList &targets)
 {
     const QStringList open { tr("Open"), tr("Don't Open") }, read { tr("Read"), tr("Don't Read") };
     const QString target = targets.join(QLatin1Char('\n'));
@@ -291,9 +294,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &page,
             return { tr("“%1” wants to read these files. What they hold becomes part of the presentation, and goes to everybody who gets it.\n\n%2").arg(asker, target), read };
         return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target), read };
     case Wish::RunMacros:
-        if (!page.isEmpty()) // people trust their own file, not what they pasted
+        if (!part.isEmpty()) // people trust their own file, not all that they put into it
             return { tr("“%1” wants to run macros that came with “%2”, perhaps from another presentation. Macros can do whatever you can: change, read and "
-                        "overwrite files. Run them only if you trust where that slide comes from.\n\nRun macros of “%2”?").arg(asker, page) };
+                        "overwrite files. Run them only if you trust where that comes from.\n\nRun macros of “%2”?").arg(asker, part) };
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
@@ -362,7 +365,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         QStringList names;
         for (const QString &target : now)
             names.append(shown(wish, target));
-        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), asker.m_page, names);
+        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
