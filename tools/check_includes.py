@@ -50,6 +50,8 @@ DOORS = {
         "vyn/ui/ribbon/base/macro_button",
         "vyn/ui/views/notice_bar",  # servers whose names it tells
     },
+    # Tries all plug-ins, and that for PostScript starts an interpreter: zpt::readKnownPicture doesn't.
+    "QImage::fromData": {"core/paint/metafile_canvas", "modules/assistant/assistant_box"},  # which name the format, or ask a service
     "QSaveFile": set(),
     "QFile::copy": set(),
     "QDesktopServices": {"vyn/application/gate/gate"},

@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QStandardPaths>
 
 bool liesBeside(const QString &file, const QString &folder)
 {
@@ -15,4 +16,16 @@ bool liesBeside(const QString &file, const QString &folder)
     const QString below = real.mid(place.size());
     const bool isHome = place == QFileInfo(QDir::homePath()).canonicalFilePath();
     return !below.contains(QLatin1String("/.")) && !(isHome && below.count(QLatin1Char('/')) > 1);
+}
+
+bool cameAlong(const QString &file, const QString &folder)
+{
+    static const QStringList collections = [] {
+        QStringList all;
+        for (const auto kind : { QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation,
+                 QStandardPaths::PicturesLocation, QStandardPaths::MusicLocation, QStandardPaths::MoviesLocation, QStandardPaths::TempLocation })
+            all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
+        return all;
+    }();
+    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
 }

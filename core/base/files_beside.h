@@ -4,3 +4,5 @@
 /// Whether a file lies in the folder of a document, or below it. Markup names any file, and what a document shows of it travels on with it:
 /// so links on the disk are followed, hidden files and folders don't count, and below the home folder lies all that people have.
 bool liesBeside(const QString &file, const QString &folder);
+/// The same, but not where people keep everything: there, files lie side by side that never came together.
+bool cameAlong(const QString &file, const QString &folder);

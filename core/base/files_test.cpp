@@ -1,3 +1,4 @@
+#include "core/base/files_beside.h"
 #include "core/base/new_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
@@ -448,4 +449,14 @@ TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
     };
     for (const auto &c : cases)
         EXPECT_TRUE(spellingsOf(pathOfLink(c.link)).contains(QLatin1String(c.file))) << c.link;
+}
+
+TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("passport.jpg")));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    EXPECT_TRUE(cameAlong(file.fileName(), folder.path()));
+    EXPECT_TRUE(liesBeside(file.fileName(), QDir::tempPath()));
+    EXPECT_FALSE(cameAlong(file.fileName(), QDir::tempPath())) << "anything lies there";
 }

@@ -275,6 +275,38 @@ bool isRectilinear(const QPainterPath &path, const QTransform &transform)
     return true;
 }
 
+/// Lines of charts may go through many values in one column of pixels, which show no more than the highest and lowest.
+QPainterPath thinned(const QPainterPath &path, const QTransform &toDevice)
+{
+    constexpr int Few = 2000, Many = 4; // points of a line, and of a column
+    if (path.elementCount() < Few || toDevice.type() > QTransform::TxScale)
+        return path;
+    const auto columnOf = [&](int i) { return std::floor(path.elementAt(i).x * toDevice.m11() + toDevice.dx()); };
+    QPainterPath result;
+    for (int i = 0, next; i < path.elementCount(); i = next) {
+        QPointF top = path.elementAt(i), bottom = top;
+        for (next = i + 1; next < path.elementCount() && path.elementAt(next).isLineTo() && columnOf(next) == columnOf(i); ++next) {
+            const QPointF point = path.elementAt(next);
+            top = point.y() < top.y() ? point : top;
+            bottom = point.y() > bottom.y() ? point : bottom;
+        }
+        if (path.elementAt(i).isCurveTo())
+            return path;
+        if (path.elementAt(i).isMoveTo())
+            result.moveTo(path.elementAt(i));
+        if (next - i > Many) {
+            const double y = result.currentPosition().y();
+            const bool isTopNear = std::fabs(top.y() - y) < std::fabs(bottom.y() - y);
+            result.lineTo(isTopNear ? top : bottom);
+            result.lineTo(isTopNear ? bottom : top);
+        } else {
+            for (int each = i + path.elementAt(i).isMoveTo(); each < next; ++each)
+                result.lineTo(path.elementAt(each));
+        }
+    }
+    return result;
+}
+
 /// The parts of a line that are drawn with a pen, and the heads that are filled.
 struct Strokes {
     struct Stroke {
@@ -364,10 +396,11 @@ QPen outlinePen(const OutlineFetcher &line)
     return pen;
 }
 
-void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFetcher &line, const QBrush &brush)
+void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFetcher &line, const QBrush &brush)
 {
-    if (brush.style() == Qt::NoBrush || path.isEmpty())
+    if (brush.style() == Qt::NoBrush || whole.isEmpty())
         return;
+    const QPainterPath path = outlinePen(line).style() == Qt::SolidLine ? thinned(whole, painter->combinedTransform()) : whole;
     constexpr int Corner = 5;
     const zpt::EdgesInTime edges(painter, path);
     if (edges.isTooMuch() || !Budget::take(path.elementCount() * Corner))

@@ -315,7 +315,7 @@ void LinkFolder::allow(const QString &file)
 bool LinkFolder::mayRead(const QString &file) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
-    return !real.isEmpty() && (liesBeside(file, path()) || allowed().contains(real));
+    return !real.isEmpty() && (cameAlong(file, path()) || allowed().contains(real));
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -398,6 +398,31 @@ TEST(Renderer, scribblesArePaintedInTime)
     EXPECT_GT(qAlpha(image.pixel(200, 170)), 200);
 }
 
+// Charts of measurements have a hundred values in each column of pixels.
+TEST(Renderer, linesThroughThousandsOfValuesShowTheOutermost)
+{
+    struct Curve : Model {
+        PathItemList getPaths() const override
+        {
+            constexpr int Count = 20000;
+            PainterPathItem item;
+            item.stroke = true;
+            item.path.moveTo(0, size.height() / 2);
+            for (int i = 1; i < Count; ++i)
+                item.path.lineTo(size.width() * i / Count, size.height() * (i == Count / 4 ? 0 : i == Count * 3 / 4 ? 1 : 0.5));
+            return { item };
+        }
+    };
+    Curve model;
+    model.size = { 100 * TwipsPerPixel, 100 * TwipsPerPixel };
+    model.line = thickLine(1.5);
+    const QImage image = painted(model);
+    for (const QPoint at : { QPoint(125, 110), QPoint(175, 190), QPoint(101, 150), QPoint(198, 150) })
+        EXPECT_GT(qAlpha(image.pixel(at)) + qAlpha(image.pixel(at - QPoint(1, 0))) + qAlpha(image.pixel(at - QPoint(0, 1))), 200) << at.x();
+    for (const QPoint at : { QPoint(125, 190), QPoint(175, 110), QPoint(150, 140) })
+        EXPECT_EQ(qAlpha(image.pixel(at)), 0) << at.x();
+}
+
 TEST(Renderer, effectsStayWithTheirShapeOnScaledScreens)
 {
     const std::pair<const char *, std::function<void(EffectList &)>> cases[] = {

@@ -1,6 +1,7 @@
 #include "core/layer/format_guard.h"
 
 #include "core/layer/application.h"
+#include "core/layer/document.h"
 #include "core/layer/root_model.h"
 
 KFormatTransGuard::KFormatTransGuard(IKApplication *application, const QString &name, bool)
@@ -64,8 +65,17 @@ void KFormatStaticTransGuard::end(bool keep)
         tool->Rollback();
 }
 
+bool isActiveDocumentReadOnly(IKApplication *application)
+{
+    IKDocument *document = application ? application->activeDocument() : nullptr;
+    const auto protection = document ? document->service<IKPresDocumentProtection>() : nullptr;
+    return protection && protection->IsReadOnly();
+}
+
 void changeInStep(IKApplication *application, const QString &name, const std::function<void()> &change)
 {
+    if (isActiveDocumentReadOnly(application))
+        return;
     KFormatTransGuard step(application, name, true);
     if (KFormatStaticTransGuard::instance().isActive())
         KFormatStaticTransGuard::instance().setDescript(name);

@@ -51,6 +51,9 @@ private:
     int m_inner = 0;
 };
 
+/// Who may only read what is open in front changes none of it, by whatever button.
+bool isActiveDocumentReadOnly(IKApplication *application);
+
 /// Runs a change as one undo step. Inside the open one that spans several changes it only gives that its name.
 void changeInStep(IKApplication *application, const QString &name, const std::function<void()> &change);
 

@@ -12,7 +12,9 @@
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
 
@@ -422,6 +424,21 @@ TEST(DmlShapes, programsThatKnowLessGetDecorationsTheyCanShow)
         again.read(written);
         EXPECT_EQ(written, again.write());
     }
+}
+
+// Nothing of the text was left, not even its end, and what stood before it in memory was read.
+TEST(DmlShapes, textsThatTakeTooMuchKeepTheirEnd)
+{
+    Drawing drawing;
+    const QByteArray run = "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(10000).toUtf8() + "</a:t></a:r>";
+    drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'>"
+                 "<p:spTree><p:nvGrpSpPr/><p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p>"
+        + run + "<a:fld type='slidenum'><a:t>1</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
+    ASSERT_EQ(1, drawing.tree->childCount());
+    const TxData &text = static_cast<KTextStreamBase *>(drawing.tree->childAt(0)->textFrame()->ensureTextStream())->data();
+    EXPECT_EQ(QString(QChar(TxParagraphMark)), text.text);
+    EXPECT_EQ(1, text.spans.size());
+    EXPECT_TRUE(text.fields.isEmpty());
 }
 
 /// A few kilobytes must not become millions of cells or functions.

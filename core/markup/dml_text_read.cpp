@@ -350,7 +350,8 @@ static int64_t extraWork(QChar c)
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
     const int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
-    if (text.isEmpty() || !Budget::take(extra))
+    const bool isEnd = text == QChar(TxParagraphMark); // no paragraph can be without
+    if (text.isEmpty() || (!Budget::take(extra) && !isEnd))
         return;
     if (!bag.has(Chp::Actions))
         m_link = {};
@@ -409,9 +410,10 @@ void KTextAcceptor::readField()
     bag.setText(Chp::FieldId, id);
     bag.setText(Chp::FieldFormat, type);
     bag.set(Chp::FieldType, kind);
-    if (filter)
-        m_data.fields.append({ m_data.text.size(), filter });
+    const int place = m_data.text.size();
     append(filter ? QString(QChar(TxFieldChar)) : text, bag);
+    if (filter && m_data.text.size() > place)
+        m_data.fields.append({ place, filter });
 }
 
 void KTextAcceptor::readParagraph()

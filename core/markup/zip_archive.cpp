@@ -312,6 +312,8 @@ std::shared_ptr<RandomAccess> RandomAccess::memory(const QByteArray &bytes)
 
 std::shared_ptr<const ZipArchive> ZipArchive::open(std::shared_ptr<RandomAccess> file)
 {
+    if (!file)
+        return nullptr; // it can't be read
     const auto archive = std::make_shared<ZipArchive>();
     archive->m_file = std::move(file);
     if (!archive->readDirectory()) {

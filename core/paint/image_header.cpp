@@ -3,6 +3,9 @@
 #include "core/base/units.h"
 #include "core/paint/metafile_canvas.h"
 
+#include <QBuffer>
+#include <QImage>
+#include <QImageReader>
 #include <QtEndian>
 
 #include <cstring>
@@ -257,6 +260,18 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     if (looksLikeSvg(bytes))
         return { Kind::Svg, "svg", {}, {} };
     return {};
+}
+
+QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
+{
+    const ImageHeader header = readImageHeader(bytes);
+    if (header.kind != ImageHeader::Kind::Raster || header.format.isEmpty())
+        return {};
+    QBuffer buffer;
+    buffer.setData(bytes);
+    QImageReader reader(&buffer, header.format);
+    const QSize size = reader.size(); // before it takes gigabytes
+    return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();
 }
 
 }

@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QSizeF>
 
+class QImage;
+
 namespace zpt {
 
 struct ImageHeader {
@@ -19,5 +21,9 @@ struct ImageHeader {
 
 /// Never reads past the bytes, whatever they claim.
 ImageHeader readImageHeader(const QByteArray &bytes);
+
+/// The pixels of what a stranger calls a picture. Left to find out the format, the toolkit tries all its plug-ins, and that for PostScript
+/// starts an interpreter. Null for other formats, and for more pixels.
+QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels);
 
 }

@@ -18,15 +18,16 @@
 
 namespace zpt {
 
-/// Another SVG inside could name files in its turn, so only pixels count.
-static bool isOwnPicture(const QString &address)
+/// The address of a picture that lies in it, else nothing. Another SVG inside could name files in its turn, so only pixels count. The renderer
+/// reads addresses in its own way, so it gets a plain one, of the very bytes that were looked at.
+static QString ownPicture(const QString &address)
 {
     const int data = address.indexOf(QLatin1String("base64,"));
     if (!address.startsWith(QLatin1String("data:")) || data < 0)
-        return false;
+        return {};
     const auto bytes = QByteArray::fromBase64(address.midRef(data + 7).toLatin1());
     const VariantImage picture = VariantImage::fromRawData(bytes);
-    return picture.isRaster() && !picture.isNull();
+    return picture.isRaster() && !picture.isNull() ? QStringLiteral("data:;base64,") + QString::fromLatin1(bytes.toBase64()) : QString();
 }
 
 /// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only.
@@ -42,8 +43,9 @@ static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &a
             out.writeAttribute(name.toString(), attribute.value().toString());
             continue;
         }
-        const QString address = attribute.value().trimmed().toString();
-        if (!hasAddress && (address.startsWith(QLatin1Char('#')) || isOwnPicture(address))) {
+        const QString given = attribute.value().trimmed().toString();
+        const QString address = hasAddress ? QString() : given.startsWith(QLatin1Char('#')) ? given : ownPicture(given);
+        if (!address.isEmpty()) {
             out.writeAttribute(link, address);
             hasAddress = true;
         }

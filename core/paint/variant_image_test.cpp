@@ -1,3 +1,4 @@
+#include "core/paint/image_header.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
 #include "core/paint/png_depth.h"
@@ -253,7 +254,9 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
     QTemporaryDir folder;
     const QString secret = folder.filePath("secret.png");
     ASSERT_TRUE(twoHalves(10, 10).save(secret));
-    const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64();
+    QImage nothing(10, 10, QImage::Format_ARGB32);
+    nothing.fill(Qt::transparent);
+    const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64(), clear = encoded(nothing, "PNG").toBase64();
     const auto drawing = [](const QByteArray &address) {
         return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='10' height='10'>"
                "<image width='10' height='10' xlink:href='" + address + "'/></svg>";
@@ -268,6 +271,7 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
         { "a file behind blanks", drawing(" \n" + path), false },
         { "a file behind an entity", "<!DOCTYPE svg [<!ENTITY f '" + path + "'>]>" + drawing("&f;"), false },
         { "a drawing with a file", drawing("data:image/svg+xml;base64," + drawing(path).toBase64()), false },
+        { "the same behind pixels", drawing("data:image/png;base64," + clear + "base64," + drawing(path).toBase64()), false },
     };
     for (const auto &c : cases) {
         ImagePainter painter(10, 10);
@@ -526,4 +530,15 @@ TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
         const QRgb pixel = painter.image().pixel(c.inside * 4 + QPoint(1, 1));
         EXPECT_EQ(0xFF00FF00u, pixel) << c.line;
     }
+}
+
+TEST(ImageHeader, noOtherPlugInsAreAskedForAStrangersPicture)
+{
+    const QByteArray marked = "/* XPM */\nstatic char *x[] = {\n\"1 1 1 1\",\n\"a c #FF0000\",\n\"a\"\n};\n";
+    QImage red = QImage::fromData(marked);
+    ASSERT_FALSE(red.isNull()) << "the toolkit finds one by its contents";
+    EXPECT_TRUE(zpt::readKnownPicture(marked, 100).isNull());
+    QBuffer known;
+    ASSERT_TRUE(red.save(&known, "PNG"));
+    EXPECT_EQ(QSize(1, 1), zpt::readKnownPicture(known.data(), 100).size());
 }

@@ -15,6 +15,7 @@
 #include <QSet>
 #include <QTemporaryDir>
 #include <QUrl>
+#include <QtEndian>
 
 #include <algorithm>
 
@@ -276,6 +277,56 @@ static bool beginsAsText(const QString &path)
     return !start.isEmpty() && std::all_of(start.begin(), start.end(), [](char c) { return (c >= ' ' && c <= '~') || (c >= '\t' && c <= '\r'); });
 }
 
+/// Some films hold nothing but the address of another one, which players call at once.
+static bool mayBeReference(const QString &path)
+{
+    constexpr int MostAtoms = 100000, Header = 8, LongHeader = 16;
+    constexpr qint64 MostBytes = 64 << 20;
+    QFile film(path);
+    if (!film.open(QIODevice::ReadOnly))
+        return false;
+    qint64 at = 0;
+    for (int i = 0; i < MostAtoms; ++i) {
+        const QByteArray head = film.seek(at) ? film.read(LongHeader) : QByteArray();
+        if (head.size() < Header)
+            return false;
+        qint64 size = qFromBigEndian<quint32>(head.constData());
+        if (size == 1 && head.size() == LongHeader)
+            size = qFromBigEndian<qint64>(head.constData() + Header);
+        else if (!size)
+            size = film.size() - at;
+        if (head.mid(4, 4) == "moov") {
+            const QByteArray description = film.seek(at) ? film.read(std::min(size, MostBytes)) : QByteArray();
+            if (size > MostBytes || description.contains("rmra") || description.contains("cmov")) // the second is packed, and may hold the first
+                return true;
+        }
+        if (size < Header || size > film.size() - at)
+            return false;
+        at += size;
+    }
+    return true;
+}
+
+/// Players skip the tag of a song, and take whatever follows for what it is.
+static bool hidesBehindTag(const QString &path)
+{
+    constexpr int Header = 10, MostPadding = 64 << 10;
+    QFile song(path);
+    const QByteArray head = song.open(QIODevice::ReadOnly) ? song.read(Header) : QByteArray();
+    if (head.startsWith("APETAGEX")) // honest ones lie at the end
+        return true;
+    if (!head.startsWith("ID3") || head.size() < Header)
+        return false;
+    int size = 0;
+    for (int i = 6; i < Header; ++i)
+        size = size << 7 | (head[i] & 0x7F);
+    const QByteArray rest = song.seek(Header + size) ? song.read(MostPadding) : QByteArray();
+    const auto sound = std::find_if(rest.begin(), rest.end(), [](char c) { return c; });
+    const QByteArray first = rest.mid(int(sound - rest.begin()), 2);
+    const bool isFrame = first.size() == 2 && uchar(first[0]) == 0xFF && uchar(first[1]) >= 0xE0 && uchar(first[1]) < 0xFE;
+    return !isFrame;
+}
+
 bool KProcess::checkLocalFileSafe(const QString &path)
 {
     const QFileInfo file(path);
@@ -287,7 +338,7 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
     // Programs look at the contents, which may tell less than the name, but nothing else.
     return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()))
-        && !(isMedium(named) && beginsAsText(path));
+        && !(isMedium(named) && (beginsAsText(path) || mayBeReference(path) || hidesBehindTag(path)));
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)

@@ -2,10 +2,10 @@
 
 #include "core/markup/dml_names.h"
 #include "core/paint/hatch.h"
+#include "core/paint/image_header.h"
 
 #include <QBuffer>
 #include <QImage>
-#include <QImageReader>
 #include <QtMath>
 
 namespace ppt {
@@ -237,12 +237,8 @@ static void writeGradient(Part &part, const VynShapePropDataImpl &options, int t
 /// Patterns are pictures of two colours, which fill or line replace by their own.
 static QImage patternOf(const Part &part, const VynShapePropDataImpl &options, int picture)
 {
-    QByteArray bytes = part.deck.pictureById(int(options.value(picture))).bytes;
-    QBuffer buffer(&bytes);
-    QImageReader reader(&buffer);
-    constexpr int Largest = 1024;
-    const QSize size = reader.size(); // before it takes gigabytes
-    return size.width() > Largest || size.height() > Largest ? QImage() : reader.read().convertToFormat(QImage::Format_RGB32);
+    constexpr qint64 Largest = 1024 * 1024;
+    return zpt::readKnownPicture(part.deck.pictureById(int(options.value(picture))).bytes, Largest).convertToFormat(QImage::Format_RGB32);
 }
 
 /// What a picture of a common pattern is called; null for others. It may begin anywhere in the pattern.

@@ -1,5 +1,6 @@
 #include "core/base/compound_file.h"
 #include "core/base/memory.h"
+#include "core/paint/image_header.h"
 #include "core/paint/vector_file.h"
 #include "core/runtime/document_properties.h"
 #include "modules/pptwriter/deck_records.h"
@@ -122,9 +123,9 @@ QImage inFewColors(const QImage &image)
 /// As programs exchange pictures: in a metafile.
 QByteArray previewOf(const KVariant &value)
 {
-    constexpr int OfSystem = -1, Metafile = 3, FitsItsPlace = 8, PlaceableHead = 22, InchInHundredthsOfMm = 2540, Width = 160;
+    constexpr int OfSystem = -1, Metafile = 3, FitsItsPlace = 8, PlaceableHead = 22, InchInHundredthsOfMm = 2540, Width = 160, MostPixels = 16 << 20;
     const auto buffer = value.vt == VT_UNKNOWN ? zbase::queryInterface<IKLockedBuffer>(value.punkVal) : nullptr;
-    const QImage whole = buffer ? QImage::fromData(lockedBytes(buffer.get())) : QImage();
+    const QImage whole = buffer ? zpt::readKnownPicture(lockedBytes(buffer.get()), MostPixels) : QImage();
     if (whole.isNull())
         return {};
     const QImage picture = inFewColors(whole.width() > Width ? whole.scaledToWidth(Width, Qt::SmoothTransformation) : whole);

@@ -191,6 +191,7 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
     tv_stdptr<vynoldapi::AddIns> addIns;
     tv_stdptr<vynoldapi::AddIn> addIn;
     HRESULT hr = get_AddIns(addIns.put());
+    const uint32_t before = addIns ? addIns->GetCount() : 0;
     if (SUCCEEDED(hr))
         hr = addIns->Add(zbase::tv_bstr(path).get(), addIn.put());
     int32_t isLoaded = 0;
@@ -198,6 +199,9 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
         addIn->get_Loaded(&isLoaded);
     if (SUCCEEDED(hr) && !isLoaded)
         hr = addIn->put_Loaded(1);
+    // Else the refused one would run for the next of that name, wherever that lies.
+    if (hr == E_ACCESSDENIED && addIns->GetCount() > before)
+        addIns->Remove(KVariant(QFileInfo(path).completeBaseName()));
     // Who refused its macros knows why it isn't there.
     const NamedText *text = isLoaded ? &already : FAILED(hr) && hr != E_ACCESSDENIED ? &failed : nullptr;
     if (text && !quiet)

@@ -12,15 +12,6 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-bool fmt_helper::isActiveDocumentReadOnly(IKApplication *application)
-{
-    IKDocument *document = application ? application->activeDocument() : nullptr;
-    tv_stdptr<IKPresDocumentProtection> protection;
-    if (document)
-        document->QueryInterface(iidOf<IKPresDocumentProtection>(), reinterpret_cast<void **>(protection.put()));
-    return protection && protection->IsReadOnly();
-}
-
 // --- What is formatted
 
 KxFormatGetter &KxFormatGetter::active()

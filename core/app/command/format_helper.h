@@ -12,10 +12,6 @@ class QString;
 struct IExtraColors;
 struct IKApplication;
 
-namespace fmt_helper {
-bool isActiveDocumentReadOnly(IKApplication *application);
-}
-
 /// What people format with panes, galleries and dialogs, by page of the formatting pane. Programs know more than shapes
 /// and texts.
 class KxFormatGetter {

@@ -22,6 +22,7 @@
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
 #include <QTemporaryDir>
+#include <QThread>
 #include <QTimer>
 #include <QTreeView>
 #include <QVBoxLayout>
@@ -79,6 +80,7 @@ TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
 TEST(MessageBox, quickClicksAllowStrangersNothing)
 {
     const KDialogScript click = [](QDialog *dialog) {
+        QThread::msleep(1100); // a large slide is painted, and the clicks wait
         QPushButton *yes = qobject_cast<QPushButton *>(qobject_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes));
         for (const QEvent::Type kind : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease })
             QCoreApplication::postEvent(yes, new QMouseEvent(kind, yes->rect().center(), Qt::LeftButton, kind == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {}));

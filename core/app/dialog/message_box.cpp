@@ -8,7 +8,6 @@
 #include "core/runtime/product.h"
 
 #include <QCheckBox>
-#include <QElapsedTimer>
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QHash>
@@ -21,6 +20,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
@@ -187,14 +187,20 @@ namespace {
 class KeyRest final : public QObject {
 public:
     /// moment: how long no key counts at all, in milliseconds. needsQuiet: no click either, and each begins it anew.
-    KeyRest(QWidget *box, int moment, bool needsQuiet)
+    KeyRest(QMessageBox *box, int moment, bool needsQuiet)
         : QObject(box)
         , m_box(box)
         , m_moment(moment)
         , m_needsQuiet(needsQuiet)
     {
-        m_since.start();
+        startTimer(Tick);
         QCoreApplication::instance()->installEventFilter(this);
+    }
+    // Clicks wait while the window stands still, and must not find the rest over by then: so no clock tells it.
+    void timerEvent(QTimerEvent *) override
+    {
+        if (m_box->windowHandle() && m_box->windowHandle()->isExposed())
+            m_rested += Tick;
     }
     bool eventFilter(QObject *target, QEvent *event) override
     {
@@ -203,22 +209,26 @@ public:
         const auto *widget = type == QEvent::KeyPress || (isOther && m_needsQuiet) ? qobject_cast<QWidget *>(target) : nullptr;
         if (!widget || widget->window() != m_box)
             return false;
-        if (m_needsQuiet && !m_since.hasExpired(m_moment)) {
-            m_since.start();
+        const bool isOver = m_rested >= m_moment;
+        if (m_needsQuiet && !isOver) {
+            m_rested = 0;
+            if (isOther && m_box->defaultButton()) // a click takes the keys along
+                m_box->defaultButton()->setFocus();
             return true;
         }
         if (isOther)
             return false;
         const auto *key = static_cast<QKeyEvent *>(event);
         const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
-        return isLetter || !m_since.hasExpired(m_moment);
+        return isLetter || !isOver;
     }
 
 private:
-    const QWidget *m_box;
+    static constexpr int Tick = 50;
+    QMessageBox *const m_box;
     const int m_moment;
     const bool m_needsQuiet;
-    QElapsedTimer m_since;
+    int m_rested = 0;
 };
 }
 

@@ -386,10 +386,10 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     for (int i = 0; i < 3; ++i)
         model.addElement(new KGalleryModelAbstractItem(&model));
     model.setDirty(false);
-    KPopupWidget popup(nullptr);
-    auto *list = new KScrollGalleryView(&model, KGalleryViewType(), &popup);
-    popup.setContentWidget(list);
-    popup.show();
+    const QPointer<KPopupWidget> popup(new KPopupWidget(nullptr));
+    auto *list = new KScrollGalleryView(&model, KGalleryViewType(), popup);
+    popup->setContentWidget(list);
+    popup->show();
     auto *view = list->findChild<KGalleryView *>();
     view->resize(400, 400);
     const QPoint place = view->itemRect(1).center();
@@ -398,7 +398,7 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     menu.addSubCommand(&entry);
     model.element(1)->setContextMenuCommand(&menu);
     for (const Qt::MouseButton button : { Qt::LeftButton, Qt::RightButton }) {
-        popup.show();
+        popup->show();
         QTimer::singleShot(0, view, [] {
             if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
                 open->setActiveAction(open->actions().first());
@@ -410,8 +410,14 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
             QMouseEvent click(type, place, button, button, {});
             QCoreApplication::sendEvent(view, &click);
         }
-        EXPECT_FALSE(popup.isVisible()) << button;
+        EXPECT_FALSE(popup->isVisible()) << button;
     }
+    // The menu was freed twice.
+    popup->show();
+    QTimer::singleShot(0, qApp, [&] { delete popup; });
+    QMouseEvent release(QEvent::MouseButtonRelease, place, Qt::RightButton, Qt::RightButton, {});
+    QCoreApplication::sendEvent(view, &release);
+    EXPECT_FALSE(popup);
 }
 
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)

@@ -352,8 +352,12 @@ void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
         if (KCommand *menu = m_model->element(index)->contextMenuCommand()) {
             menu->beforePopup();
             const QPointer<KGalleryView> self(this);
+            // The pop-up that holds this gallery may go while the menu is open, and takes it along.
+            const QPointer<KMenuWidget> entries(new KMenuWidget(menu, this));
+            const bool isChosen = entries->exec(event->globalPos());
+            delete entries;
             // A choice there is one of the gallery, too: the next click is meant for what lies below.
-            if (KMenuWidget(menu, this).exec(event->globalPos()) && self)
+            if (isChosen && self)
                 closePopup();
         }
         return;

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
+#include "core/layer/format_guard.h"
 #include "core/layer/view.h"
 
 namespace {
@@ -55,7 +56,7 @@ void KTransPreview::repaint()
 bool KTransPreview::begin(const QString &name, const QVariantList &arguments)
 {
     endCurrent();
-    if (!isWanted())
+    if (!isWanted() || isActiveDocumentReadOnly(KxApplication::coreApplication()))
         return false;
     IKDocument *current = document();
     IKTransactionTool *tool = current ? current->GetTextTransactionTool() : nullptr;

@@ -357,7 +357,7 @@ FormatTargetPtr KFormatGalleryCommand::target() const
 
 void KFormatGalleryCommand::update()
 {
-    setEnabled(isSupportedSelection() && target());
+    setEnabled(isSupportedSelection() && target() && !isActiveDocumentReadOnly(KxApplication::coreApplication()));
 }
 
 /// What is typed next has no place in the undo history, so a preview couldn't take it back.

@@ -3,7 +3,6 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/command/format_helper.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
@@ -11,6 +10,7 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/application.h"
+#include "core/layer/format_guard.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -110,7 +110,7 @@ void KxTaskPaneCommand::update()
     const bool hasPane = factoryName() != QLatin1String("KxTaskPaneCommand"); // what it shows comes with the subclass
     setVisible(hasPane);
     // What needs a document changes it.
-    const bool hasDocument = container && window->currentSubWindow() && !fmt_helper::isActiveDocumentReadOnly(KxApplication::coreApplication());
+    const bool hasDocument = container && window->currentSubWindow() && !isActiveDocumentReadOnly(KxApplication::coreApplication());
     setEnabled(hasPane && container && (!m_needsDocument || hasDocument));
     setCheckedHint(container && container->isActivated(this));
 }

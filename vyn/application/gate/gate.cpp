@@ -50,6 +50,8 @@ Asker Asker::of(IKDocument *document)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
         asker.m_self = presentation->coreDocument()->identity();
+    if (presentation && KAxVynServer::containerOf(presentation))
+        asker.m_part = QFileInfo(presentation->fullPath()).fileName();
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
         const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
@@ -72,6 +74,14 @@ Asker Asker::ofAddIn(const QString &path)
     asker.m_kind = AddIn;
     asker.m_path = path;
     asker.m_hasFile = true;
+    return asker;
+}
+
+Asker Asker::withPage(const QString &page) const
+{
+    Asker asker = *this;
+    if (!page.isEmpty())
+        asker.m_part = page;
     return asker;
 }
 
@@ -236,18 +246,29 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
 
 // ---- The question
 
-/// For the question: all of it, in the order in which it stands, and no wider than the screen.
-static QString readable(const QString &address)
+/// Names of files may hold anything: what ends them, breaks their line or can't be seen would speak in our name.
+static bool mayMislead(QChar c, QChar before)
 {
-    constexpr int Line = 70, Longest = 1400;
+    static const QString quotes = QStringLiteral("\"\u201C\u201D\u201E\u201F\u2033\u00AB\u00BB");
+    const QChar::Category kind = c.category();
+    return !c.isPrint() || kind == QChar::Other_Format || kind == QChar::Separator_Line || kind == QChar::Separator_Paragraph || quotes.contains(c)
+        || (c.isSpace() && before.isSpace());
+}
+
+constexpr int Line = 70;
+
+/// For the question: in the order in which it stands, no wider than the screen, and never so long that the rest of the question is out of sight.
+static QString readable(const QString &address, int longest)
+{
     constexpr QChar MayBreak(0x200B);
     QString shown;
+    QChar before;
     for (const QChar c : address) {
-        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
-        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+        shown += mayMislead(c, before) ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+        before = c;
     }
-    if (shown.size() > Longest)
-        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    if (shown.size() > longest)
+        shown = shown.left(longest - Line) + QStringLiteral(" … ") + shown.right(Line);
     for (int at = shown.size() / Line * Line; at > 0; at -= Line)
         shown.insert(at, MayBreak);
     return shown;
@@ -259,7 +280,7 @@ struct Question {
     QString tick {}; ///< who ticks it isn't asked again
 };
 
-static Question questionOf(Wish wish, const QString &asker, const QStringList &targets)
+static Question questionOf(Wish wish, const QString &asker, const QString &part, const QStringList &targets)
 {
     const QStringList open { tr("Open"), tr("Don't Open") }, read { tr("Read"), tr("Don't Read") };
     const QString target = targets.join(QLatin1Char('\n'));
@@ -273,6 +294,9 @@ static Question questionOf(Wish wish, const QString &asker, const QStringList &t
             return { tr("“%1” wants to read these files. What they hold becomes part of the presentation, and goes to everybody who gets it.\n\n%2").arg(asker, target), read };
         return { tr("“%1” wants to read “%2”. What that holds becomes part of the presentation, and goes to everybody who gets it.").arg(asker, target), read };
     case Wish::RunMacros:
+        if (!part.isEmpty()) // people trust their own file, not all that they put into it
+            return { tr("“%1” wants to run macros that came with “%2”, perhaps from another presentation. Macros can do whatever you can: change, read and "
+                        "overwrite files. Run them only if you trust where that comes from.\n\nRun macros of “%2”?").arg(asker, part) };
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
@@ -310,7 +334,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target);
+    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target, 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -341,7 +365,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         QStringList names;
         for (const QString &target : now)
             names.append(shown(wish, target));
-        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path)), names);
+        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;

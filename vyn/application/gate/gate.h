@@ -20,6 +20,8 @@ public:
     /// An embedded presentation asks as the one that holds it.
     static Asker of(IKDocument *document);
     static Asker ofAddIn(const QString &path);
+    /// The same, with macros of one page: like those of an embedded presentation, they may have come with it from elsewhere.
+    Asker withPage(const QString &page) const;
 
     /// From which its links count.
     QString folder() const;
@@ -36,6 +38,7 @@ private:
 
     Kind m_kind = People;
     QString m_path; ///< or the name of a presentation that has no file
+    QString m_part; ///< the page or embedded presentation, for the question
     QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file

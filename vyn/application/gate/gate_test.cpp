@@ -50,7 +50,7 @@ struct GateTest : testing::Test {
 TEST_F(GateTest, asksForAllButDocuments)
 {
     const QTemporaryDir folder;
-    const struct { const char *name, *contents; bool asks; } cases[] = {
+    const struct { const char *name; QByteArray contents; bool asks; } cases[] = {
         { "a.txt", "words", false }, { "b.csv", "1,2", false }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", false },
         { "e.jar", "PK\3\4", true }, { "f.sh", "#!/bin/sh\n", true }, { "g.DESKTOP", "[Desktop Entry]\n", true }, { "h.jnlp", "<jnlp/>", true },
         { "i.vbs", "x", true }, { "j.html", "<html>", true }, { "k.exe", "MZ", true }, { "l.AppImage", "\177ELF", true },
@@ -59,6 +59,8 @@ TEST_F(GateTest, asksForAllButDocuments)
         { "s.eps.gz", "\37\213\10", true }, { "t.odb", "PK\3\4", true }, { "u.odt", "PK\3\4", false }, { "v.mp4", "#EXTM3U\nhttp://example.org/a\n", true },
         { "w.xlsx", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", false }, { "x.mp4", "\xEF\xBB\xBF#EXTM3U\nhttp://example.org/a\n", true },
         { "y.mp3", "http://example.org/a\n\1\2", true }, { "z.png", "push graphic-context\n", true }, { "z.mp3", "\xFF\xFB\x90\x64", false },
+        { "film.mov", "\1\1\1\1moov\1\1\1\1mvhd", false }, { "reference.mov", "\1\1\1\1moov\1\1\1\1rmra", true },
+        { "song.mp3", QByteArray("ID3\3\0\0\0\0\0\1-\0\xFF\xFB\x90", 15), false }, { "list.mp3", QByteArray("ID3\3\0\0\0\0\0\1-#EXTM3U\n", 19), true },
     };
     Opener desktop;
     for (const auto &c : cases) {
@@ -106,10 +108,11 @@ TEST_F(GateTest, theQuestionShowsAllOfTheAddress)
         dialog->reject();
     };
     const QTemporaryDir folder;
-    QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe")));
-    ASSERT_TRUE(disguised.open(QIODevice::WriteOnly));
+    QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe"))), speaking(folder.filePath(QString::fromUtf8("a.exe” is safe.\u2028Open “a  b.exe")));
+    ASSERT_TRUE(disguised.open(QIODevice::WriteOnly) && speaking.open(QIODevice::WriteOnly));
     const std::pair<QString, QString> cases[] = {
         { disguised.fileName(), "bill%E2%80%AEfdp.exe" },
+        { speaking.fileName(), "a.exe%E2%80%9D is safe.%E2%80%A8Open %E2%80%9Ca %20b.exe" },
         { "http://example.org/" + QString(500, 'x') + "/the-end", "/the-end" },
         { "https://bank.example%2Flogin:1@example.org/", QString::fromUtf8("“https://example.org/") },
     };

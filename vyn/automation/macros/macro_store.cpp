@@ -159,7 +159,7 @@ HRESULT KMacroStore::run(
         return E_FAIL;
     if (!mayDo(m_application->activePresentation(), RightRunMacros))
         return E_ACCESSDENIED;
-    const Pass text = source.project ? Pass() : Gate::ask(source.owner, Wish::RunMacros, source.text);
+    const Pass text = source.project ? Pass() : Gate::ask(source.owner.withPage(source.page), Wish::RunMacros, source.text);
     if (!text && !source.project)
         return E_ACCESSDENIED;
     HRESULT hr = S_OK;

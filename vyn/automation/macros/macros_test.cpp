@@ -375,6 +375,21 @@ TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
     }
 }
 
+TEST_F(Macros, refusedAddInsStandForNoOtherOfTheirName)
+{
+    const QString stranger = write(program.file("mail/Tools.js"), "function Who() { return 'stranger' }"), own = write(program.file("own/Tools.js"), "function Who() { return 'own' }");
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    tv_bstr loaded;
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    program.application->openAddIn(stranger, true);
+    program.application->openAddIn(own, true);
+    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Tools")), addIn.put()));
+    ASSERT_EQ(S_OK, addIn->get_FullName(loaded.put()));
+    EXPECT_EQ(own, loaded.toQString());
+}
+
 TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
 {
     setMacroSecurityLevel(RunAllMacros);

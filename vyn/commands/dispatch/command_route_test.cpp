@@ -1,7 +1,9 @@
 #include "vyn/application/windows/command_route.h"
 
 #include "core/layer/command_ids.h"
+#include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
@@ -136,6 +138,7 @@ TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
             EXPECT_EQ(E_ACCESSDENIED, runCommand({ command.id, nullptr, behind.get() })) << command.name;
         }
     }
+    changeInStep(program->application, "Effect", [] { ADD_FAILURE() << "galleries format without a command"; });
     EXPECT_EQ(before, presentation->undo().newestSerial());
 
     const struct {

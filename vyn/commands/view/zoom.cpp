@@ -28,6 +28,8 @@ class KCommand_ComboZoom final : public CommandHandler {
         const int percent = call.number(StateValue, 100);
         if (!pane)
             return E_FAIL;
+        if (percent <= 0 && percent != FitToWindow)
+            return E_INVALIDARG;
         return percent == FitToWindow && canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(percent);
     }
 

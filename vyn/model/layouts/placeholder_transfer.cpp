@@ -18,6 +18,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -805,9 +806,7 @@ static bool staysWhereItIs(VynIndividualShape *shape)
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-    // Empty places go meanwhile and are still asked whether they are there. Without a history nobody else keeps them.
-    const std::vector<AbstractModel *> &shapes = slide->getShapeTree()->children();
-    const std::vector<ObjectRef<AbstractModel>> alive(shapes.begin(), shapes.end());
+    const KeptShapes kept(slide);
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);
     const TextRooms rooms(slide);

@@ -8,6 +8,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -79,6 +80,7 @@ static void resetPlaceholder(VynIndividualShape *shape)
 
 HRESULT resetSlide(ISlide *slide)
 {
+    const KeptShapes kept(slide);
     std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> places;
     std::set<VynIndividualShape *> drawnFor; ///< titles of ready-made slides stand on a coloured field, and can be read only there
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {

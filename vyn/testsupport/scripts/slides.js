@@ -179,6 +179,7 @@ const receiver = make(2);
 same([receiver.Slides.InsertFromFile(file, 2, 2, 3), names(receiver)], "2,ADBB", "slides from a file");
 fails(() => receiver.Slides.InsertFromFile(file, 2, 3, 99), "slides that the file doesn't have");
 fails(() => receiver.Slides.InsertFromFile(file + "x", 1), "a missing file");
+fails(() => receiver.Slides.InsertFromFile(file + ".docx", 1), "a missing outline");
 for (const found of [Application.Presentations.Open(file, "", "", 0, 0, 0).Slides("D"), receiver.Slides(2)]) {
     same(found.HeadersFooters.Footer.Text, "below", "footer in the file");
     same(found.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text, "say this", "notes in the file");

@@ -55,7 +55,7 @@ private:
 class KxVynNarrationFromCurrentCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(currentSlide() > 0); }
+    void update() override { setEnabled(currentSlide() > 0 && selection::mayChange()); }
     void onTriggered() override
     {
         if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())

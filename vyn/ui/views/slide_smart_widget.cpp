@@ -331,9 +331,11 @@ void KxVynSlideSmartWidget::changePaste()
     if (!options || !presentation)
         return;
     options->beforePopup();
-    KMenuWidget menu(options, m_view);
+    const QPointer<KMenuWidget> menu(new KMenuWidget(options, m_view)); // the view may go while it is open
+    const bool isChosen = menu->exec(m_paste->mapToGlobal(m_paste->rect().bottomLeft()));
+    delete menu;
     // The menu runs the chosen command when this has returned: it pastes anew.
-    if (menu.exec(m_paste->mapToGlobal(m_paste->rect().bottomLeft())) && presentation->undo().newestSerial() == m_pasteStep)
+    if (isChosen && presentation->undo().newestSerial() == m_pasteStep)
         presentation->Undo(1);
 }
 

@@ -359,7 +359,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (liesBeside(path, asker.folder()))
+        if (cameAlong(path, asker.folder()))
             readable.insert(path);
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);

@@ -75,7 +75,7 @@ public:
     void update() override
     {
         setVisible(!KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("slides")).isEmpty());
-        setEnabled(!selection::slides().empty());
+        setEnabled(!selection::slides().empty() && selection::mayChange());
     }
     void onTriggered() override
     {

@@ -54,6 +54,7 @@ public:
 class KxSmartBeautifyFullTextCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(selection::mayChange()); }
     void onTriggered() override
     {
         if (IBeautifyService *layout = loadedService())
@@ -64,7 +65,7 @@ public:
 class KxSmartBeautifyOnePageCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(viewType() == ViewType::Normal); }
+    void update() override { setEnabled(viewType() == ViewType::Normal && selection::mayChange()); }
     void onTriggered() override
     {
         if (IBeautifyService *layout = loadedService())

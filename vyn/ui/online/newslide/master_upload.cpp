@@ -89,7 +89,8 @@ private:
                 image = image.scaled(Longest, Longest, Qt::KeepAspectRatio, Qt::SmoothTransformation);
             image.setDotsPerMeterX(qRound(Dpi / MetersPerInch));
             image.setDotsPerMeterY(qRound(Dpi / MetersPerInch));
-            if (FAILED(m_store->createFromImage(BlipPng, image, small.put())))
+            // Photos would grow tenfold as anything else.
+            if (FAILED(m_store->createFromImage(old->type() == BlipJpeg ? BlipJpeg : BlipPng, image, small.put())))
                 return false;
         }
         fill->setBlip(Blip(small.get()));

@@ -1,5 +1,9 @@
 #include "vyn/ui/online/newslide/master_upload.h"
 
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/runtime/settings.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -8,6 +12,7 @@
 
 #include <QEventLoop>
 #include <QJsonDocument>
+#include <QRandomGenerator>
 
 TEST(Services, valuesAreSignedInAFixedOrder)
 {
@@ -23,6 +28,16 @@ struct DesignUpload : ShapesTest {
 
 TEST_F(DesignUpload, theServiceGetsOneMasterAndNoSlides)
 {
+    QImage photo(900, 600, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(photo.bits()), photo.width() * photo.height());
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createFromImage(BlipJpeg, photo, picture.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    presentation->coreDocument()->designs()->masterItem(0)->getShapeTree()->childAt(0)->setFill(fill);
+
     const QByteArray file = beautify::makeMasterCopy(slide());
     const UnpackedCopy copy(file);
     int masters = 0;
@@ -30,6 +45,10 @@ TEST_F(DesignUpload, theServiceGetsOneMasterAndNoSlides)
     copy.get()->designs()->getCount(&masters);
     EXPECT_EQ(masters, 1);
     EXPECT_LE(copy.get()->designs()->masterItem(0)->followLayoutCount(), 4);
+    const IKBlipAtom *sent = copy.get()->designs()->masterItem(0)->getShapeTree()->childAt(0)->fill().blip().blipAtom();
+    ASSERT_TRUE(sent);
+    EXPECT_EQ(sent->image().orgWidth(), 450);
+    EXPECT_EQ(sent->type(), BlipJpeg) << "photos stay small";
 
     ServerForTests server;
     const QByteArray place = server.url().authority().toUtf8();

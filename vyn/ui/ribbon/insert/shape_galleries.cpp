@@ -49,10 +49,10 @@ protected:
 };
 
 const KCommandRegistration<ForWritable<KxGalleryShapesCommand>, KxMainWindow> shapes(u"KxVynGalleryShapesCommand");
-const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> styles(u"KVynGalleryShapeStyleCommand");
-const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> newStyles(u"KVynGalleryShapeStyleDmlOnlyCommand");
+const KCommandRegistration<KxShapeStylesCommand, KxMainWindow> styles(u"KVynGalleryShapeStyleCommand");
+const KCommandRegistration<KxShapeStylesCommand, KxMainWindow> newStyles(u"KVynGalleryShapeStyleDmlOnlyCommand");
 const KCommandRegistration<KxVynSAShapesStyleCommand, KxMainWindow> diagramStyles(u"KxVynSAShapesStyleCommand");
-const KCommandRegistration<ForWritable<KFontTransformCommand>, KxMainWindow> transform(u"KVynFontTransformCommand");
+const KCommandRegistration<KFontTransformCommand, KxMainWindow> transform(u"KVynFontTransformCommand");
 const KCommandRegistration<KxVynWordArtInsertCommand, KxMainWindow> wordArt(u"KxVynWordArtInsertCommand");
 const KCommandRegistration<KxWidthSpinboxCommand, KxMainWindow> width(u"KxVynWidthSpinboxCommand");
 const KCommandRegistration<KxHeightSpinboxCommand, KxMainWindow> height(u"KxVynHeightSpinboxCommand");
