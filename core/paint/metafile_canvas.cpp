@@ -497,8 +497,19 @@ void MetafileCanvas::drawText(
         m_painter->fillRect(
             QRectF(start.x(), start.y() - metrics.ascent(), width, metrics.height()), m_state.backColor);
     m_painter->setPen(m_state.textColor);
+    // The toolkit crashes over wide flat letters, as it keeps pictures of those that cover little.
+    constexpr double MostPixels = 64;
+    const QTransform shown = m_painter->combinedTransform();
+    const bool isLarge = LetterSize * std::max(std::hypot(shown.m11(), shown.m12()), std::hypot(shown.m21(), shown.m22())) > MostPixels;
+    const auto write = [&](const QPointF &place, const QString &letters) {
+        if (!isLarge)
+            return m_painter->drawText(place, letters);
+        QPainterPath outline;
+        outline.addText(place, font, letters);
+        m_painter->fillPath(outline, m_state.textColor);
+    };
     if (!spaced) {
-        m_painter->drawText(start, text);
+        write(start, text);
     } else {
         double x = start.x();
         for (int i = 0; i < text.size();) {
@@ -506,7 +517,7 @@ void MetafileCanvas::drawText(
             int next = i + 1;
             while (next < text.size() && (text.at(next).isLowSurrogate() || text.at(next).isMark()))
                 ++next;
-            m_painter->drawText(QPointF(x, start.y()), text.mid(i, next - i));
+            write({ x, start.y() }, text.mid(i, next - i));
             for (; i < next; ++i)
                 x += advances[i] * step;
         }
@@ -584,6 +595,14 @@ void MetafileCanvas::blit(const QRectF &target, const QImage &image, const QRect
 {
     if (image.isNull())
         return fillBlock(target, operation);
+    // Records may claim any size. What lies beyond the image paints nothing.
+    if (const QRectF all = image.rect(); !source.isEmpty() && !all.contains(source)) {
+        const QRectF part = source & all;
+        const double across = target.width() / source.width(), down = target.height() / source.height();
+        if (!part.isEmpty())
+            blit({ target.topLeft() + QPointF((part.x() - source.x()) * across, (part.y() - source.y()) * down), QSizeF(part.width() * across, part.height() * down) }, image, part, operation);
+        return;
+    }
     if (operation == DoNothing || operation == DstInvert || target.isNull())
         return;
     const QImage part = source.isNull() || source == QRectF(image.rect()) ? image : image.copy(source.toAlignedRect());

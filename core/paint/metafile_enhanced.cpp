@@ -217,11 +217,10 @@ void Player::region(const RecordReader &r)
     QPainterPath area;
     const RecordReader data = r.from(16);
     const uint32_t count = qMin<uint32_t>(data.u32(8), 10000);
-    for (uint32_t i = 0; i < count && data.has(32 + i * qint64(16), 16); ++i) {
-        QPainterPath part;
-        part.addRect(rect(data, 32 + i * qint64(16)));
-        area = area.isEmpty() ? part : area.united(part);
-    }
+    // Uniting them one by one takes minutes.
+    area.setFillRule(Qt::WindingFill);
+    for (uint32_t i = 0; i < count && data.has(32 + i * qint64(16), 16); ++i)
+        area.addRect(rect(data, 32 + i * qint64(16)).normalized());
     m_canvas.clipDevice(area, mode);
 }
 

@@ -209,7 +209,7 @@ void Player::text(const QPointF &at, Cursor &c)
 /// Rows of the places where inside and outside meet.
 QPainterPath Player::region(Cursor &c)
 {
-    constexpr int Plain = 10, EndOfRow = 0x7FFF, Most = 20000;
+    constexpr int Plain = 10, EndOfRow = 0x7FFF, MostRects = 20000;
     const qint64 start = c.place();
     const int size = c.u16();
     const QRectF box = c.rect();
@@ -220,8 +220,9 @@ QPainterPath Player::region(Cursor &c)
         return path;
     }
     std::vector<int> edges;
-    int above = 0, rows = 0;
-    while (c.place() < start + size && ++rows < Most) {
+    int above = 0;
+    // Each row repeats the edges of the one before, so a few bytes can claim millions of rectangles.
+    for (size_t rects = 0; c.place() < start + size && rects < MostRects; rects += edges.size() / 2) {
         const int y = c.i16();
         for (size_t i = 0; i + 1 < edges.size(); i += 2)
             path.addRect(edges[i], above, edges[i + 1] - edges[i], y - above);
@@ -254,7 +255,7 @@ void Player::bits(Cursor &c, bool isDirect, bool isPacked, bool hasMask)
         packing = c.u16();
         c.skip(14);
         depth = c.u16();
-        parts = c.u16();
+        parts = qMin(c.u16(), 4);
         c.skip(14);
         if (!isDirect) {
             c.skip(4);
@@ -273,6 +274,8 @@ void Player::bits(Cursor &c, bool isDirect, bool isPacked, bool hasMask)
     c.skip(2);
     if (hasMask)
         region(c);
+    if (!isDirect && (depth <= 0 || 8 % depth)) // whole pixels to each byte
+        return c.skip(qint64(1) << 40);
     const int width = bounds.width(), height = bounds.height();
     // A few bytes can claim a whole wall of pixels, again and again.
     m_pixels += width > 0 && height > 0 ? qint64(width) * height : MostPixels;

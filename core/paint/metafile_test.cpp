@@ -1,5 +1,7 @@
 #include "core/paint/metafile.h"
 
+#include "core/base/working_time_for_tests.h"
+
 #include <QBuffer>
 #include <QElapsedTimer>
 #include <QImage>
@@ -315,6 +317,35 @@ TEST(Metafiles, endlessOnesEnd)
     time.start();
     played(file.bytes);
     EXPECT_LT(time.elapsed(), 10000);
+}
+
+/// Each once ended the program, or took gigabytes or minutes.
+TEST(Metafiles, claimsBeyondTheirBytesCostLittle)
+{
+    const QByteArray frame = QByteArray::fromHex("0000" "0000" "0000" "0064" "0064" "1101"), units(14, '\0');
+    const QByteArray wide = QByteArray::fromHex("0000" "8000" "03e8" "7fff"), places = QByteArray::fromHex("0000" "0000" "0064" "0064").repeated(2);
+    const QByteArray deep = frame + QByteArray::fromHex("90" "8010") + wide + QByteArray(4, '\0') + units + QByteArray::fromHex("ffff" "0001") + units
+        + QByteArray(16, '\0') + places + QByteArray(100, '\0');
+    const QByteArray manyParts = frame + QByteArray::fromHex("9a" "00000000" "8100") + wide + QByteArray::fromHex("0000" "0004") + units
+        + QByteArray::fromHex("0020" "7530") + units + places + QByteArray(3000, '\0');
+    QByteArray manyEdges = frame + QByteArray::fromHex("81" "fde8" "0000" "0000" "0064" "0064" "0000");
+    const auto number = [](int value) { return QByteArray(1, char(value >> 8)) + char(value); };
+    for (int x = 0; x < 8000; ++x)
+        manyEdges += number(x);
+    for (int y = 1; y < 12000; ++y)
+        manyEdges += QByteArray::fromHex("7fff") + number(y);
+    const Writer farSource = Writer(true).record(81, { 0, 0, 0, 0, 0, 0, 0, 0, 30000, 30000, 80, 40, 120, 48, 0, 0x00CC0020, 100, 50 },
+        little({ 40, 4, 4, 1 | 24 << 16, 0, 48, 0, 0, 0, 0 }) + QByteArray(48, 'x'));
+    constexpr uint32_t Count = 10000;
+    QByteArray squares = little({ 32, 1, Count, Count * 16, 0, 0, 1000, 1000 });
+    for (uint32_t i = 0; i < Count; ++i)
+        squares += little({ i % 100 * 4, i / 100 * 4, i % 100 * 4 + 3, i / 100 * 4 + 3 });
+    const Writer manySquares = Writer(true).record(75, { squares.size(), 5 }, squares).record(75, { squares.size(), 1 }, squares);
+    for (const QByteArray &file : { deep, manyParts, manyEdges, farSource.bytes, manySquares.bytes }) {
+        const WorkingTime time;
+        played(file);
+        EXPECT_LT(time.milliseconds(), 4000) << file.size();
+    }
 }
 
 TEST(Metafiles, damageNeverReachesTheProgram)
