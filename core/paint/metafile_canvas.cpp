@@ -505,7 +505,13 @@ void MetafileCanvas::drawText(
         if (!isLarge)
             return m_painter->drawText(place, letters);
         QPainterPath outline;
+        outline.setFillRule(Qt::WindingFill);
         outline.addText(place, font, letters);
+        const auto line = [&](double below) { outline.addRect(place.x(), place.y() + below, metrics.horizontalAdvance(letters), metrics.lineWidth()); };
+        if (font.underline())
+            line(metrics.underlinePos());
+        if (font.strikeOut())
+            line(-metrics.strikeOutPos());
         m_painter->fillPath(outline, m_state.textColor);
     };
     if (!spaced) {

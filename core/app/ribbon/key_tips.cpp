@@ -24,6 +24,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QTimer>
 #include <QWidgetAction>
@@ -98,13 +99,18 @@ QPoint placeBelow(const QWidget *widget, const QRect &rect)
 }
 
 /// What typing the key of an ordinary control does; null for what is no control.
+bool takesKeys(const QWidget *widget)
+{
+    return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QLineEdit *>(widget);
+}
+
 std::function<void()> pressOf(QWidget *widget)
 {
     if (auto *gallery = qobject_cast<KGalleryCentralWidget *>(widget))
         return [gallery] { gallery->extendButton()->click(); };
-    if (qobject_cast<KToolButton *>(widget) || qobject_cast<QCheckBox *>(widget) || qobject_cast<QRadioButton *>(widget))
+    if (qobject_cast<KToolButton *>(widget) || qobject_cast<QCheckBox *>(widget) || qobject_cast<QRadioButton *>(widget) || qobject_cast<QPushButton *>(widget))
         return [button = static_cast<QAbstractButton *>(widget)] { button->click(); };
-    if (qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QLineEdit *>(widget))
+    if (takesKeys(widget))
         return [widget] { widget->setFocus(Qt::TabFocusReason); };
     return {};
 }
@@ -332,7 +338,7 @@ void KKeyTips::press(const KKeyTip &pressed)
     }
     if (toggle)
         KShortcuts::tellState(toggle);
-    if (alive && !QApplication::activeModalWidget())
+    if (alive && !QApplication::activeModalWidget() && !takesKeys(tip.owner))
         open(leadsToPage ? m_window->headerBar()->currentPage() : openedArea());
 }
 

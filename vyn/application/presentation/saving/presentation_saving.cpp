@@ -152,7 +152,7 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
     if ((other && other != m_presentation) || (file.isWritable() && !_XFileCanLockForRW(wstr(path))))
         return RenameInUse;
     // Without this, a new file would take the place of one that nobody may write.
-    return (other ? m_presentation->IsReadOnly() : file.exists() && !file.isWritable()) ? STG_E_ACCESSDENIED : S_OK;
+    return (other && m_presentation->IsReadOnly()) || (file.exists() && !file.isWritable()) ? STG_E_ACCESSDENIED : S_OK;
 }
 
 bool KPresentationSaving::maySaveTo(const QString &path) const

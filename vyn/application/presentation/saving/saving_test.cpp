@@ -359,6 +359,22 @@ TEST(Saving, whoKeepsTheWorkOfOthersIsAskedForAnotherName)
     EXPECT_TRUE(presentation->isSaved());
 }
 
+TEST(Saving, filesThatWereProtectedMeanwhileStayAsTheyAre)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("final.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange));
+    const QByteArray before = content(path);
+    ASSERT_TRUE(QFile::setPermissions(path, QFile::ReadOwner));
+    if (QFileInfo(path).isWritable())
+        GTEST_SKIP() << "the administrator may write anywhere";
+    presentation->ensureFirstSlide();
+    presentation->setSaved(false);
+    EXPECT_LT(presentation->Save(), 0);
+    EXPECT_EQ(before, content(path));
+}
+
 TEST(Saving, filesOfOthersInPublicFoldersAreWrittenInPlace)
 {
     TestProgram program;
