@@ -4,6 +4,7 @@
 #include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/compound_file.h"
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
@@ -18,6 +19,7 @@
 #include "core/maths/math_editor.h"
 #include "core/paint/variant_image.h"
 #include "core/smartart/diagram.h"
+#include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/field.h"
 #include "core/text/text_format.h"
@@ -46,6 +48,8 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -1100,6 +1104,36 @@ TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
     EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
     ASSERT_EQ(notes(again)->childCount(), 2);
     EXPECT_TRUE(notes(again)->childAt(1)->isPlaceholder());
+}
+
+TEST_F(OldPrograms, learnNoNamesThatAreToStayOut)
+{
+    KPresentation *deck = presentation->coreDocument();
+    {
+        KTransToolGuard step(&presentation->undo(), u"Names");
+        tv_stdptr<IComments> comments;
+        tv_stdptr<ICommentAuthors> authors;
+        tv_stdptr<IComment> remark;
+        deck->slides()->item(0)->getComments(comments.put());
+        deck->getCommentAuthors(authors.put());
+        comments->Add(remark.put());
+        signComment(remark.get(), authors.get(), "Dora", "D");
+        setDocumentProperty(deck->documentProperties(BuiltinProperties), PropCompany, KVariant(QStringLiteral("Firm")));
+        step.done = true;
+    }
+    for (const char *wish : { "0", "1" }) {
+        zav::RawParts raw;
+        raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), QString(), zbase::byteSource(wish) });
+        deck->getRecord()->setRawParts(raw);
+        ASSERT_TRUE(reopened());
+        tv_stdptr<IComments> comments;
+        tv_stdptr<IComment> remark;
+        again->coreDocument()->slides()->item(0)->getComments(comments.put());
+        ASSERT_EQ(S_OK, comments->Item(0, remark.put()));
+        const QString names = toQString(remark->GetAuthorName()) + ' '
+            + documentProperty(again->coreDocument()->documentProperties(BuiltinProperties), PropCompany).toQString();
+        EXPECT_EQ(*wish == '1' ? "Author " : "Dora Firm", names);
+    }
 }
 
 TEST_F(OldPrograms, giveNewPagesTheSameFooters)

@@ -7,7 +7,9 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "modules/pptxrw/kept.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -180,15 +182,16 @@ void readThreads(const opc::Package &package, const QString &main, const QString
                 comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(), time.second(), time.msec());
             zav::RawParts raw = remark.raw;
             raw.append({ QStringLiteral("thread"), QStringLiteral("place"), QString(), zbase::byteSource(placeText(comment.get())) });
-            if (parent.isEmpty()) {
+            // How ordinary comments say what they answer, and how far their time is from that of Greenwich.
+            const QString answered = parent.isEmpty() ? QString() : QStringLiteral("<p15:parentCm %1/>").arg(parent);
+            const QString info = QStringLiteral("<p:extLst xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">"
+                                                "<p:ext uri=\"{C676402C-5697-4E1C-873F-D02D1690AC5C}\"><p15:threadingInfo "
+                                                "xmlns:p15=\"http://schemas.microsoft.com/office/powerpoint/2012/main\" timeZoneBias=\"%1\">"
+                                                "%2</p15:threadingInfo></p:ext></p:extLst>")
+                                     .arg(QString::number(timeZoneBias(date.isValid() ? date : QDateTime::currentDateTime())), answered);
+            raw.append({ QStringLiteral("cm"), QStringLiteral("extLst"), QString(), zbase::byteSource(info.toUtf8()) });
+            if (parent.isEmpty())
                 parent = QStringLiteral("authorId=\"%1\" idx=\"%2\"").arg(comment->GetAuthorId()).arg(comment->GetIndex());
-            } else { // how ordinary comments say what they answer
-                const QString answer = QStringLiteral("<p:extLst xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">"
-                                                      "<p:ext uri=\"{C676402C-5697-4E1C-873F-D02D1690AC5C}\"><p15:threadingInfo "
-                                                      "xmlns:p15=\"http://schemas.microsoft.com/office/powerpoint/2012/main\" timeZoneBias=\"0\">"
-                                                      "<p15:parentCm %1/></p15:threadingInfo></p:ext></p:extLst>").arg(parent);
-                raw.append({ QStringLiteral("cm"), QStringLiteral("extLst"), QString(), zbase::byteSource(answer.toUtf8()) });
-            }
             if (zav::KDTDAtom *record = recordOf(comment.get()))
                 record->setRawParts(raw);
         }
@@ -223,6 +226,8 @@ static QString attributeOf(IComment *comment, const char *name)
 
 bool areThreadsAsRead(const std::vector<ISlide *> &slides, const zav::RawParts &document)
 {
+    if (staysNameless(document))
+        return false;
     QSet<QString> known;
     for (ISlide *slide : slides) {
         tv_stdptr<IComments> comments;
@@ -297,6 +302,7 @@ static std::vector<tv_stdptr<IComment>> commentsOf(ISlide *slide)
 static QString idFor(const QString &words) { return QUuid::createUuidV5(QUuid(), words).toString().toUpper(); }
 
 ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawParts &document)
+    : m_isNameless(staysNameless(document))
 {
     const zav::RawParts::Part *known = partNamed(document, kThreadAuthors);
     QByteArray said; // what people think of a remark names them as well
@@ -314,7 +320,8 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
             if (!said.contains(id.toUtf8()))
                 continue;
             m_authors.push_back({ id, name, {} });
-            m_knownAuthors.push_back(people.fragment());
+            if (!m_isNameless)
+                m_knownAuthors.push_back(people.fragment());
         }
     }
     for (ISlide *slide : slides) {
@@ -349,11 +356,12 @@ QByteArray ThreadWriter::authors() const
     for (const QByteArray &author : m_knownAuthors)
         out.raw(author);
     for (size_t i = m_knownAuthors.size(); i < m_authors.size(); ++i) {
+        const QString name = m_isNameless ? QString(kNamelessAuthor) : m_authors[i].name;
         out.empty("p188:author")
             .attribute("id", m_authors[i].id)
-            .attribute("name", m_authors[i].name)
-            .attribute("initials", m_authors[i].initials)
-            .attribute("userId", m_authors[i].name)
+            .attribute("name", name)
+            .attribute("initials", m_isNameless ? QString(kNamelessInitials) : m_authors[i].initials)
+            .attribute("userId", name)
             .attribute("providerId", "None");
     }
     return out.finish();
@@ -377,6 +385,16 @@ static std::vector<size_t> beginnings(const std::vector<tv_stdptr<IComment>> &co
     return first;
 }
 
+/// Ordinary comments have the time of whoever wrote them, and most say how far that is from Greenwich; else it is ours.
+static QDateTime inUtc(const dml::WriteContext &comment, const QDate &day, const QTime &time)
+{
+    constexpr int Minute = 60;
+    static const QRegularExpression bias(QStringLiteral("timeZoneBias=\"(-?\\d{1,4})\""));
+    const zav::RawParts::Part *kept = comment.raw->find(QStringLiteral("cm"), QStringLiteral("extLst"));
+    const QRegularExpressionMatch match = bias.match(kept ? QString::fromUtf8(kept->bytes->read()) : QString());
+    return match.hasMatch() ? QDateTime(day, time, Qt::UTC).addSecs(match.capturedRef(1).toInt() * Minute) : QDateTime(day, time).toUTC();
+}
+
 void ThreadWriter::begin(dml::WriteContext &c, const char *element, IComment *comment)
 {
     QString id = attributeOf(comment, "id");
@@ -388,7 +406,7 @@ void ThreadWriter::begin(dml::WriteContext &c, const char *element, IComment *co
     int year, month, weekDay, day, hour, minute, second, millisecond;
     QDateTime date(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC); // they must have one
     if (SUCCEEDED(comment->GetDate(&year, &month, &weekDay, &day, &hour, &minute, &second, &millisecond)))
-        date = QDateTime(QDate(year, month, day), QTime(hour, minute, second, millisecond)).toUTC();
+        date = inUtc(c, QDate(year, month, day), QTime(hour, minute, second, millisecond));
     c.xml.attribute("created", date.toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz")));
 }
 

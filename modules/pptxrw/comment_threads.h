@@ -27,7 +27,8 @@ constexpr char kThreadAuthors[] = "http://schemas.microsoft.com/office/2018/10/r
 void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors);
 
 bool leadsToThreads(const opc::Relationships &ways);
-/// All comments of these slides come from threads, and nobody has changed, added or removed one: they can go back as they were.
+/// All comments of these slides come from threads, and nobody has changed, added or removed one: they can go back as they were,
+/// unless they are to name nobody.
 /// `document`: what it keeps.
 bool areThreadsAsRead(const std::vector<ISlide *> &slides, const zav::RawParts &document);
 /// What a page or the document keeps besides.
@@ -55,6 +56,7 @@ private:
     std::vector<Author> m_authors; ///< the known ones first
     QSet<QString> m_taken; ///< ids of remarks
     bool m_isUsed = false;
+    const bool m_isNameless;
 };
 
 }

@@ -15,6 +15,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/signatures.h"
 #include "vyn/model/document/document_queries.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -416,7 +417,7 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
-    const bool isNameless = staysNameless(presentation);
+    const bool isNameless = staysNameless(*presentation.raw);
     out.start("p:cmAuthorLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     for (int i = 0; i < authors->Count(); ++i) {
         tv_stdptr<ICommentAuthor> author;
@@ -425,11 +426,12 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
         c.raw = &recordOf(author.get())->rawParts();
         out.start("p:cmAuthor")
             .attribute("id", author->GetId())
-            .attribute("name", isNameless ? QStringLiteral("Author") : toQString(author->GetName()))
-            .attribute("initials", isNameless ? QStringLiteral("A") : toQString(author->GetInitials()))
+            .attribute("name", isNameless ? QString(kNamelessAuthor) : toQString(author->GetName()))
+            .attribute("initials", isNameless ? QString(kNamelessInitials) : toQString(author->GetInitials()))
             .attribute("lastIdx", author->GetLastIndex())
             .attribute("clrIdx", author->GetColorIndex());
-        dml::writeKept(c, "cmAuthor");
+        if (!isNameless) // there are their addresses
+            dml::writeKept(c, "cmAuthor");
         out.end();
     }
     presentation.relate("commentAuthors", part);

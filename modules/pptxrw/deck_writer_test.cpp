@@ -31,7 +31,9 @@
 #include "vyn/view/guides/guide_lines.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
+#include <ctime>
 #include <set>
 
 using namespace pptxrw_test;
@@ -194,6 +196,13 @@ TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
 
 TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
 {
+    const QByteArray zone = qgetenv("TZ");
+    const auto moveTo = [](const QByteArray &place) {
+        place.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", place);
+        tzset();
+    };
+    const auto back = qScopeGuard([&] { moveTo(zone); });
+    moveTo("EST5");
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, newerDeck()));
     ISlide *slide = p->slides()->item(0);
@@ -234,6 +243,13 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
         p->getCommentAuthors(authors.put());
         signComment(added.get(), authors.get(), "Bo", "B");
         added->SetText(u"New");
+        // From a slide with ordinary comments, written an hour east of Greenwich.
+        added->SetDate(2024, 1, 2, 2, 10, 1, 0, 0);
+        zav::RawParts hours;
+        hours.append({ QStringLiteral("cm"), QStringLiteral("extLst"), QString(), zbase::byteSource("<x timeZoneBias=\"-60\"/>") });
+        dynamic_cast<zav::KDTDAtom &>(*added).setRawParts(hours);
+        const auto &kept = dynamic_cast<zav::KDTDAtom &>(*first).rawParts();
+        EXPECT_TRUE(kept.find(QStringLiteral("cm"), QStringLiteral("extLst"))->bytes->read().contains("timeZoneBias=\"300\""));
         chart->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::red)));
         tv_stdptr<ISlide> copy;
         duplicateSlide(slide, 1, copy.put());
@@ -245,7 +261,7 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
     EXPECT_EQ(1u, saved->relationships("ppt/slides/slide1.xml").all("comments").size());
     const QByteArray thread = related(*saved, "ppt/slides/slide1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
-    for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"" })
+    for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"", "created=\"2024-01-02T09:01:00.000\"" })
         EXPECT_TRUE(thread.contains(part)) << part << thread.toStdString();
     EXPECT_TRUE(authors.contains("\"Ann\"") && authors.contains("\"Bo\"")) << authors.toStdString();
     TestPresentation again;
@@ -302,13 +318,28 @@ TEST(DeckWriter, namesNobodyWhoIsGone)
             count += saved->read(part).contains(name);
         return count;
     };
+    tv_stdptr<ICommentAuthor> dora;
+    authors->FindById(remark->GetAuthorId(), dora.put());
+    zav::RawParts address;
+    address.append({ QStringLiteral("cmAuthor"), QStringLiteral("extLst"), QString(), zbase::byteSource("<p:extLst userId=\"S::dora@firm.example\"/>") });
+    dynamic_cast<zav::KDTDAtom &>(*dora).setRawParts(address);
     EXPECT_EQ(1, names("Dora"));
+    EXPECT_EQ(1, names("dora@"));
     EXPECT_EQ(1, names("Emil"));
 
     zav::RawParts raw = p->getRecord()->rawParts();
     raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), QString(), zbase::byteSource("1") });
     p->getRecord()->setRawParts(raw);
-    EXPECT_EQ(0, names("Dora") + names("Emil"));
+    EXPECT_EQ(0, names("Dora") + names("dora@") + names("Emil"));
+    TestPresentation newer;
+    ASSERT_EQ(S_OK, readBytes(newer, newerDeck()));
+    newer->getRecord()->setRawParts([&] {
+        zav::RawParts wish = newer->getRecord()->rawParts();
+        wish.append(*raw.find(QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave")));
+        return wish;
+    }());
+    const QByteArray people = related(*opc::Package::fromBytes(savedBytes(newer)), "ppt/presentation.xml", "authors");
+    EXPECT_TRUE(people.contains("name=\"Author\"") && !people.contains("Ann")) << people.toStdString();
 
     raw.remove(QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"));
     p->getRecord()->setRawParts(raw);

@@ -5,6 +5,7 @@
 #include "core/runtime/document_properties.h"
 #include "core/store/raw_parts.h"
 #include "modules/pptxrw/kept.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -95,11 +96,10 @@ void readTable(const opc::Package &package, const opc::Relationship &way, const 
 
 template <size_t N> void writeTable(dml::WriteContext &c, const Property (&table)[N], IKDocumentProperties *properties)
 {
-    const bool isNameless = staysNameless(c);
+    const bool isNameless = staysNameless(*c.raw);
     xml::Writer &out = c.xml;
     for (const Property &property : table) {
-        const bool isName = property.id == PropAuthor || property.id == PropLastAuthor || property.id == PropManager || property.id == PropCompany;
-        if (isName && isNameless)
+        if (isNameless && isPersonalProperty(QString::fromUtf16(documentPropertyName(property.id))))
             continue;
         const KVariant value = documentProperty(properties, property.id);
         const QString text = value.vt == VT_DATE ? dateText(value) : value.toQString();

@@ -65,12 +65,6 @@ QString placeInOtherPresentation(const QString &action)
     return found.hasMatch() ? QLatin1String("0,") + found.captured(1) + QLatin1Char(',') + found.captured(2) : QString();
 }
 
-bool staysNameless(const dml::WriteContext &presentation)
-{
-    const QString asked = keptAttribute(presentation, "presentation", "removePersonalInfoOnSave");
-    return asked == QLatin1String("1") || asked == QLatin1String("true");
-}
-
 void keepNamed(dml::ReadContext &c, const xml::Children &child, const char *place)
 {
     const std::string_view name = c.xml.localName();

@@ -29,8 +29,6 @@ void writeAttributes(dml::WriteContext &, const char *element, std::initializer_
 QString keptAttribute(const dml::WriteContext &, const char *element, const char *name);
 /// The slide of a link to another presentation as "0,3,Title", from its action; empty when that says nothing of one.
 QString placeInOtherPresentation(const QString &action);
-/// People asked that saving the document names nobody.
-bool staysNameless(const dml::WriteContext &presentation);
 
 /// An element at a place that also has its name: "page/extLst".
 void keepNamed(dml::ReadContext &, const xml::Children &, const char *place);

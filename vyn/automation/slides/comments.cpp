@@ -215,7 +215,7 @@ HRESULT KVComment::UpdateDateTime()
     IComment *own = comment();
     return own
         ? apiCall(this, m_slide.document(), { "Comment", "UpdateDateTime", QStringLiteral("Update Comment Date Time") },
-            [&] { return own->SetJulianDate(own->Now()); })
+            [&] { return updateCommentTime(own); })
         : E_FAIL;
 }
 

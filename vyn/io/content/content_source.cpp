@@ -16,6 +16,7 @@
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -63,12 +64,15 @@ private:
 void writeProperties(KContentWriter &out, KPresentation *presentation)
 {
     out.start(content::Properties);
+    const bool isNameless = staysNameless(presentation->getRecord()->rawParts());
     for (const int kind : { BuiltinProperties, CustomProperties }) {
         IKDocumentProperties *properties = presentation->documentProperties(kind);
         for (int i = 0; properties && i < properties->GetCount(); ++i) {
             zbase::tv_bstr name;
             KVariant value;
             if (FAILED(properties->GetName(i, name.put())) || FAILED(properties->GetValue(i, value.put())) || value.vt == VT_EMPTY)
+                continue;
+            if (isNameless && kind == BuiltinProperties && isPersonalProperty(name.toQString()))
                 continue;
             KAttributes list;
             list.addInt(content::PropertySet, kind).addString(content::Name, name.toQString()).addVariant(content::PropertyValue, value);

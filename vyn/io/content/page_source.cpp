@@ -9,6 +9,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/timing_source.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/header_footer.h"
@@ -408,14 +409,15 @@ void KPageSource::writeComments(ISlide *slide, KAttributes &list)
     tv_stdptr<IComments> comments;
     if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
         return;
+    const bool isNameless = staysNameless(m_env.presentation()->getRecord()->rawParts());
     KAttributes *all = m_out.appendNewAttributes();
     for (int i = 0; i < comments->Count(); ++i) {
         tv_stdptr<IComment> comment;
         if (FAILED(comments->Item(i, comment.put())))
             continue;
         KAttributes *entry = m_out.appendNewAttributes();
-        entry->addString(content::CommentAuthor, toQString(comment->GetAuthorName()));
-        entry->addString(content::CommentInitials, toQString(comment->GetAuthorInitials()));
+        entry->addString(content::CommentAuthor, isNameless ? QString(kNamelessAuthor) : toQString(comment->GetAuthorName()));
+        entry->addString(content::CommentInitials, isNameless ? QString(kNamelessInitials) : toQString(comment->GetAuthorInitials()));
         entry->addString(content::CommentText, toQString(comment->GetText()));
         entry->addInt(content::CommentNumber, comment->GetIndex());
         int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0, x = 0, y = 0;

@@ -3,6 +3,7 @@
 #include "core/base/budget.h"
 #include "core/base/ptr.h"
 
+#include <set>
 #include <string>
 
 static constexpr KPropertyEntry kAuthor[]
@@ -84,12 +85,14 @@ int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
     if (!name || !Budget::take(Count() / AuthorsOfStep))
         return E_INVALIDARG;
     // One more than the largest, since after a removal the count may be the id of somebody else.
-    int id = 1;
+    int id = 1, color = 0;
+    std::set<int> colors;
     for (int i = 0; i < Count(); ++i) {
         ICommentAuthor *author = authors()->at(i);
         if (author->GetName() && std::u16string_view(author->GetName()) == name)
             return author->GetId();
         id = std::max(id, author->GetId() + 1);
+        colors.insert(author->GetColorIndex());
     }
     zbase::tv_stdptr<ICommentAuthor> author;
     const HRESULT hr = New(author.put());
@@ -98,6 +101,8 @@ int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
     author->SetId(id);
     author->SetName(name);
     author->SetInitials(initials);
-    author->SetColorIndex(id - 1);
+    while (colors.count(color))
+        ++color;
+    author->SetColorIndex(color);
     return id;
 }

@@ -7,7 +7,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_order.h"
 
-#include <QDateTime>
 #include <QRegularExpression>
 
 using zbase::tv_stdptr;
@@ -94,12 +93,16 @@ void CommentNumbers::finish() const
     }
 }
 
-/// Its time is ours now, and others read it by the hours that lie between.
-static void followClock(IComment *comment)
+int timeZoneBias(const QDateTime &local)
 {
     constexpr int Minute = 60;
+    return -local.offsetFromUtc() / Minute;
+}
+
+HRESULT updateCommentTime(IComment *comment)
+{
     static const QRegularExpression bias(QStringLiteral("timeZoneBias=\"-?\\d+\""));
-    const QString own = QStringLiteral("timeZoneBias=\"%1\"").arg(-QDateTime::currentDateTime().offsetFromUtc() / Minute);
+    const QString own = QStringLiteral("timeZoneBias=\"%1\"").arg(timeZoneBias(QDateTime::currentDateTime()));
     auto *record = dynamic_cast<zav::KDTDAtom *>(comment);
     zav::RawParts parts;
     for (zav::RawParts::Part part : record ? record->rawParts().parts() : std::vector<zav::RawParts::Part>()) {
@@ -109,6 +112,7 @@ static void followClock(IComment *comment)
     }
     if (record)
         record->setRawParts(parts);
+    return comment->SetJulianDate(comment->Now());
 }
 
 HRESULT claimComment(ISlide *slide, IComment *comment)
@@ -120,9 +124,10 @@ HRESULT claimComment(ISlide *slide, IComment *comment)
     HRESULT hr = slide->getPresentation()->getCommentAuthors(authors.put());
     if (SUCCEEDED(hr))
         hr = signComment(comment, authors.get());
+    if (SUCCEEDED(hr))
+        hr = updateCommentTime(comment);
     if (FAILED(hr))
         return hr;
-    followClock(comment);
     CommentNumbers(slide->getPresentation()).follow(slide, comment, author, number);
     return hr;
 }

@@ -2,6 +2,7 @@
 #include "core/base/ptr.h"
 #include "vyn/model/records/comments.h"
 
+#include <QDateTime>
 #include <QHash>
 
 #include <vector>
@@ -31,5 +32,9 @@ private:
     QHash<QByteArray, QByteArray> m_names; ///< "author number", as they were and as they are
 };
 
+/// The minutes from a local time to that of Greenwich, as files give them beside the times of comments.
+int timeZoneBias(const QDateTime &local);
+/// It was written now, by our clock.
+HRESULT updateCommentTime(IComment *comment);
 /// Who changes a comment signs it; answers follow. S_FALSE when it is his already.
 HRESULT claimComment(ISlide *slide, IComment *comment);

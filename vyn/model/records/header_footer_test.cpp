@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using zbase::tv_stdptr;
 
 static VynIndividualShape *addPlaceholder(ISlideBase *page, PlaceholderType type)
@@ -185,7 +187,20 @@ TEST(Comments, DatesAndAuthors)
     tv_stdptr<ICommentAuthor> author;
     authors->FindById(anna, author.put());
     authors->Remove(author.get());
-    EXPECT_NE(authors->FindOrAdd(u"Cleo", u"C"), ben);
+    const int cleo = authors->FindOrAdd(u"Cleo", u"C");
+    EXPECT_NE(cleo, ben);
+    tv_stdptr<ICommentAuthor> fromFile; // files count from 0
+    authors->FindById(cleo, fromFile.put());
+    fromFile->SetId(0);
+    fromFile->SetColorIndex(2);
+    std::set<int> colors;
+    authors->FindOrAdd(u"Dora", u"D");
+    for (int i = 0; i < authors->Count(); ++i) {
+        tv_stdptr<ICommentAuthor> one;
+        authors->Item(i, one.put());
+        colors.insert(one->GetColorIndex());
+    }
+    EXPECT_EQ(3u, colors.size()) << "each has a colour of his own";
     comment->SetAuthorId(ben);
     EXPECT_EQ(std::u16string(comment->GetAuthorName()), u"Ben");
     comment->SetAuthorId(99);

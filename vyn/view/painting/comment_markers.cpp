@@ -415,7 +415,7 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
         KTransToolGuard step(m_control->getTransactionTool(), "Edit Comment", goesOn ? CommitMerge : CommitStep);
         hr = claimComment(slide, comment);
         if (hr == S_FALSE)
-            hr = comment->SetJulianDate(comment->Now());
+            hr = updateCommentTime(comment);
         if (SUCCEEDED(hr))
             hr = comment->SetText(wstr(text));
         step.done = SUCCEEDED(hr);
