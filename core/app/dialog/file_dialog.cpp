@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
@@ -302,7 +303,10 @@ int runReadable(QFileDialog &dialog)
     files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     constexpr int Kind = 2; // the name's ending says it, and names of photos need the room
     files->hideColumn(Kind);
-    dialog.resize(dialog.size().expandedTo({ px(900), px(480) }));
+    constexpr double MostOfScreen = 0.9; // large letters on small screens
+    const QWidget *below = dialog.parentWidget();
+    const QSize room = KPopupWidget::getAvailScreenRect(below ? below->mapToGlobal(below->rect().center()) : QCursor::pos()).size();
+    dialog.resize(dialog.size().expandedTo({ px(900), px(480) }).boundedTo(room * MostOfScreen));
     addPreview(dialog);
     new ClickThrough(&dialog);
     return runModal(&dialog);
