@@ -1,6 +1,7 @@
 #include "core/chart/workbook.h"
 
 #include "core/chart/cell_formula.h"
+#include "core/chart/typed_date.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/typed_number.h"
@@ -856,7 +857,7 @@ static QString dateForm(const QLocale &locale)
     return form.startsWith(QLatin1Char('d'), Qt::CaseInsensitive) ? QStringLiteral("d/M/yyyy") : QStringLiteral("M/d/yyyy");
 }
 
-static QDate readDate(const QString &text)
+QDate readDate(const QString &text)
 {
     const QLocale own = currentLocale();
     const QString slashes = dateForm(own) == QLatin1String("d/M/yyyy") ? QStringLiteral("d/M/") : QStringLiteral("M/d/");

@@ -10,6 +10,7 @@
 #include "modules/vynapi/script_session.h"
 #include "modules/vynapi/usual_arguments.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -214,9 +215,13 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
         if (!refused.isEmpty() && how == Access::Call)
             refused += placeHint(*member, arguments);
         // In a loop over fifty files one wants to know which.
-        const auto name = std::find_if(arguments.begin(), arguments.end(), [hr](const KVariant &given) {
-            const QString text = given.vt == VT_BSTR ? given.toQString() : QString();
-            return !text.isEmpty() && (hr != STG_E_FILENOTFOUND || !QFileInfo::exists(text));
+        const auto textOf = [](const KVariant &given) { return given.vt == VT_BSTR ? given.toQString() : QString(); };
+        const bool areFiles = std::count_if(arguments.begin(), arguments.end(), [&](const KVariant &given) { return QFileInfo::exists(textOf(given)); }) > 1;
+        const auto name = std::find_if(arguments.begin(), arguments.end(), [&](const KVariant &given) {
+            const QString text = textOf(given);
+            if (text.isEmpty() || hr == STG_E_FILENOTFOUND)
+                return !text.isEmpty() && !QFileInfo::exists(text);
+            return !areFiles || OpenFreePresentationFileHelper().read(text, nullptr) == hr;
         });
         const bool tells = how == Access::Call && hr != E_NOTIMPL;
         const QString which = tells && name != arguments.end() ? QStringLiteral(": ") + written(*name)

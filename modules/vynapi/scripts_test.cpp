@@ -292,6 +292,8 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
         { "p.SaveAs(folder + 'locked', 1234)", "doesn't take" },
         { "s.Export(folder + 'small.png', 'PNG', -5, 10)", "doesn't take" },
         { "p.SaveAs(folder + 'own.pptx'); p.SaveAs(folder + 'own.pptx', '', 12)", "can't replace a presentation that is open" },
+        { "p.SaveCopyAs(folder + 'free.pptx'); p.Password = 'x'; p.SaveCopyAs(folder + 'locked.pptx');"
+          "Presentations.Compare(folder + 'free.pptx', folder + 'locked.pptx', folder + 'report.txt')", "locked.pptx”" },
         { "p.SaveAs(folder + 'own.pptx'); s.Export(folder + 'own.pptx', 'PNG')", "can't replace a presentation that is open" },
     };
     for (const auto &c : refused)

@@ -11,6 +11,7 @@
 #include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
+#include "core/app/view/keys.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
@@ -268,20 +269,6 @@ static QWidget *scrolledInstead(QObject *receiver)
             return isField ? area->viewport() : nullptr;
     }
     return nullptr;
-}
-
-/// Keys are known by the letters of an American keyboard. Where no layout of the desktop has those, the key's place counts.
-static int latinKey(const QKeyEvent &event)
-{
-    constexpr quint32 Rows[] = { 24, 38, 52 }; // where they begin, as the display counts
-    constexpr const char *Letters[] = { "QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM" };
-    const bool isOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
-    for (size_t i = 0; isOther && i < std::size(Rows); ++i) {
-        const quint32 place = event.nativeScanCode() - Rows[i];
-        if (place < strlen(Letters[i]))
-            return Letters[i][place];
-    }
-    return 0;
 }
 
 /// What people type next is for the window they came from. Some desktops prefer the one used last, such as a slide show.

@@ -1,5 +1,9 @@
 #include "core/app/view/keys.h"
 
+#include <QKeyEvent>
+
+#include <cstring>
+
 namespace {
 
 constexpr struct {
@@ -73,6 +77,19 @@ uint32_t virtualKey(int qtKey)
     for (const auto &entry : Keys) {
         if (entry.qt == qtKey)
             return entry.key;
+    }
+    return 0;
+}
+
+int latinKey(const QKeyEvent &event)
+{
+    constexpr quint32 Rows[] = { 24, 38, 52 }; // where they begin, as the display counts
+    constexpr const char *Letters[] = { "QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM" };
+    const bool isOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
+    for (size_t i = 0; isOther && i < std::size(Rows); ++i) {
+        const quint32 place = event.nativeScanCode() - Rows[i];
+        if (place < strlen(Letters[i]))
+            return Letters[i][place];
     }
     return 0;
 }

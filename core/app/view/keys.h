@@ -4,7 +4,11 @@
 
 #include <Qt>
 
+class QKeyEvent;
+
 /// 0 for keys that nobody names.
 uint32_t virtualKey(int qtKey);
+/// Keys are known by the letters of an American keyboard. Where no layout of the desktop has those, the key's place counts. 0 for others.
+int latinKey(const QKeyEvent &event);
 /// Pressed buttons and modifier keys as ZavShift bits.
 ZAV_ShiftState shiftState(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers);

@@ -212,6 +212,9 @@ void KxView::keyPressEvent(QKeyEvent *event)
         if (m_event && !isUnhandled(m_event->OnWideChar(c.unicode())))
             taken = true;
     }
+    // Shows don't write: their letters are keys, whatever the keyboard writes.
+    if (const int latin = taken || !m_event ? 0 : latinKey(*event))
+        taken = !isUnhandled(m_event->OnKeyboard(KeyDown, virtualKey(latin), shift));
     if (!taken)
         event->ignore();
 }

@@ -229,10 +229,13 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     QApplication::sendEvent(view, &other);
     QKeyEvent menu(QEvent::KeyPress, Qt::Key_Y, Qt::AltModifier, "y");
     QApplication::sendEvent(view, &menu);
+    constexpr quint32 PlaceOfB = 56;
+    QKeyEvent hebrew(QEvent::KeyPress, 0x05E0, Qt::NoModifier, PlaceOfB, 0, 0, QString::fromUtf8("נ"));
+    QApplication::sendEvent(view, &hebrew);
     QInputMethodEvent composed;
     composed.setCommitString(QString::fromUtf8("é"));
     QApplication::sendEvent(view, &composed);
-    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 é"));
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 נ down66 é"));
 
     // Delete is a shortcut, unless it deletes a character.
     QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");

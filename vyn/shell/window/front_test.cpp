@@ -152,6 +152,26 @@ TEST_F(FrontTest, chartDataAreThoseOfTheChartThatIsChosen)
     EXPECT_EQ(behind, second->changeCount());
 }
 
+// A figure that was changed in the chart alone went away with a look at the cells.
+TEST_F(FrontTest, lookingAtChartDataChangesNothing)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Other figure", [](chart::Node &root, const chart::Workbook &) {
+        chart::seriesOf(root)[0]->find("c:val/c:numRef/c:numCache/c:pt/c:v")->setText(QStringLiteral("584"));
+    });
+    const auto shown = [&] { return layer->source()->groups[0].series[0].values[0]; };
+    const QByteArray before = layer->markup();
+    ASSERT_EQ(584, shown());
+    ASSERT_TRUE(charts::editData());
+    settle();
+    EXPECT_EQ(before, layer->markup());
+    auto *cells = window->findChild<QTableView *>();
+    ASSERT_TRUE(cells);
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(2, 1), "7"));
+    EXPECT_EQ(cells->model()->index(1, 1).data().toDouble(), shown()) << "as the cells say from then on";
+}
+
 // The end of an old table passed for part of the new one.
 TEST_F(FrontTest, shorterTablesTakeThePlaceOfLongerOnes)
 {

@@ -147,7 +147,6 @@ public:
         : QAbstractTableModel(parent)
         , m_chart(chart)
     {
-        takeCells();
         read();
     }
     KCTChartLayer *chart() const { return m_chart.get(); }
@@ -159,7 +158,6 @@ public:
         m_markedCells.clear();
         m_outdated.clear();
         m_sheet.clear();
-        takeCells();
         read();
     }
     /// Told of formulas that can't be worked out here: their cells stay as they are.
@@ -187,6 +185,8 @@ public:
     const Workbook &book() const { return m_book; }
     /// Cells whose figures didn't follow what was typed.
     const QStringList &outdated() const { return m_outdated; }
+    /// Whether others changed the cells or the chart alone. Looking at them changes nothing; the next edit takes the cells over.
+    bool isOtherThanChart() const { return m_knownBook && hasOtherValues(m_chart->shown(), *m_knownBook); }
     /// Cells of amounts that hold something else.
     QStringList notNumbers() const
     {
@@ -691,13 +691,6 @@ private:
         for (int line = begin; line < end; ++line)
             count += !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
         return count;
-    }
-    /// What others wrote into the cells is seen here, so the chart shows it as well.
-    void takeCells()
-    {
-        const std::shared_ptr<const Workbook> book = m_chart->workbook();
-        if (book && hasOtherValues(m_chart->shown(), *book))
-            charts::changeData(m_chart.get(), kStep, [](Node &root, const Workbook &cells) { refreshValues(root, cells); });
     }
     void edit(const std::function<void(Workbook &)> &change, const std::function<void(Node &, const Workbook &)> &follow)
     {
@@ -1233,6 +1226,8 @@ private:
         };
         tell("These cells keep their old figures, as their formulas can't be worked out here: %1", m_model->outdated());
         tell("These cells hold no numbers, so the chart has gaps there: %1", m_model->notNumbers());
+        if (m_model->isOtherThanChart())
+            lines.append(words("The chart shows other figures than these cells, until you change one of them."));
         m_notice->setText(lines.join(QLatin1Char('\n')));
         m_notice->setVisible(!lines.isEmpty());
     }

@@ -4,10 +4,13 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/permission_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/document/readers_dialog.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -15,6 +18,7 @@
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTableWidget>
 
 #include <gtest/gtest.h>
 
@@ -78,6 +82,27 @@ TEST(DocumentDialogs, readersSeeWhatTheyMayDo)
     program.application->presentations()->waitForOpenings();
     EXPECT_EQ(Permissions::users, 1);
     EXPECT_TRUE(program.application->presentations()->findByPath(path));
+}
+
+TEST(DocumentDialogs, readersKeepTheLastDayThatIsTyped)
+{
+    const struct {
+        const char *typed;
+        QDate day;
+        bool isTaken;
+    } cases[] = { { "31.12.2027", { 2027, 12, 31 }, true }, { "2027-12-31", { 2027, 12, 31 }, true }, { "31 Dec 2027", { 2027, 12, 31 }, true }, { "", {}, true }, { "soon", {}, false } };
+    TestProgram program;
+    for (const auto &c : cases) {
+        KVPresentation *presentation = program.addPresentation();
+        ASSERT_EQ(setReaders(presentation->coreDocument(), { { "Ann", PermissionEntry::FullControl }, { "Bob", PermissionEntry::View } }, { "a", "b" }), S_OK);
+        KReadersDialog dialog;
+        ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+        constexpr int Until = 2;
+        static_cast<QLineEdit *>(dialog.findChild<QTableWidget *>()->cellWidget(1, Until))->setText(QLatin1String(c.typed));
+        dialog.accept();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, c.isTaken) << c.typed;
+        EXPECT_EQ(readersOf(presentation->coreDocument()).all[1].lastDay, c.day) << c.typed;
+    }
 }
 
 TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)

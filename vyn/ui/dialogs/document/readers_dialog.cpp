@@ -1,14 +1,19 @@
 #include "vyn/ui/dialogs/document/readers_dialog.h"
 
+#include "core/app/application/application.h"
+#include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
+#include "core/chart/typed_date.h"
 #include "core/runtime/services.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QAction>
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QComboBox>
-#include <QDateEdit>
+#include <QDate>
 #include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QLabel>
@@ -29,20 +34,44 @@ static constexpr struct {
     { QT_TRANSLATE_NOOP("KReadersDialog", "Full Control"), P::FullControl },
 };
 
-/// Stands for no end.
-static const QDate kForEver(2000, 1, 1);
-
 namespace {
 
-class LastDayEdit final : public QDateEdit {
+/// Nothing typed means no end.
+class LastDayEdit final : public QLineEdit {
 public:
-    using QDateEdit::QDateEdit;
-
-protected:
-    /// Words in place of a date have no parts, among which the toolkit would stay for ever.
-    bool focusNextPrevChild(bool next) override
+    explicit LastDayEdit(const QDate &last)
     {
-        return date() == minimumDate() ? QAbstractSpinBox::focusNextPrevChild(next) : QDateEdit::focusNextPrevChild(next);
+        setPlaceholderText(KReadersDialog::tr("Unrestricted"));
+        write(last);
+        // People see what was understood.
+        connect(this, &QLineEdit::editingFinished, this, [this] {
+            if (day().isValid())
+                write(day());
+        });
+        QAction *choose = addAction(KApplication::loadIcon(QStringLiteral("arrawDown")), TrailingPosition);
+        choose->setToolTip(KReadersDialog::tr("Date"));
+        connect(choose, &QAction::triggered, this, &LastDayEdit::openCalendar);
+    }
+    QDate day() const { return chart::readDate(text()); }
+
+private:
+    void write(const QDate &date) { setText(date.toString(Qt::ISODate)); }
+    void openCalendar()
+    {
+        auto *calendar = new QCalendarWidget(this);
+        calendar->setWindowFlags(Qt::Popup);
+        calendar->setAttribute(Qt::WA_DeleteOnClose);
+        calendar->setMinimumDate(QDate::currentDate());
+        if (day().isValid())
+            calendar->setSelectedDate(day());
+        const auto choose = [this, calendar](const QDate &chosen) {
+            write(chosen);
+            calendar->close();
+        };
+        connect(calendar, &QCalendarWidget::clicked, this, choose);
+        connect(calendar, &QCalendarWidget::activated, this, choose);
+        calendar->move(KPopupWidget::placeBeside({ mapToGlobal(QPoint()), size() }, calendar->sizeHint()));
+        calendar->show();
     }
 };
 
@@ -98,10 +127,7 @@ void KReadersDialog::addRow(const DocumentReader &reader)
         if (level.rights == reader.rights)
             rights->setCurrentIndex(rights->count() - 1);
     }
-    auto *lastDay = new LastDayEdit(reader.lastDay.isValid() ? reader.lastDay : kForEver);
-    lastDay->setMinimumDate(kForEver);
-    lastDay->setSpecialValueText(tr("Unrestricted"));
-    lastDay->setCalendarPopup(true);
+    auto *lastDay = new LastDayEdit(reader.lastDay);
     auto *password = new QLineEdit;
     password->setEchoMode(QLineEdit::Password);
     password->setPlaceholderText(reader.lock.isEmpty() ? QString() : tr("Unchanged"));
@@ -139,13 +165,16 @@ void KReadersDialog::accept()
     QStringList passwords, names;
     for (int row = 0; row < m_table->rowCount(); ++row) {
         auto *name = field<QLineEdit>(row, Name), *password = field<QLineEdit>(row, Password);
-        const QDate lastDay = field<QDateEdit>(row, LastDay)->date();
-        readers.append({ name->text().trimmed(), field<QComboBox>(row, Rights)->currentData().toUInt(), lastDay == kForEver ? QDate() : lastDay, m_locks[row] });
+        auto *lastDay = field<LastDayEdit>(row, LastDay);
+        readers.append({ name->text().trimmed(), field<QComboBox>(row, Rights)->currentData().toUInt(), lastDay->day(), m_locks[row] });
         passwords.append(password->text());
         removeError(name);
         removeError(password);
+        removeError(lastDay);
         if (readers.last().name.isEmpty() || names.contains(readers.last().name))
             addError(name, tr("Each reader needs a name of his own."));
+        if (!lastDay->text().trimmed().isEmpty() && !lastDay->day().isValid())
+            addError(lastDay, tr("This is no date."));
         names.append(readers.last().name);
     }
     if (!checkErrorList())
