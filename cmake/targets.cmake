@@ -46,6 +46,7 @@ function(own_tests target)
   endforeach()
   add_executable(${target} "${CMAKE_SOURCE_DIR}/tools/test_main.cpp" ${tests})
   target_link_libraries(${target} PRIVATE own_code GTest::gmock GTest::gtest)
+  target_include_directories(${target} SYSTEM PRIVATE ${Qt5Gui_PRIVATE_INCLUDE_DIRS}) # displays, touch screens and readers that come and go
   target_precompile_headers(${target} REUSE_FROM precompiled)
   set_target_properties(${target} PROPERTIES AUTOMOC ON)
   rescan_for_moc(${target})

@@ -2,6 +2,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
+#include "core/base/playable_medium.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
@@ -15,7 +16,6 @@
 #include <QSet>
 #include <QTemporaryDir>
 #include <QUrl>
-#include <QtEndian>
 
 #include <algorithm>
 
@@ -260,13 +260,7 @@ static const QSet<QString> &shownTypes()
     return all;
 }
 
-static bool isMedium(const QMimeType &type)
-{
-    const QString family = type.name().section(QLatin1Char('/'), 0, 0);
-    return family == QLatin1String("audio") || family == QLatin1String("video") || family == QLatin1String("image");
-}
-
-/// Players and viewers take a text for a list of addresses or for commands, whatever follows it and whatever the file is called.
+/// Viewers take a text for commands, whatever follows it and whatever the file is called.
 static bool beginsAsText(const QString &path)
 {
     constexpr int Enough = 12; // names of formats are shorter
@@ -277,54 +271,12 @@ static bool beginsAsText(const QString &path)
     return !start.isEmpty() && std::all_of(start.begin(), start.end(), [](char c) { return (c >= ' ' && c <= '~') || (c >= '\t' && c <= '\r'); });
 }
 
-/// Some films hold nothing but the address of another one, which players call at once.
-static bool mayBeReference(const QString &path)
+/// Whether it is what its name says: players call the servers that anything else names.
+static bool holdsItself(const QString &type, const QString &path)
 {
-    constexpr int MostAtoms = 100000, Header = 8, LongHeader = 16;
-    constexpr qint64 MostBytes = 64 << 20;
-    QFile film(path);
-    if (!film.open(QIODevice::ReadOnly))
-        return false;
-    qint64 at = 0;
-    for (int i = 0; i < MostAtoms; ++i) {
-        const QByteArray head = film.seek(at) ? film.read(LongHeader) : QByteArray();
-        if (head.size() < Header)
-            return false;
-        qint64 size = qFromBigEndian<quint32>(head.constData());
-        if (size == 1 && head.size() == LongHeader)
-            size = qFromBigEndian<qint64>(head.constData() + Header);
-        else if (!size)
-            size = film.size() - at;
-        if (head.mid(4, 4) == "moov") {
-            const QByteArray description = film.seek(at) ? film.read(std::min(size, MostBytes)) : QByteArray();
-            if (size > MostBytes || description.contains("rmra") || description.contains("cmov")) // the second is packed, and may hold the first
-                return true;
-        }
-        if (size < Header || size > film.size() - at)
-            return false;
-        at += size;
-    }
-    return true;
-}
-
-/// Players skip the tag of a song, and take whatever follows for what it is.
-static bool hidesBehindTag(const QString &path)
-{
-    constexpr int Header = 10, MostPadding = 64 << 10;
-    QFile song(path);
-    const QByteArray head = song.open(QIODevice::ReadOnly) ? song.read(Header) : QByteArray();
-    if (head.startsWith("APETAGEX")) // honest ones lie at the end
-        return true;
-    if (!head.startsWith("ID3") || head.size() < Header)
-        return false;
-    int size = 0;
-    for (int i = 6; i < Header; ++i)
-        size = size << 7 | (head[i] & 0x7F);
-    const QByteArray rest = song.seek(Header + size) ? song.read(MostPadding) : QByteArray();
-    const auto sound = std::find_if(rest.begin(), rest.end(), [](char c) { return c; });
-    const QByteArray first = rest.mid(int(sound - rest.begin()), 2);
-    const bool isFrame = first.size() == 2 && uchar(first[0]) == 0xFF && uchar(first[1]) >= 0xE0 && uchar(first[1]) < 0xFE;
-    return !isFrame;
+    if (type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/")))
+        return isPlayableFile(path);
+    return !type.startsWith(QLatin1String("image/")) || !beginsAsText(path);
 }
 
 bool KProcess::checkLocalFileSafe(const QString &path)
@@ -338,7 +290,7 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
     // Programs look at the contents, which may tell less than the name, but nothing else.
     return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()))
-        && !(isMedium(named) && (beginsAsText(path) || mayBeReference(path) || hidesBehindTag(path)));
+        && holdsItself(named.name(), path);
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)

@@ -2,7 +2,7 @@
 
 #include "modules/player/offline_player.h"
 
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 
 #include <QCoreApplication>
 #include <QFile>

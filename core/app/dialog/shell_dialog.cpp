@@ -20,12 +20,6 @@
 
 namespace {
 
-QHash<int, KxShellDialogFactory::Creator> &dialogCreators()
-{
-    static QHash<int, KxShellDialogFactory::Creator> creators;
-    return creators;
-}
-
 QHash<int, KxDialogWrapperFactory::Creator> &wrapperCreators()
 {
     static QHash<int, KxDialogWrapperFactory::Creator> creators;
@@ -387,14 +381,15 @@ uint32_t KxShellDialog::Release()
     return m_count;
 }
 
-QList<int> KxShellDialogFactory::dialogs()
+QHash<int, KxShellDialogFactory::Creator> &KxShellDialogFactory::creators()
 {
-    return dialogCreators().keys();
+    static QHash<int, Creator> all;
+    return all;
 }
 
 void KxShellDialogFactory::registerDialog(int id, Creator creator)
 {
-    dialogCreators().insert(id, creator);
+    creators().insert(id, creator);
 }
 
 HRESULT KxShellDialogFactory::newDialog(
@@ -403,7 +398,7 @@ HRESULT KxShellDialogFactory::newDialog(
     if (!out)
         return E_POINTER;
     *out = nullptr;
-    const Creator creator = dialogCreators().value(id);
+    const Creator creator = creators().value(id);
     IShellDialogInit *dialog = creator ? creator(parent) : nullptr;
     if (!dialog) {
         qWarning("No dialog has the number 0x%x", unsigned(id));

@@ -177,7 +177,8 @@ private:
 struct KxShellDialogFactory {
     using Creator = IShellDialogInit *(*)(QWidget *parent);
     static void registerDialog(int id, Creator creator);
-    static QList<int> dialogs();
+    /// Those of all that are registered.
+    static QHash<int, Creator> &creators();
     /// The dialog comes with a reference, filled and hidden. E_FAIL when nobody knows the id.
     static HRESULT newDialog(int id, QWidget *parent, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out);
 };

@@ -98,12 +98,12 @@ QPoint placeBelow(const QWidget *widget, const QRect &rect)
     return widget->mapToGlobal(QPoint(rect.center().x(), rect.bottom() + px(2)));
 }
 
-/// What typing the key of an ordinary control does; null for what is no control.
 bool takesKeys(const QWidget *widget)
 {
     return qobject_cast<const QComboBox *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QLineEdit *>(widget);
 }
 
+/// What typing the key of an ordinary control does; null for what is no control.
 std::function<void()> pressOf(QWidget *widget)
 {
     if (auto *gallery = qobject_cast<KGalleryCentralWidget *>(widget))

@@ -83,7 +83,7 @@ struct Heard {
 
 QString s_unlessHeard;
 bool s_isRefreshing = false;
-speech::Listener s_listener = nullptr;
+QAccessible::UpdateHandler s_former = nullptr; ///< what was there before
 
 QPlatformAccessibility *reader()
 {
@@ -106,8 +106,8 @@ void pass(QAccessibleEvent *event)
     case QAccessible::TextUpdated: s_unlessHeard.clear(); break;
     default: break;
     }
-    if (s_listener)
-        s_listener(event);
+    if (s_former)
+        s_former(event);
     else
         reader()->notifyAccessibilityUpdate(event);
 }
@@ -215,7 +215,7 @@ bool speech::add(const QMetaObject &widgets, Maker maker)
 void speech::start()
 {
     QAccessible::installFactory(make);
-    QAccessible::installUpdateHandler(onUpdate);
+    s_former = QAccessible::installUpdateHandler(onUpdate);
 }
 
 /// The toolkit tells of it when it changes, but not when the keys come to the list.
@@ -348,11 +348,4 @@ void speech::say(const QString &message)
 void speech::sayUnlessHeard(const QString &message)
 {
     s_unlessHeard = message;
-}
-
-void speech::setListener(Listener listener)
-{
-    s_listener = listener;
-    s_heard = {};
-    reader()->setActive(listener);
 }

@@ -29,8 +29,4 @@ void say(const QString &message);
 /// For keys that change what others see: heard unless anything else is until the window has settled.
 void sayUnlessHeard(const QString &message);
 
-/// For tests, which have no reader: gets what one would. Null: nobody listens any more.
-using Listener = void (*)(QAccessibleEvent *event);
-void setListener(Listener listener);
-
 }

@@ -5,15 +5,19 @@
 
 #include <QStringList>
 
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
+
 /// Listens as long as it lives.
 class Heard {
 public:
     Heard()
     {
         words().clear();
-        speech::setListener(hear);
+        listen(s_isFirst);
     }
-    ~Heard() { speech::setListener(nullptr); }
+    ~Heard() { listen(false); }
     Heard(const Heard &) = delete;
 
     /// Since the last call: who got the keys ("name; detail"), typed letters as "+a", removed ones as "-a", the line with the caret
@@ -26,6 +30,7 @@ public:
     }
 
 private:
+    static void listen(bool on) { QGuiApplicationPrivate::platformIntegration()->accessibility()->setActive(on); }
     static QStringList &words()
     {
         static QStringList all;
@@ -68,4 +73,7 @@ private:
         default: break;
         }
     }
+
+    /// Before the program has its own, which hands on what readers are to hear.
+    inline static const bool s_isFirst = (QAccessible::installUpdateHandler(hear), true);
 };

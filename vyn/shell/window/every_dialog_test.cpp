@@ -39,7 +39,7 @@ static QString cutWords(const QWidget *area)
 /// Opens one after the other.
 template <class Look> static void eachDialog(KxVynMainWindow *window, KVPresentation *presentation, Look look)
 {
-    for (const int id : KxShellDialogFactory::dialogs()) {
+    for (const int id : KxShellDialogFactory::creators().keys()) {
         IShellDialog *dialog = nullptr;
         prepareTestAnswers({ 1 });
         if (FAILED(KxShellDialogFactory::newDialog(id, window, static_cast<IKPresentation *>(presentation), nullptr, nullptr, nullptr, &dialog)))

@@ -105,7 +105,7 @@ TEST_F(SpeechTest, nobodyIsSilent)
         findSilent(&menu, &silent);
     }
     menu.closeMenu();
-    for (const int id : KxShellDialogFactory::dialogs()) {
+    for (const int id : KxShellDialogFactory::creators().keys()) {
         IShellDialog *dialog = nullptr;
         if (FAILED(KxShellDialogFactory::newDialog(id, window, static_cast<IKPresentation *>(second), nullptr, nullptr, nullptr, &dialog)))
             continue;

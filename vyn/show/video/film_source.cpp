@@ -1,7 +1,7 @@
 #include "vyn/show/video/film_source.h"
 
 #include "core/base/file_units.h"
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 #include "vyn/show/video/media_tools.h"
 
 FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSecond, double from)

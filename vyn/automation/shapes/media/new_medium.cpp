@@ -11,7 +11,7 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/media/links.h"
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"

@@ -16,7 +16,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/media/links.h"
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"

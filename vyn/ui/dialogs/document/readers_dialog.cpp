@@ -3,8 +3,8 @@
 #include "core/app/application/application.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
-#include "core/chart/typed_date.h"
 #include "core/runtime/services.h"
+#include "core/runtime/typed_date.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
@@ -13,7 +13,6 @@
 #include <QApplication>
 #include <QCalendarWidget>
 #include <QComboBox>
-#include <QDate>
 #include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QLabel>
@@ -52,7 +51,7 @@ public:
         choose->setToolTip(KReadersDialog::tr("Date"));
         connect(choose, &QAction::triggered, this, &LastDayEdit::openCalendar);
     }
-    QDate day() const { return chart::readDate(text()); }
+    QDate day() const { return readDate(text()); }
 
 private:
     void write(const QDate &date) { setText(date.toString(Qt::ISODate)); }

@@ -1,4 +1,4 @@
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 
 #include "core/base/budget.h"
 #include "core/base/files.h"
@@ -25,6 +25,7 @@ const Signature kContainers[] = {
     { 0, QByteArray::fromHex("000001B3") }, // MPEG video
     { 0, "OggS" },
     { 0, "fLaC" },
+    { 0, "#!AMR" },
     { 0, "FLV\1" },
     { 0, "MThd" },
     { 0, "#!AMR" },

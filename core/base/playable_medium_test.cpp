@@ -1,4 +1,4 @@
-#include "vyn/automation/shapes/media/playable_medium.h"
+#include "core/base/playable_medium.h"
 
 #include <QtEndian>
 #include <gtest/gtest.h>

@@ -1,10 +1,8 @@
 #pragma once
-class QDate;
-class QString;
+#include <QDate>
+#include <QLocale>
 
-namespace chart {
-
+/// The order in which people write the parts of a date.
+QString dateForm(const QLocale &locale);
 /// A day in one of the forms in which people write it; invalid for everything else.
 QDate readDate(const QString &text);
-
-}
