@@ -1,7 +1,7 @@
 #include "vyn/automation/shapes/media/decoded_sound.h"
 
-#include "vyn/animation/timing/sounds.h"
 #include "core/base/playable_medium.h"
+#include "vyn/animation/timing/sounds.h"
 #include "vyn/io/filters/closed_room.h"
 
 #include <QFileInfo>

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 
 #include "core/base/module_loader.h"
+#include "core/base/playable_medium.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
@@ -11,7 +12,6 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/media/links.h"
-#include "core/base/playable_medium.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"

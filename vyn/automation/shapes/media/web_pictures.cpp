@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/base/playable_medium.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -16,7 +17,6 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/media/links.h"
-#include "core/base/playable_medium.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
