@@ -912,7 +912,7 @@ QSize KQIVStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option)) {
             if (const auto *own = qstyleoption_cast<const KStyleOptionToolButton *>(option))
                 return KToolButtonLayout::of(*own).size;
-            return QSize(size.width() + px(button->features & QStyleOptionToolButton::MenuButtonPopup ? 18 : 8), qMax(px(24), size.height() + px(6)));
+            return QSize(size.width() + px(button->features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu) ? 18 : 8), qMax(px(24), size.height() + px(6)));
         }
         break;
     default:
