@@ -285,9 +285,9 @@ void KGalleryView::addKeyTips(KKeyTipsEvent *event) const
     for (int i = 0; m_model && i < m_rects.size(); ++i) {
         const KGalleryModelAbstractItem *item = m_model->element(i);
         const QRect place = itemRect(i) & visibleRegion().boundingRect();
-        // What people choose between stays in sight.
+        // Over small icons it would hide what people choose between.
         const bool isSmall = qMax(place.width(), place.height()) < px(40);
-        const QPoint sign(isSmall ? place.right() - px(3) : place.center().x(), place.bottom() - px(isSmall ? 3 : 6));
+        const QPoint sign(place.center().x(), place.bottom() + px(isSmall ? 8 : -6));
         if (item && item->isSelectable() && place.height() > place.width() / 8)
             event->addKeyTip(mapToGlobal(sign), item->property("keyTip").toString(), const_cast<KGalleryView *>(this), item->isEnabled(), i);
     }

@@ -143,7 +143,8 @@ KKeyTips::~KKeyTips() = default;
 
 void KKeyTips::toggle()
 {
-    m_area ? close() : open(m_window->headerBar());
+    QWidget *opened = openedArea();
+    m_area ? close() : open(opened ? opened : m_window->headerBar());
 }
 
 /// A method that composes would take the letters first, and put them into the text.

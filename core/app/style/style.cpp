@@ -697,7 +697,9 @@ void KQIVStyle::drawToolButton(const QStyleOptionToolButton *button, QPainter *p
             painter->fillRect(bar, enabled ? option.bar : c.disabled);
         }
     }
-    const QColor ink = enabled ? c.text : c.disabled;
+    // Buttons of the toolkit may lie on a coloured bar, as those of calendars do.
+    const bool isOwn = qstyleoption_cast<const KStyleOptionToolButton *>(button);
+    const QColor ink = !enabled ? c.disabled : isOwn ? c.text : option.palette.buttonText().color();
     painter->save();
     painter->setFont(option.font);
     for (int i = 0; i < layout.lines.size(); ++i) {
