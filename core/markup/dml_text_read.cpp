@@ -352,7 +352,7 @@ static int64_t extraWork(QChar c)
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    constexpr int UsualSizes = 20, Font = 1000; // until it is found
+    constexpr int UsualSizes = 20, Font = 2000; // to find it. So no text has more sizes than TxFonts keeps
     int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
     const int known = std::max(m_sizes.size(), UsualSizes);
     m_sizes.insert(int(bag.value(Chp::FontSize)));
