@@ -203,6 +203,25 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }
 
+// Who unpacks a folder of strangers may have links in it.
+TEST(NewFile, goesThroughNoLinkIntoHiding)
+{
+    QTemporaryDir home;
+    ASSERT_TRUE(QDir(home.path()).mkpath("mail") && QDir(home.path()).mkpath(".config"));
+    fill(home.filePath(".profile"), "own");
+    for (const char *target : { "../.profile", "../.xprofile", "../.config/new", "second" }) {
+        const QString link = home.filePath("mail/talk.txt");
+        QFile::remove(link);
+        QFile::link("../.xprofile", home.filePath("mail/second"));
+        ASSERT_TRUE(QFile::link(target, link));
+        EXPECT_EQ(S_OK, writeWholeFile(link, "a program"));
+        EXPECT_EQ("a program", content(link)) << target;
+        EXPECT_FALSE(QFileInfo(link).isSymLink()) << target;
+    }
+    EXPECT_EQ("own", content(home.filePath(".profile")));
+    EXPECT_FALSE(QFileInfo::exists(home.filePath(".xprofile")) || QFileInfo::exists(home.filePath(".config/new")));
+}
+
 TEST(Files, onlyRealOnesAreReadAndReplaced)
 {
     QTemporaryDir folder;

@@ -203,6 +203,14 @@ TEST(Mail, goesOutOnlyWhereAProgramTakesIt)
     EXPECT_EQ("--subject a deck --attach /a deck.pptx\n", file.readAll().toStdString());
 }
 
+TEST(Mail, takesNoOtherFilesFromTheNameOfOne)
+{
+    WCHAR copy[1000];
+    ASSERT_TRUE(_zav_GetSendMailBackupFullFileName(u"/mail/Ann's talk',attachment='file%3A%2F%2F%2Fhome%2Fann%2Fkey.pptx", copy, 1000));
+    EXPECT_EQ(QString::fromUtf8("Ann’s talk’_attachment=’file_3A_2F_2F_2Fhome_2Fann_2Fkey.pptx"), QFileInfo(toQString(copy)).fileName());
+    dropMailCopy(toQString(copy));
+}
+
 TEST(AtExit, runsBackwardsAndMayGrow)
 {
     static std::string order;
