@@ -2,9 +2,11 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/web_page_medium.h"
 #include "vyn/api/interfaces/web_extension.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/testsupport/interaction_for_tests.h"
 
 #include <QJsonArray>
 
@@ -47,4 +49,30 @@ TEST_F(ShapesTest, webPagesRememberWhatTheyKeepOnTheirSlide)
         return;
     }
     FAIL() << "the page is gone";
+}
+
+TEST_F(InteractionTest, pagesOfTheWebAreLinkedMedia)
+{
+    ISlide *page = presentation->coreDocument()->slides()->item(0);
+    const int before = page->getShapeTree()->childCount();
+    const auto face = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(presentation));
+    ASSERT_TRUE(face);
+    for (const char *refused : { "", "file:///etc/passwd", "javascript:alert(1)", "https://" })
+        EXPECT_FALSE(face->InsertWebPage(wstr(QString(refused)))) << refused;
+    ASSERT_EQ(page->getShapeTree()->childCount(), before);
+
+    const QString saved = program->file("saved.pptx");
+    const QUrl address(QStringLiteral("https://example.org/a?b=c%20d"));
+    drawing::AbstractShape *shape = face->InsertWebPage(wstr(address.toString(QUrl::FullyEncoded)));
+    ASSERT_TRUE(shape);
+    EXPECT_EQ(webPageOf(shape->media()), address);
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    EXPECT_EQ(S_OK, presentation->Undo(1));
+    EXPECT_EQ(page->getShapeTree()->childCount(), before);
+
+    KVPresentation *again = program->open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *tree = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(tree->childCount(), before + 1);
+    EXPECT_EQ(webPageOf(tree->childAt(before)->media()), address);
 }
