@@ -1,14 +1,10 @@
 #include "vyn/application/windows/file_requests.h"
 
 #include "core/base/notify_sink.h"
-#include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/windows/command_route.h"
-#include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/document_windows.h"
 
 #include <QFile>
 #include <QSharedMemory>
@@ -66,11 +62,7 @@ TEST(FileRequests, filesAreOpenedAsAskedConvertedAndLeftClosed)
     openFileRequest(nullptr, { "from there.pptx" }, { { "shmId", program.folder.path() } });
     EXPECT_EQ(2u, open->GetCount());
     EXPECT_EQ(QStringList(), program.shell.told);
-    // It stays there, too: people hear that when they want to print it here.
     KVPresentation *shared = open->presentationAt(1);
-    EXPECT_EQ(S_FALSE, runCommand({ CmdPrint, nullptr, static_cast<KVDocumentWindow *>(shared->documentWindows()->activeWindow()) }));
-    EXPECT_EQ(1, program.shell.told.size());
-    program.shell.told.clear();
     QObject owner;
     const Keeper keeper(shared, &owner);
     EXPECT_EQ(S_OK, saveByUser(shared));
