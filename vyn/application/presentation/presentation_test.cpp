@@ -670,6 +670,11 @@ TEST(KnownFile, isTheSameWhenItComesBack)
     EXPECT_EQ(KnownFile::Same, file.look());
     ASSERT_TRUE(QFile::rename(away, path));
     EXPECT_EQ(KnownFile::Same, file.look());
+    if (::geteuid()) { // nothing is out of reach of the administrator
+        QFile::setPermissions(folder.path(), {});
+        EXPECT_EQ(KnownFile::Same, file.look()) << "nobody knows whether it is gone";
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
     write(path, "another deck");
     EXPECT_EQ(KnownFile::Changed, file.look());
 }
