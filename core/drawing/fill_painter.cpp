@@ -199,8 +199,7 @@ QImage outlineGradient(
     const QVector<QRgb> colors = ramp(fill, PathFillNorm);
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(colors.last());
-    QPainter p(&image);
-    p.setRenderHint(QPainter::Antialiasing);
+    QPainter p(&image); // smooth edges between colours so alike would only take time
     p.setCompositionMode(QPainter::CompositionMode_Source);
     p.scale(size.width() / box.width(), size.height() / box.height());
     p.translate(-box.topLeft());
@@ -212,7 +211,8 @@ QImage outlineGradient(
         p.translate(focus);
         p.scale(part, part);
         p.translate(-focus);
-        p.fillPath(filled, QColor::fromRgba(qUnpremultiply(colors[int((part - 0.5 / Steps) * (colors.size() - 1))])));
+        if (!zpt::EdgesInTime(&p, filled).isTooMuch())
+            p.fillPath(filled, QColor::fromRgba(qUnpremultiply(colors[int((part - 0.5 / Steps) * (colors.size() - 1))])));
         p.restore();
     }
     return image;
