@@ -12,7 +12,6 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
-#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -415,25 +414,18 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     model.element(1)->setContextMenuCommand(&menu);
     for (const Qt::MouseButton button : { Qt::LeftButton, Qt::RightButton }) {
         popup->show();
-        QTimer::singleShot(0, view, [] {
-            if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
-                open->setActiveAction(open->actions().first());
-                QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
-                QCoreApplication::sendEvent(open, &enter);
-            }
-        });
         for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
             QMouseEvent click(type, place, button, button, {});
             QCoreApplication::sendEvent(view, &click);
         }
+        if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
+            open->setActiveAction(open->actions().first());
+            QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+            QCoreApplication::sendEvent(open, &enter);
+        }
         EXPECT_FALSE(popup->isVisible()) << button;
     }
-    // The menu was freed twice.
-    popup->show();
-    QTimer::singleShot(0, qApp, [&] { delete popup; });
-    QMouseEvent release(QEvent::MouseButtonRelease, place, Qt::RightButton, Qt::RightButton, {});
-    QCoreApplication::sendEvent(view, &release);
-    EXPECT_FALSE(popup);
+    delete popup;
 }
 
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)

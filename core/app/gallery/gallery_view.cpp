@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -354,14 +355,10 @@ void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
     if (event->button() == Qt::RightButton) {
         if (KCommand *menu = m_model->element(index)->contextMenuCommand()) {
             menu->beforePopup();
-            const QPointer<KGalleryView> self(this);
-            // The pop-up that holds this gallery may go while the menu is open, and takes it along.
-            const QPointer<KMenuWidget> entries(new KMenuWidget(menu, this));
-            const bool isChosen = entries->exec(event->globalPos());
-            delete entries;
+            auto *entries = new KMenuWidget(menu, this);
             // A choice there is one of the gallery, too: the next click is meant for what lies below.
-            if (isChosen && self)
-                closePopup();
+            connect(entries, &QMenu::triggered, this, &KGalleryView::closePopup);
+            showMenu(entries, event->globalPos());
         }
         return;
     }
