@@ -364,6 +364,12 @@ Strokes strokes(const QPainterPath &path, const OutlineFetcher &line, double sca
 
 }
 
+QVector<qreal> dashLengths(LineDashType type)
+{
+    const auto &preset = kDashes[qBound(0, int(type), 10)];
+    return QVector<qreal>(preset.lengths, preset.lengths + preset.count);
+}
+
 QPen outlinePen(const OutlineFetcher &line)
 {
     QPen pen;
@@ -375,10 +381,8 @@ QPen outlinePen(const OutlineFetcher &line)
     pen.setMiterLimit(qMax(1.0, line.getLine().miterLimit()));
 
     QVector<qreal> dashes = line.getLine().customDash();
-    if (dashes.isEmpty()) {
-        const auto &preset = kDashes[qBound(0, int(line.dashType()), 10)];
-        dashes = QVector<qreal>(preset.lengths, preset.lengths + preset.count);
-    }
+    if (dashes.isEmpty())
+        dashes = dashLengths(line.dashType());
     if (dashes.size() % 2)
         dashes.append(dashes.last());
     if (!dashes.isEmpty()) {

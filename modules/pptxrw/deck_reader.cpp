@@ -27,6 +27,7 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/header_footer_record.h"
@@ -855,9 +856,7 @@ void DeckReader::readModifyPassword(const xml::Reader &xml)
     verifier.hash = QByteArray::fromBase64(xml.string(isOld ? "hashData"_x : "hashValue"_x).toLatin1());
     verifier.salt = QByteArray::fromBase64(xml.string(isOld ? "saltData"_x : "saltValue"_x).toLatin1());
     verifier.spins = xml.integer(xml.has("spinCount"_x) ? "spinCount"_x : "spinValue"_x);
-    tv_stdptr<IUnknown> holder;
-    m_presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
+    if (const auto passwords = passwordsOf(m_presentation))
         passwords->setModifyVerifier(verifier);
 }
 

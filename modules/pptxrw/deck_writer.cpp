@@ -16,6 +16,7 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -490,9 +491,7 @@ bool DeckWriter::writeMore(double seconds)
 
 void DeckWriter::writeModifyPassword(xml::Writer &out)
 {
-    tv_stdptr<IUnknown> holder;
-    m_presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(m_presentation);
     if (!passwords || !passwords->hasModifyPassword())
         return;
     const PasswordVerifier &verifier = passwords->modifyVerifier();

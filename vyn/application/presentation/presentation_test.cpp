@@ -31,6 +31,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -42,9 +43,9 @@
 #include "vyn/model/text/used_fonts.h"
 
 #include <QDir>
-#include <QElapsedTimer>
 #include <QFile>
 #include <QThread>
+#include <qtestsupport_core.h>
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
@@ -572,9 +573,7 @@ TEST(Presentations, FilesOpenedTogetherComeInTheirOrder)
     KVPresentations *all = program.application->presentations();
     for (const QString &path : paths)
         all->startOpening(path, {});
-    QElapsedTimer time;
-    for (time.start(); all->GetCount() < 3 && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return all->GetCount() >= 3; }, 20000));
     ASSERT_EQ(all->GetCount(), 3u);
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(all->presentationAt(uint32_t(i))->fullPath(), paths[i]);
@@ -586,9 +585,7 @@ TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
     for (const char *name : { "protected.pptx", "protected.ppt" }) {
         const QString path = program.file(name);
         KVPresentation *made = program.addPresentation();
-        zbase::tv_stdptr<IUnknown> holder;
-        made->coreDocument()->getCryptDocument(holder.put());
-        holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
+        passwordsOf(made->coreDocument())->setModifyPassword("écrire");
         ASSERT_EQ(saveAs(made, path), S_OK);
         made->Close(VARIANT_TRUE);
         for (const char *password : { "", "wrong", "écrire" }) {

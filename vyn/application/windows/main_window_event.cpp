@@ -7,7 +7,6 @@
 #include "vyn/application/collections/taskpanes/task_pane_data.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/presentation/opening/open.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/file_requests.h"

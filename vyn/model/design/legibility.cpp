@@ -31,6 +31,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_fonts.h"
 
@@ -920,14 +921,6 @@ bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
     const WordsOnDrawing words(slide, placeholder);
     return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
-}
-
-static std::vector<ISlide *> slidesOf(IPresentation *presentation)
-{
-    std::vector<ISlide *> slides;
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        slides.push_back(slide);
-    return slides;
 }
 
 SlideGrounds::SlideGrounds(IPresentation *presentation)

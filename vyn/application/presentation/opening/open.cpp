@@ -36,6 +36,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -328,9 +329,7 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
 /// Null when everybody may change it.
 static tv_stdptr<IKDocumentPasswords> passwordToModify(IPresentation *presentation)
 {
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     return passwords && passwords->hasModifyPassword() ? passwords : nullptr;
 }
 
