@@ -34,9 +34,9 @@ endif()
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib")
 set(MODULE_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib/vyn")
-set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
-# From programs, modules and add-ons to the libraries.
-set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib" "$ORIGIN/.." "$ORIGIN/../../..")
+# Else the build's own paths end with empty ones, which mean the folder where somebody starts the program: a library among his downloads would run.
+set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
+set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib")
 file(MAKE_DIRECTORY "${CMAKE_BINARY_DIR}/share")
 if(NOT EXISTS "${CMAKE_BINARY_DIR}/share/vyn")
   file(CREATE_LINK "${CMAKE_SOURCE_DIR}/resources" "${CMAKE_BINARY_DIR}/share/vyn" SYMBOLIC)

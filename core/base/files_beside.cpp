@@ -5,6 +5,12 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <QStorageInfo>
+
+#include <grp.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 bool liesBeside(const QString &file, const QString &folder)
 {
@@ -28,4 +34,44 @@ bool cameAlong(const QString &file, const QString &folder)
         return all;
     }();
     return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
+}
+
+/// Many systems give each user a group of that name, which may write what he makes.
+static bool isOwnGroup(gid_t id)
+{
+    const group *known = ::getgrgid(id);
+    const QByteArray name = known ? known->gr_name : "";
+    const passwd *self = ::getpwuid(::getuid());
+    return !id || (self && name == self->pw_name);
+}
+
+/// Whether the rights of a place let only this user, or who looks after the computer, put something else there.
+static bool isKeptFromOthers(const QString &place)
+{
+    struct stat facts {};
+    if (::stat(QFile::encodeName(place).constData(), &facts) || (facts.st_uid && facts.st_uid != ::getuid()))
+        return false;
+    const bool isForOthers = facts.st_mode & S_IWOTH || (facts.st_mode & S_IWGRP && !isOwnGroup(facts.st_gid));
+    return !isForOthers || (S_ISDIR(facts.st_mode) && facts.st_mode & S_ISVTX);
+}
+
+bool mayComeFromOthers(const QString &file)
+{
+    const QString real = QFileInfo(file).canonicalFilePath();
+    if (real.isEmpty())
+        return true;
+    for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
+        const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
+        if (!folder.isEmpty() && real.startsWith(folder + QLatin1Char('/')))
+            return true;
+    }
+    // These don't know who wrote a file, and go from one computer to another.
+    static const QList<QByteArray> strange { "vfat", "msdos", "exfat", "ntfs", "ntfs3", "fuseblk", "cifs", "smb3", "smbfs", "9p", "iso9660", "udf" };
+    if (strange.contains(QStorageInfo(real).fileSystemType()) || real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")))
+        return true;
+    for (QString place = real; isKeptFromOthers(place); place = QFileInfo(place).path()) {
+        if (place == QLatin1String("/"))
+            return false;
+    }
+    return true;
 }

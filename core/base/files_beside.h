@@ -6,3 +6,6 @@
 bool liesBeside(const QString &file, const QString &folder);
 /// The same, but not where people keep everything: there, files lie side by side that never came together.
 bool cameAlong(const QString &file, const QString &folder);
+/// Whether somebody else may have put a file there: another user, a computer that had the disk, or whoever sends what lands among downloads
+/// and temporary files.
+bool mayComeFromOthers(const QString &file);

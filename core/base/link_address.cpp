@@ -1,5 +1,6 @@
 #include "core/base/link_address.h"
 
+#include <QMimeDatabase>
 #include <QStringList>
 #include <QUrlQuery>
 
@@ -15,6 +16,12 @@ QUrl plainMailLink(const QUrl &url)
     plain.setFragment({});
     plain.setQuery(query.isEmpty() ? QString() : query.query(QUrl::FullyEncoded));
     return plain;
+}
+
+bool meansSite(const QString &address)
+{
+    return address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)
+        || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
 }
 
 QString safeAddress(const QString &address)

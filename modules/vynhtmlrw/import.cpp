@@ -369,14 +369,16 @@ private:
         tv_stdptr<IKBlipAtom> atom;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = m_page.importImage(piece, &size);
-        const QString address = m_page.webAddress(piece);
-        if ((!bytes && address.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
+        const QString address = m_page.webAddress(piece), file = bytes ? QString() : m_page.fileToAskFor(piece, &size);
+        if ((!bytes && address.isEmpty() && file.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
             return nullptr;
-        // What lies on the web comes when somebody agrees to ask there.
-        if (!bytes)
+        // What lies on the web, or among people's own files, comes when somebody agrees to it.
+        if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put()) : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
+        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
+                : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
+                                 : store->createLink(file, atom.put())))
             return nullptr;
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
         AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);

@@ -5,7 +5,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QMimeDatabase>
 
 static bool isWeb(const QUrl &url)
 {
@@ -35,9 +34,6 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     }
     if (!uncalled.isEmpty())
         return uncalled;
-    // "www.example.org" is meant for the web, "report.pdf" is a lost file.
     const QUrl guessed = QUrl::fromUserInput(address);
-    const bool isSite = address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)
-        || (guessed.host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
-    return isWeb(guessed) && isSite ? guessed : QUrl();
+    return isWeb(guessed) && meansSite(address) ? guessed : QUrl();
 }

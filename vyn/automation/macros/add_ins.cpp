@@ -2,6 +2,7 @@
 
 #include "core/base/answer.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/log.h"
@@ -12,12 +13,14 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
 
-static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad");
+static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad"),
+                     kText = QStringLiteral("Text");
 
 // ---- One ----
 
@@ -90,8 +93,9 @@ HRESULT KVynAddIn::get_MacroTrust(int32_t *result)
     return S_OK;
 }
 
-void KVynAddIn::trust()
+void KVynAddIn::trust(const QString &text)
 {
+    m_trustedText = text;
     if (macroSecurityLevel() == AskAboutMacros) // the other levels answer by themselves
         m_trust = Trusted;
 }
@@ -138,11 +142,15 @@ HRESULT KVynAddIn::load()
         return hr;
     if (!m_macros->engine() || m_source.text.isEmpty())
         return E_FAIL;
+    const QString now = QString::fromLatin1(QCryptographicHash::hash(m_source.text.toUtf8(), QCryptographicHash::Sha256).toHex());
+    if (m_trust == Trusted && m_trustedText != now && mayComeFromOthers(m_path))
+        m_trust = Undecided;
     // Who refused may think better of it; or a script asked while nobody was there.
     const Pass text = Gate::ask(m_trust == Trusted ? Asker::people() : m_source.owner, Wish::RunMacros, m_source.text);
     m_trust = text ? Trusted : Refused;
     if (!text)
         return E_ACCESSDENIED;
+    m_trustedText = now;
     QString problem;
     hr = m_macros->engine()->load(text, m_source.owner, m_source.name, m_project.put(), &problem);
     if (SUCCEEDED(hr))
@@ -235,7 +243,7 @@ HRESULT KVynAddIns::LoadRegistered()
             continue;
         if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
             addIn->put_AutoLoad(1);
-            static_cast<KVynAddIn *>(addIn.get())->trust();
+            static_cast<KVynAddIn *>(addIn.get())->trust(store.value(group, kText).toString());
             addIn->put_Loaded(1);
         }
         addIn->put_Registered(1);
@@ -265,5 +273,6 @@ void KVynAddIns::saveRegistered()
             continue;
         store.setValue(group, kPath, path.toQString());
         store.setValue(group, kAutoLoad, autoLoad ? 1 : 0);
+        store.setValue(group, kText, static_cast<KVynAddIn *>(itemAt(i))->trustedText());
     }
 }

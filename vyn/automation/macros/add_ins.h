@@ -18,8 +18,10 @@ public:
 
     QString name() const; ///< of the file, without folder and ending
     bool isLoaded() const { return m_project != nullptr; }
-    /// Whoever set it up for each start was asked then, or looks after the computer: updates raise no question again.
-    void trust();
+    /// Whoever set it up for each start was asked then, or looks after the computer. His updates raise no question again, but what somebody
+    /// else may have put there does. text: the digest of the macros that were trusted.
+    void trust(const QString &text);
+    QString trustedText() const { return m_trustedText; }
     MacroSource source() const
     {
         MacroSource own = m_source;
@@ -40,6 +42,7 @@ private:
     zbase::tv_stdptr<IKMacroProject> m_project; ///< while it is loaded
     FileLock m_lock = NoFileLock;
     int m_trust = Undecided;
+    QString m_trustedText;
     int m_registered = 0, m_autoLoad = 0;
 };
 

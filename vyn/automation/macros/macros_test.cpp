@@ -296,6 +296,18 @@ TEST_F(Macros, ofPeopleAreNotThereForButtonsOfStrangers)
     QFile::remove(file);
 }
 
+TEST_F(Macros, ofPeoplesButtonsComeBeforeThoseOfADeckThatIsCalledLikeTheirFile)
+{
+    const QString own = write(KMacroStore::userFolder() + "/Tools.js", "function Who() { return 1 }");
+    giveMacros("function Who() { return 2 }");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Tools.pptm")).get(), KVariant(), 25, {}));
+    KVariant result;
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ(S_OK, run("Tools.Who", result.put()));
+    EXPECT_EQ(1, result.lVal);
+    QFile::remove(own);
+}
+
 TEST_F(Macros, thatListenStayUntilTheirTextChanges)
 {
     const QByteArray text = "let n = 0;\nfunction Start() { listen(Application.Presentations(1).Slides, event => { n += event === 15 }) }\n"
@@ -396,13 +408,18 @@ TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
     const QString note = program.file("closed.pptx");
     const QByteArray text = "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }";
     const QString path = write(program.file("Stamp.js"), text);
-    for (int start = 0; start < 2; ++start) {
+    const QByteArray temporary = qgetenv("TMPDIR");
+    qputenv("TMPDIR", qPrintable(program.file("elsewhere")));
+    for (int start = 0; start < 3; ++start) {
+        const bool isStrange = start == 2; // now it lies where others put their files
+        isStrange && temporary.isEmpty() ? qunsetenv("TMPDIR") : isStrange && qputenv("TMPDIR", temporary);
         tv_stdptr<vynoldapi::AddIns> all;
         tv_stdptr<vynoldapi::AddIn> addIn;
         ASSERT_EQ(S_OK, KVApplication::getInstance()->get_AddIns(all.put()));
         if (start) {
-            write(path, text + "// an update, which asks nobody again");
+            write(path, text + "// update " + QByteArray::number(start));
             setMacroSecurityLevel(AskAboutMacros);
+            prepareTestAnswers({ AnswerNo });
             ASSERT_EQ(S_OK, all->LoadRegistered());
         } else {
             ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
@@ -412,11 +429,11 @@ TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
         if (!start)
             addIn->put_AutoLoad(1), addIn->put_Loaded(1);
         EXPECT_EQ(S_OK, addIn->get_Loaded(&loaded));
-        EXPECT_EQ(1, loaded);
+        EXPECT_EQ(isStrange ? 0 : 1, loaded) << "start " << start;
         addIn.reset();
         all.reset();
         TVGetCoreGlobalEntry()->Terminate();
-        EXPECT_TRUE(QFile::remove(note)) << "it heard of the end";
+        EXPECT_EQ(!isStrange, QFile::remove(note)) << "it heard of the end";
         TVGetCoreGlobalEntry()->Initialize();
     }
     program.application = KVApplication::getInstance();

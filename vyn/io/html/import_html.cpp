@@ -83,15 +83,36 @@ const xmlNode *following(const xmlNode *node, const xmlNode *top, bool goesInsid
     return node == top ? nullptr : node->next;
 }
 
-QByteArray localPicture(QString reference, const QUrl &base)
+/// Where a picture of a page lies that it may name; empty where there is none.
+QString fileOfPicture(QString reference, const QUrl &base)
 {
     constexpr qint64 Largest = 256 << 20;
     const bool isNearby = isRelativeReference(reference);
     const QUrl address(reference.replace('\\', '/')); // as office programs write them
     const QFileInfo file(isNearby ? base.resolved(address).toLocalFile() : address.toLocalFile());
-    QFile content(file.filePath());
-    const bool isAllowed = base.isLocalFile() && liesBeside(file.filePath(), QFileInfo(base.toLocalFile()).path()) && file.isFile() && file.size() <= Largest;
-    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
+    const bool isThere = base.isLocalFile() && liesBeside(file.filePath(), QFileInfo(base.toLocalFile()).path()) && file.isFile() && file.size() <= Largest;
+    return isThere ? file.filePath() : QString();
+}
+
+/// Where people keep everything, pages only have what was saved with them: in a folder of their name, or beside them by office programs.
+bool belongsToPage(const QString &picture, const QFileInfo &page)
+{
+    static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
+    const QString start = page.path() + QLatin1Char('/') + page.completeBaseName();
+    // Of what was copied there is no page, and office programs put its pictures among temporary files.
+    return cameAlong(picture, page.path()) || !page.isFile() || (picture.startsWith(start) && ending.match(picture.mid(start.size())).hasMatch());
+}
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QByteArray localPicture(const QString &reference, const QUrl &base)
+{
+    const QString path = fileOfPicture(reference, base);
+    return belongsToPage(path, QFileInfo(base.toLocalFile())) ? contentOf(path) : QByteArray();
 }
 
 /// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
@@ -140,7 +161,24 @@ QString prepared(const QString &markup, const QUrl &base, QString *rules)
     return result;
 }
 
-/// Null for what can't be had. `size` gets points.
+/// Null when they are no picture. `size` gets points.
+zbase::ByteSourcePtr measured(const QByteArray &bytes, const HtmlPiece &piece, QSizeF *size)
+{
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
+    if (picture.isNull())
+        return nullptr;
+    if (size) {
+        const double width = picture.widthIn(zpt::LengthUnit::Point), height = picture.heightIn(zpt::LengthUnit::Point);
+        *size = piece.size;
+        if (size->width() <= 0)
+            size->setWidth(size->height() > 0 && height > 0 ? size->height() * width / height : width);
+        if (size->height() <= 0)
+            size->setHeight(width > 0 ? size->width() * height / width : height);
+    }
+    return zbase::byteSource(bytes);
+}
+
+/// Null for what can't be had.
 zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF *size)
 {
     const QString &address = piece.picture;
@@ -154,18 +192,7 @@ zbase::ByteSourcePtr readImage(const HtmlPiece &piece, const QUrl &base, QSizeF 
     } else {
         bytes = localPicture(address, base);
     }
-    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
-    if (picture.isNull())
-        return nullptr;
-    if (size) {
-        const double width = picture.widthIn(zpt::LengthUnit::Point), height = picture.heightIn(zpt::LengthUnit::Point);
-        *size = piece.size;
-        if (size->width() <= 0)
-            size->setWidth(size->height() > 0 && height > 0 ? size->height() * width / height : width);
-        if (size->height() <= 0)
-            size->setHeight(width > 0 ? size->width() * height / width : height);
-    }
-    return zbase::byteSource(bytes);
+    return measured(bytes, piece, size);
 }
 
 /// A formula as people type it: "E=mc^2".
@@ -1004,6 +1031,12 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
 zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *size) const
 {
     return readImage(piece, m_base, size);
+}
+
+QString KImportHtml::fileToAskFor(const HtmlPiece &piece, QSizeF *size) const
+{
+    const QString path = fileOfPicture(piece.picture, m_base);
+    return path.isEmpty() || belongsToPage(path, QFileInfo(m_base.toLocalFile())) || !measured(contentOf(path), piece, size) ? QString() : path;
 }
 
 QString KImportHtml::webAddress(const HtmlPiece &piece) const

@@ -69,6 +69,8 @@ public:
     bool isClearerThanPlain() const { return m_isClearer; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
     zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
+    /// Of a picture that lies beside the page, but perhaps never came with it; empty for others.
+    QString fileToAskFor(const HtmlPiece &piece, QSizeF *size) const;
     /// Of a picture on the web; empty for others.
     QString webAddress(const HtmlPiece &piece) const;
 

@@ -4,9 +4,12 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 
 namespace {
 
@@ -318,6 +321,25 @@ TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
         EXPECT_EQ(c.isFound, page.importImage(page.pieces()[0], &size) != nullptr) << c.address.left(60).toStdString();
         EXPECT_EQ(c.isFound ? QSizeF(60, 30) : QSizeF(), size);
     }
+}
+
+TEST(ImportHtml, whatLiesAmongPeoplesOwnFilesWaits)
+{
+    const QDir everything(QDir::tempPath());
+    QTemporaryFile page(everything.filePath("vynXXXXXX.html")), own(everything.filePath("vynXXXXXX.png"));
+    ASSERT_TRUE(page.open() && own.open());
+    const QString start = QFileInfo(page).completeBaseName(), saved = everything.filePath(start + "_files");
+    QImage image(40, 20, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(&own, "PNG") && own.flush() && everything.mkdir(start + "_files") && image.save(saved + "/a.png"));
+    const KImportHtml pictures("<img src='" + start + "_files/a.png'><img width=80 src='" + QFileInfo(own).fileName() + "'>", QUrl::fromLocalFile(page.fileName()));
+    ASSERT_EQ(2u, pictures.pieces().size());
+    QSizeF size;
+    EXPECT_TRUE(pictures.importImage(pictures.pieces()[0]));
+    EXPECT_FALSE(pictures.importImage(pictures.pieces()[1]));
+    EXPECT_EQ(own.fileName(), pictures.fileToAskFor(pictures.pieces()[1], &size));
+    EXPECT_EQ(QSizeF(60, 30), size);
+    QDir(saved).removeRecursively();
 }
 
 TEST(ImportHtml, drawingsBringWhatTheyUse)

@@ -8,6 +8,7 @@
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
@@ -350,10 +351,9 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
 {
     // Nobody changed anything, so there is nothing to undo.
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-    eachAddress(presentation, [&](const QString &address) {
-        const QString file = fileBeside(address, from);
-        return file.isEmpty() || (!to.isEmpty() && !localFile(address, to).isEmpty()) ? address : file;
-    });
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        eachAddress(presentation, [&](const QString &address) { return movedLink(address, from, to, drawing::linkFolderOf(data->pictureStore())); });
 }
 
 LinksOfCopy::LinksOfCopy(KVPresentation *presentation, const QString &to)

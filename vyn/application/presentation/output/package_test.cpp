@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
@@ -17,6 +18,7 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -223,7 +225,7 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     firstLink(presentation)->get_SubAddress(place.put());
     EXPECT_EQ(place.toQString(), "3");
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
-        QStringList({ program.file("one/notes.txt"), "missing.txt", "https://example.org/notes.txt" }));
+        QStringList({ program.file("one/notes.txt"), "../one/missing.txt", "https://example.org/notes.txt" }));
 }
 
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)
@@ -327,4 +329,22 @@ TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)
     EXPECT_EQ(QDir(program.file("pack")).entryList(QDir::Files), QStringList({ "notes.txt", "plain.txt", "second.pptx", "talk.pptx" }));
     EXPECT_EQ(addresses(program.file("pack/talk.pptx")), QStringList({ "notes.txt", "notes.txt" }));
     EXPECT_EQ(packToFolder(program.application, program.file("pack"), files), E_INVALIDARG) << "nothing there is touched";
+}
+
+// Who gets a copy back would see which of his guesses are there.
+TEST_F(PackageTest, linksToGuessedFilesChangeAlike)
+{
+    const QString everything = QDir::tempPath(), target = program.folder.path();
+    QFile own(everything + QStringLiteral("/vyn-passport.jpg"));
+    ASSERT_TRUE(own.open(QFile::WriteOnly));
+    drawing::LinkFolder known;
+    const auto moved = [&](const QString &address, const QString &to) { return movedLink(address, everything, to, known); };
+    EXPECT_EQ("../vyn-passport.jpg", moved("vyn-passport.jpg", target));
+    EXPECT_EQ("../vyn-missing.jpg", moved("vyn-missing.jpg", target));
+    EXPECT_EQ("C:\\vyn-passport.jpg", moved("C:\\vyn-passport.jpg", target));
+    for (const char *address : { "www.example.org", "example.org/a", "mailto:a@b", "#3", "" })
+        EXPECT_EQ(address, moved(address, target).toStdString());
+    known.allow(own.fileName());
+    EXPECT_EQ(own.fileName(), moved("vyn-passport.jpg", target));
+    own.remove();
 }
