@@ -1,6 +1,7 @@
 #include "core/drawing/fill_painter.h"
 
 #include "core/base/units.h"
+#include "core/drawing/crowded_path.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
@@ -525,6 +526,7 @@ void fillPath(
 {
     if (!fill.isVisible() || path.isEmpty())
         return;
+    const bool isSlow = isCrowded(painter, path);
     const zpt::EdgesInTime edges(painter, path);
     if (edges.isTooMuch())
         return;
@@ -548,7 +550,7 @@ void fillPath(
         } else {
             if (textured)
                 painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
-            painter->fillPath(path, brush);
+            isSlow ? fillCrowded(painter, path, brush) : painter->fillPath(path, brush);
         }
     }
     // Colours were shaded already, pictures are now.

@@ -29,6 +29,7 @@
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/designs/theme_sets.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
@@ -53,6 +54,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/galleries/design/background_styles.h"
@@ -61,9 +63,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QDialog>
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
+#include <QThread>
+#include <QTimer>
 
 #include <set>
 
@@ -139,6 +145,64 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         EXPECT_EQ(masters, countMasters());
     }
     EXPECT_FALSE(getOrLoadGalleryDesign(document, 9999 << 16 | KVDesignTemplatePool::Available));
+}
+
+TEST_F(PreviewTest, onlyWhatIsSeenTriesADesign)
+{
+    constexpr int Many = 60;
+    KPresentation *document = second->coreDocument();
+    for (int i = 0; i < Many; ++i)
+        ASSERT_EQ(S_OK, insertSlide(document, 0, tv_stdptr<ISlide>().put()));
+    const auto changed = [&, before = masterOf(document->slides()->item(0))] {
+        const std::vector<ISlide *> all = slidesOf(document);
+        return size_t(std::count_if(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) != before; }));
+    };
+    IMaster *design = getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available);
+    KTransPreviewEx preview(nullptr);
+    QObject::connect(&preview, &KTransPreview::doPreview, [&] { EXPECT_EQ(S_OK, chooseDesign(design)); });
+    preview.beginPreviewEx("Try", {});
+    EXPECT_LT(0u, changed());
+    EXPECT_GT(Many / 2, int(changed()));
+    preview.endPreview(false);
+    EXPECT_EQ(0u, changed());
+    KTransToolGuard step(&second->undo(), u"design");
+    EXPECT_EQ(S_OK, chooseDesign(design));
+    EXPECT_EQ(slidesOf(document).size(), changed());
+}
+
+TEST_F(PreviewTest, longStepsAreOneAndCanBeStopped)
+{
+    constexpr int Many = 12, Slow = 80; // slides, milliseconds
+    KPresentation *document = second->coreDocument();
+    const size_t before = slidesOf(document).size();
+    for (const bool isStopped : { false, true }) {
+        const int steps = second->undo().GetUndoCount();
+        QTimer hand;
+        QObject::connect(&hand, &QTimer::timeout, [&] {
+            auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (box && isStopped)
+                box->reject();
+        });
+        hand.start(1);
+        {
+            KTransToolGuard outer(&second->undo(), u"Work");
+            LongStep step(second, "Design Template");
+            int made = 0;
+            for (; made < Many && Budget::take(1); ++made, Budget::rest()) {
+                insertSlide(document, 0, tv_stdptr<ISlide>().put());
+                QThread::msleep(Slow);
+            }
+            EXPECT_EQ(isStopped, made < Many);
+            EXPECT_EQ(isStopped, step.isStopped());
+            step.done = made == Many;
+            outer.done = made == Many;
+        }
+        EXPECT_EQ(steps + !isStopped, second->undo().GetUndoCount());
+        EXPECT_EQ(before + (isStopped ? 0 : Many), slidesOf(document).size());
+        if (!isStopped)
+            second->undo().Undo(0, 1);
+        EXPECT_EQ(before, slidesOf(document).size());
+    }
 }
 
 TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
