@@ -102,6 +102,22 @@ TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)
         EXPECT_FALSE(view.itemRect(i).intersects(view.itemRect(i - 1))) << i;
 }
 
+TEST(Gallery, keysStayInSightInLongLists)
+{
+    Items model(60);
+    model.setColumns(1);
+    KScrollGalleryView list(&model, KGalleryViewType(), nullptr);
+    list.resize(200, 150);
+    list.show();
+    QCoreApplication::processEvents();
+    auto *view = list.findChild<KGalleryView *>();
+    for (const int key : { Qt::Key_End, Qt::Key_Up, Qt::Key_Home, Qt::Key_Down }) {
+        press(view, key);
+        const QRect item = view->itemRect(model.hoveredIndex());
+        EXPECT_EQ(item, item & view->visibleRegion().boundingRect()) << key;
+    }
+}
+
 TEST(Gallery, readyGradientsAreMadeOfTheThemesColors)
 {
     Colors model;

@@ -199,7 +199,9 @@ void KxVynRuler::drawMarks(QPainter *painter) const
 
     for (size_t i = 0; i < text.tabs.size(); ++i) {
         painter->setPen(QPen(m_dragged.tab == int(i) ? dragged : line, KQIVStyle::dpiScaled(1.5)));
-        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, text.tabs[i].kind, KQIVStyle::dpiScaled(MarkSize - 1));
+        // The kinds mean where reading begins.
+        const int kind = text.tabs[i].kind, seen = text.pixelsOfTwip < 0 && kind <= TxTabStops::Right ? TxTabStops::Right - kind : kind;
+        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, seen, KQIVStyle::dpiScaled(MarkSize - 1));
     }
 
     const double half = KQIVStyle::dpiScaled(MarkSize / 2);
