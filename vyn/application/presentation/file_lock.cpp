@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/file_lock.h"
 
+#include "core/base/file_lock.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
@@ -84,6 +85,13 @@ bool KVynFileLock::acquire(const QString &path)
     m_lock = lock;
     m_path = path;
     return true;
+}
+
+bool KVynFileLock::acquireOpened(const QString &path)
+{
+    if (!holds(path) && writeUserInside(path) && path == m_file.path() && m_file.look() == KnownFile::Same)
+        m_file.remember(path); // it would seem changed by others as soon as its time is another one
+    return acquire(path);
 }
 
 void KVynFileLock::release()

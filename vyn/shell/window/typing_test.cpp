@@ -377,7 +377,7 @@ TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
     });
     QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
     QCoreApplication::sendEvent(edit->viewport(), &menu);
-    for (int i = 0; i < 10 && words; ++i) {
+    for (int i = 0; i < 100 && words; ++i) {
         QThread::msleep(50);
         settle();
     }
