@@ -40,6 +40,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
@@ -425,6 +426,7 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
             step.done = 1;
         }
         edit(target);
+        EXPECT_EQ(OnlyBroughtFonts, target->coreDocument()->embedFonts());
         for (const char *ending : { ".pptx", ".ppt" }) {
             SCOPED_TRACE(std::string(way.what) + ending);
             const QString path = program.folder.filePath(QString(way.what) + ending);
