@@ -57,7 +57,7 @@ static bool isKeptFromOthers(const QString &place)
 
 bool mayComeFromOthers(const QString &file)
 {
-    const QString real = wouldCallHost(file, {}) ? QString() : QFileInfo(file).canonicalFilePath();
+    const QString real = QFileInfo(file).canonicalFilePath();
     if (real.isEmpty())
         return true;
     for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {

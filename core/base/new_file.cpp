@@ -174,8 +174,10 @@ FileFacts factsOf(const QByteArray &path)
         facts.size = qint64(about.stx_size);
         facts.time = about.stx_mtime.tv_sec * 1000000000LL + about.stx_mtime.tv_nsec;
     }
-    if (!file)
+    if (!file) {
+        facts.isHidden = errno == EACCES;
         file = OpenFile(folderOf(path), O_PATH);
+    }
     if (file)
         tellDisk(file, &facts);
     return facts;

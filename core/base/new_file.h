@@ -11,6 +11,7 @@ struct FileFacts {
     qint64 time = 0; ///< when it was written, in nanoseconds
     QByteArray disk; ///< of the file, or else of its folder: the same when a share or a stick is back. Empty: the folder is gone
     QByteArray place; ///< the folder where that disk is seen
+    bool isHidden = false; ///< nobody here may see whether there is a file
 
     static FileFacts of(const QString &path);
     bool exists() const { return size >= 0; }

@@ -25,7 +25,6 @@ const Signature kContainers[] = {
     { 0, QByteArray::fromHex("000001B3") }, // MPEG video
     { 0, "OggS" },
     { 0, "fLaC" },
-    { 0, "#!AMR" },
     { 0, "FLV\1" },
     { 0, "MThd" },
     { 0, "#!AMR" },
@@ -136,8 +135,10 @@ bool isPlayableMedium(const QByteArray &whole)
     Budget budget(Work);
     const Budget::Use measured(&budget);
     const QByteArray bytes = withoutTag(whole);
+    // Else a list of addresses would pass for one.
+    const bool hasChunks = bytes.startsWith("RIFF") || bytes.startsWith("RIFX") || bytes.startsWith("RF64") || bytes.startsWith("FORM");
     const bool isKnown = std::any_of(std::begin(kContainers), std::end(kContainers), [&](const Signature &signature) {
-        return bytes.mid(signature.offset, signature.bytes.size()) == signature.bytes;
+        return (hasChunks || !signature.offset) && bytes.mid(signature.offset, signature.bytes.size()) == signature.bytes;
     });
     const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
         && uchar(bytes[1]) != 0xFE; // FF FE begins a text

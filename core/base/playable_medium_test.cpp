@@ -39,6 +39,7 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "MP3", sound, true },
         { "MP3 with a tag", tag + sound, true },
         { "playlist", "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
+        { "playlist that begins like a sound", "#EXTM3U\nWAVE\nhttp://127.0.0.1/a.ts", false },
         { "playlist behind a tag", tag + "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
         { "playlist in wide letters", QByteArray("\xFF\xFE#\0E\0", 6), false },
         { "description of a stream", "<?xml version=\"1.0\"?><MPD/>", false },

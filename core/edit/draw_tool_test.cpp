@@ -91,6 +91,22 @@ TEST_F(Drawing, enterPlacesOneForWhoeverHasNoPointer)
     EXPECT_EQ(QSizeF(1440, 1440), place(last()).size());
     pane->onKeyboard(KeyDown, KeyEnter, 0);
     EXPECT_EQ(1, count());
+
+    // What is selected, and what is being written, isn't what the key is for.
+    for (const bool isWriting : { false, true }) {
+        click(place(last()).center().x(), place(last()).center().y());
+        if (isWriting)
+            pane->onKeyboard(KeyDown, KeyEnter, 0);
+        pane->onWideChar('A');
+        if (!isWriting)
+            pane->onKeyboard(KeyDown, KeyEscape, 0);
+        AbstractShape *former = last();
+        choose(ShapeEllipse);
+        pane->onKeyboard(KeyDown, KeyEnter, 0);
+        pane->onWideChar('B');
+        EXPECT_NE(former, last());
+        EXPECT_EQ(ShapeEllipse, last()->geometryType());
+    }
 }
 
 TEST_F(Drawing, escapeDuringADragLeavesNothing)

@@ -476,8 +476,22 @@ static bool endTool(AbstractLayerControl *root)
     return false;
 }
 
+/// Enter places what people chose to draw, whatever is selected or written in.
+static HRESULT placeByTool(AbstractLayerControl *control, ZAV_ShiftState shift)
+{
+    const GlobalFilterMgr *tools = control->getGlobalFilterMgr();
+    LayerUilControl *uil = tools && tools->activeShareInfo(ShareDrawingTools) ? control->getUilControl() : nullptr;
+    for (IKMsgHandler *tool : uil && !uil->IsInLocalUil() ? uil->GetHookFilterUils() : QVector<IKMsgHandler *>()) {
+        if (tool->OnKeyboard(KeyDown, KeyEnter, shift) != NotHandled)
+            return S_OK;
+    }
+    return NotHandled;
+}
+
 HRESULT AbstractLayerControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
+    if (event == KeyDown && key == KeyEnter && placeByTool(this, shift) != NotHandled)
+        return S_OK;
     return route(
         this,
         [&] {

@@ -1629,9 +1629,14 @@ bool showsPoint(const AbstractShape *shape)
         if (all.size() == Most)
             all.erase(all.begin());
         const Diagram diagram(const_cast<GroupShape *>(group));
-        QSet<QString> shapes;
+        // Arrows between two boxes show points, too, but nobody writes there.
+        QSet<QString> written, shapes;
+        for (const OutlineLine &line : diagram.model.outline())
+            written.insert(line.id);
         for (const Element &each : diagram.model.shapes) {
-            if (const QString id = each.attribute("modelId"); !diagram.model.shownBy(id).isEmpty())
+            const QString id = each.attribute("modelId");
+            const QStringList shown = diagram.model.shownBy(id);
+            if (std::any_of(shown.begin(), shown.end(), [&written](const QString &point) { return written.contains(point); }))
                 shapes.insert(id);
         }
         known = all.insert(all.end(), { group->rawParts(), shapes });

@@ -235,6 +235,29 @@ TEST_F(Recorder, writesWhatGalleriesDoToSlides)
     run(QStringLiteral("Recorded"), text);
 }
 
+// Slides of strangers bring them, and people's own macros may do anything.
+TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
+{
+    const auto change = [this](const QString &what) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation, shapes = deck.Slides(1).Shapes; deck.BeginScriptTransaction(); ")
+                + what + QStringLiteral("; deck.CommitScriptTransaction() }"));
+    };
+    const QString code = QStringLiteral("+Application.ActivePresentation.Slides.Add(1, 1)+"), line = '0' + code + "0//";
+    change("for (const name of ['a%4b', 'c']) shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes('a%4b').TextFrame.TextRange.Text = 'one two'");
+    for (const QString &recorded : { "shapes('a%4b').TextFrame.TextRange.Text = 'one " + code + "'",
+             "shapes.Range(['a%4b', 'c']).Group().Name = 'x\\n" + line + "\\u2028" + line + "'" }) {
+        ASSERT_EQ(S_OK, engine->startRecording());
+        change(recorded);
+        const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+        EXPECT_TRUE(text.contains(QLatin1String("Slides.Add"))) << qPrintable(text);
+        presentation->Undo(1);
+        run(QStringLiteral("Recorded"), text);
+        int slides = 0;
+        presentation->coreDocument()->slides()->getCount(&slides);
+        EXPECT_EQ(1, slides) << qPrintable(text);
+    }
+}
+
 TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)
 {
     // In two steps, as what is new may be changed later. Their calls tell nothing of themselves.

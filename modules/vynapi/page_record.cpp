@@ -972,7 +972,7 @@ static QString makingLine(const PageRecord::Shape *original, const PageRecord::S
     if (original)
         return QStringLiteral("%1%2.Duplicate()(1)").arg(variable, original->path);
     if (shape.maker.isEmpty())
-        return QStringLiteral("// %1 can't be recorded").arg(shape.name);
+        return QStringLiteral("// %1 can't be recorded").arg(literal(shape.name));
     QString maker = shape.maker;
     if (shape.picture)
         maker.replace(QLatin1String("%file%"), fileOf(shape.picture.get()));

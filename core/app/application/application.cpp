@@ -292,7 +292,7 @@ static void noteLostRelease(const QWidget *widget, const QEvent &event)
 
 bool KApplication::notify(QObject *receiver, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & Qt::ControlModifier) {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
         const auto &typed = *static_cast<QKeyEvent *>(event);
         if (const int key = latinKey(typed)) {
             const bool isShortcut = focusWindow() && QWindowSystemInterface::handleShortcutEvent(focusWindow(), typed.timestamp(), key, typed.modifiers(), 0, 0, 0, {}, typed.isAutoRepeat());

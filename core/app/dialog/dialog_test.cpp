@@ -184,13 +184,13 @@ TEST(FileDialog, staysOpenWhenAPlaceIsRefused)
     const KDialogScript type = [&](QDialog *dialog) {
         auto *files = qobject_cast<QFileDialog *>(dialog);
         files->setDirectory(folder.path());
-        for (const char *name : { "taken.pptx", "free.pptx" }) {
+        for (const char *name : { "taken.pptx", "deck.odp", "free.pptx" }) {
             EXPECT_TRUE(dialog->isVisible());
             files->findChild<QLineEdit *>("fileNameEdit")->setText(name);
             dialog->accept();
         }
     };
-    prepareTestAnswers({ QVariant::fromValue(type) });
+    prepareTestAnswers({ QVariant::fromValue(type), AnswerOk });
     zbase::tv_stdptr<IROStringsMap> chosen;
     ASSERT_EQ(InputChosen, runFileDialog(EncryptedSaveBox, &parameters, chosen.put(), &saver));
     EXPECT_EQ(folder.filePath("free.pptx"), mapValue(chosen.get(), u"FileNames"));

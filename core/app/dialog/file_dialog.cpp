@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
+#include "core/base/file_endings.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/picture_files.h"
@@ -167,7 +168,7 @@ protected:
         }
         // Before anybody answers whether it shall be replaced.
         const QString chosen = acceptMode() == AcceptSave ? selectedFiles().value(0) : QString();
-        if (chosen.isEmpty() || QFileInfo(chosen).isDir() || mayTake(chosen))
+        if (chosen.isEmpty() || QFileInfo(chosen).isDir() || (isOfferedKind(chosen) && mayTake(chosen)))
             QFileDialog::accept();
         // A folder was opened. Without a file, the toolkit passes the focus on to "Cancel".
         if (acceptMode() == AcceptOpen && isVisible() && qobject_cast<QPushButton *>(focusWidget())) {
@@ -179,6 +180,20 @@ protected:
     }
 
 private:
+    /// Whoever types the ending of another kind would give away one that only seems to be of it.
+    bool isOfferedKind(const QString &path)
+    {
+        const QStringList kinds = nameFilters();
+        const auto fits = [&path](const QString &kind) { return withExtension(path, kind, {}) == path; };
+        if (kinds.isEmpty() || !endsAsKnownKind(path) || std::any_of(kinds.begin(), kinds.end(), fits))
+            return true;
+        const QString name = QFileInfo(path).fileName();
+        zMessageBox(this, tr("“%1” would be a file of another kind than those in the list, and can't be written here.\n"
+                             "Choose a kind from the list. If that is only its name, type the ending, too: “%2”.")
+                              .arg(name, QFileInfo(withExtension(path, selectedNameFilter(), {})).fileName()),
+            windowTitle(), BoxWarning);
+        return false;
+    }
     /// One of them shows; both have the same selection.
     QList<QAbstractItemView *> fileViews() const
     {

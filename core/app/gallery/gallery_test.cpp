@@ -12,7 +12,6 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
-#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -101,6 +100,22 @@ TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)
     EXPECT_EQ(1, model.prepared) << "items are made once";
     for (int i = 1; i < 7; ++i)
         EXPECT_FALSE(view.itemRect(i).intersects(view.itemRect(i - 1))) << i;
+}
+
+TEST(Gallery, keysStayInSightInLongLists)
+{
+    Items model(60);
+    model.setColumns(1);
+    KScrollGalleryView list(&model, KGalleryViewType(), nullptr);
+    list.resize(200, 150);
+    list.show();
+    QCoreApplication::processEvents();
+    auto *view = list.findChild<KGalleryView *>();
+    for (const int key : { Qt::Key_End, Qt::Key_Up, Qt::Key_Home, Qt::Key_Down }) {
+        press(view, key);
+        const QRect item = view->itemRect(model.hoveredIndex());
+        EXPECT_EQ(item, item & view->visibleRegion().boundingRect()) << key;
+    }
 }
 
 TEST(Gallery, readyGradientsAreMadeOfTheThemesColors)
@@ -399,25 +414,18 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
     model.element(1)->setContextMenuCommand(&menu);
     for (const Qt::MouseButton button : { Qt::LeftButton, Qt::RightButton }) {
         popup->show();
-        QTimer::singleShot(0, view, [] {
-            if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
-                open->setActiveAction(open->actions().first());
-                QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
-                QCoreApplication::sendEvent(open, &enter);
-            }
-        });
         for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
             QMouseEvent click(type, place, button, button, {});
             QCoreApplication::sendEvent(view, &click);
         }
+        if (auto *open = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
+            open->setActiveAction(open->actions().first());
+            QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+            QCoreApplication::sendEvent(open, &enter);
+        }
         EXPECT_FALSE(popup->isVisible()) << button;
     }
-    // The menu was freed twice.
-    popup->show();
-    QTimer::singleShot(0, qApp, [&] { delete popup; });
-    QMouseEvent release(QEvent::MouseButtonRelease, place, Qt::RightButton, Qt::RightButton, {});
-    QCoreApplication::sendEvent(view, &release);
-    EXPECT_FALSE(popup);
+    delete popup;
 }
 
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)

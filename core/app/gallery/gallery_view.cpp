@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -285,8 +286,11 @@ void KGalleryView::addKeyTips(KKeyTipsEvent *event) const
     for (int i = 0; m_model && i < m_rects.size(); ++i) {
         const KGalleryModelAbstractItem *item = m_model->element(i);
         const QRect place = itemRect(i) & visibleRegion().boundingRect();
+        // Over small icons it would hide what people choose between.
+        const bool isSmall = qMax(place.width(), place.height()) < px(40);
+        const QPoint sign(place.center().x(), place.bottom() + px(isSmall ? 8 : -6));
         if (item && item->isSelectable() && place.height() > place.width() / 8)
-            event->addKeyTip(mapToGlobal(QPoint(place.center().x(), place.bottom() - px(6))), item->property("keyTip").toString(), const_cast<KGalleryView *>(this), item->isEnabled(), i);
+            event->addKeyTip(mapToGlobal(sign), item->property("keyTip").toString(), const_cast<KGalleryView *>(this), item->isEnabled(), i);
     }
 }
 
@@ -351,14 +355,10 @@ void KGalleryView::mouseReleaseEvent(QMouseEvent *event)
     if (event->button() == Qt::RightButton) {
         if (KCommand *menu = m_model->element(index)->contextMenuCommand()) {
             menu->beforePopup();
-            const QPointer<KGalleryView> self(this);
-            // The pop-up that holds this gallery may go while the menu is open, and takes it along.
-            const QPointer<KMenuWidget> entries(new KMenuWidget(menu, this));
-            const bool isChosen = entries->exec(event->globalPos());
-            delete entries;
+            auto *entries = new KMenuWidget(menu, this);
             // A choice there is one of the gallery, too: the next click is meant for what lies below.
-            if (isChosen && self)
-                closePopup();
+            connect(entries, &QMenu::triggered, this, &KGalleryView::closePopup);
+            showMenu(entries, event->globalPos());
         }
         return;
     }
@@ -422,6 +422,15 @@ int KGalleryView::itemWithKeys() const
     return !m_model ? -1 : m_model->hoveredIndex() >= 0 ? m_model->hoveredIndex() : m_model->currentIndex();
 }
 
+/// Long lists have their full height and are moved by what they lie in.
+static void showInScrollArea(const QWidget *view, const QRect &item)
+{
+    for (QWidget *above = view->parentWidget(); above; above = above->parentWidget()) {
+        if (auto *area = qobject_cast<QScrollArea *>(above))
+            return area->ensureVisible(area->horizontalScrollBar()->value(), view->mapTo(area->widget(), item.center()).y(), 0, item.height() / 2 + 1);
+    }
+}
+
 void KGalleryView::keyPressEvent(QKeyEvent *event)
 {
     const int current = itemWithKeys();
@@ -438,6 +447,7 @@ void KGalleryView::keyPressEvent(QKeyEvent *event)
                                                           : neighbour(current, event->key());
             m_model->hoverIndex(next);
             setViewPortTo(next);
+            showInScrollArea(this, itemRect(next));
         }
         return;
     case Qt::Key_Return:

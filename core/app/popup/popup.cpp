@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command.h"
 #include "core/app/popup/see_through.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/style/draw_help.h"
 
 #include <QApplication>
@@ -321,12 +322,8 @@ void openCommandPopup(KCommand *command, QWidget *anchor, const std::function<vo
     }
     const QRect place = KPopupWidget::getWidgetGlobalRect(anchor);
     if (auto *menu = qobject_cast<QMenu *>(widget)) {
-        QObject::connect(menu, &QMenu::aboutToHide, menu, [menu, closed] {
-            closed();
-            // The chosen entry still runs after the menu has gone.
-            menu->deleteLater();
-        });
-        menu->popup(KPopupWidget::placeBeside(place, menu->sizeHint()));
+        QObject::connect(menu, &QMenu::aboutToHide, menu, closed);
+        showMenu(menu, KPopupWidget::placeBeside(place, menu->sizeHint()));
         return;
     }
     auto *popup = new KPopupWidgetEx(anchor);

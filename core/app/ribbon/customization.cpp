@@ -2,6 +2,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
@@ -240,28 +241,28 @@ void RibbonCustomization::openMenu(KMainWindow *window, const KCommand *command,
     const bool isThere = wishes.quickAccess.contains(name);
     const bool canAdd = !name.isEmpty() && window->commands()->findCommand(name) && !command->icon().isNull();
 
-    QMenu menu(window);
-    QAction *change = canAdd || isThere ? menu.addAction(isThere ? words("Remove from Quick Access Toolbar") : words("Add to Quick Access Toolbar")) : nullptr;
+    auto *menu = new QMenu(window);
+    QAction *change = canAdd || isThere ? menu->addAction(isThere ? words("Remove from Quick Access Toolbar") : words("Add to Quick Access Toolbar")) : nullptr;
     KCommand *customize = window->commands()->findCommand(QStringLiteral("CustomizeQuickAccess"));
-    QAction *all = customize ? menu.addAction(words("Customize Quick Access Toolbar...")) : nullptr;
-    menu.addSeparator();
-    QAction *fold = menu.addAction(words("Collapse the Ribbon"));
+    QAction *all = customize ? menu->addAction(words("Customize Quick Access Toolbar...")) : nullptr;
+    menu->addSeparator();
+    QAction *fold = menu->addAction(words("Collapse the Ribbon"));
     fold->setCheckable(true);
     fold->setChecked(window->headerBar()->subTabBar()->status() != KRbSubTabBar::Open);
-    const QAction *chosen = menu.exec(position);
-    if (!chosen)
-        return;
-    if (chosen == change) {
-        if (isThere)
-            wishes.quickAccess.removeAll(name);
-        else
-            wishes.quickAccess.append(name);
-        wishes.hasQuickAccess = wishes.quickAccess != standardQuickAccess(window->commands());
-        if (wishes.save())
-            wishes.applyToAllWindows();
-    } else if (chosen == all) {
-        customize->trigger();
-    } else if (chosen == fold) {
-        window->headerBar()->toggleFolded();
-    }
+    QObject::connect(menu, &QMenu::triggered, window, [=](const QAction *chosen) mutable {
+        if (chosen == change) {
+            if (isThere)
+                wishes.quickAccess.removeAll(name);
+            else
+                wishes.quickAccess.append(name);
+            wishes.hasQuickAccess = wishes.quickAccess != standardQuickAccess(window->commands());
+            if (wishes.save())
+                wishes.applyToAllWindows();
+        } else if (chosen == all) {
+            customize->trigger();
+        } else if (chosen == fold) {
+            window->headerBar()->toggleFolded();
+        }
+    });
+    showMenu(menu, position);
 }

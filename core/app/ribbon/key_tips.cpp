@@ -8,6 +8,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/view/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
 
@@ -142,7 +143,8 @@ KKeyTips::~KKeyTips() = default;
 
 void KKeyTips::toggle()
 {
-    m_area ? close() : open(m_window->headerBar());
+    QWidget *opened = openedArea();
+    m_area ? close() : open(opened ? opened : m_window->headerBar());
 }
 
 /// A method that composes would take the letters first, and put them into the text.
@@ -375,12 +377,13 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
 {
     KRbTabWidget *header = m_window->headerBar();
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::ShiftModifier & ~Qt::KeypadModifier;
-    const bool isCharacter = event.key() > Qt::Key_Space && event.key() <= Qt::Key_Z;
+    const int latin = latinKey(event), pressed = latin ? latin : event.key();
+    const bool isCharacter = pressed > Qt::Key_Space && pressed <= Qt::Key_Z;
     if (QMenu *menu = m_area ? nullptr : openedMenu()) {
         if (!isCharacter || (modifiers && modifiers != Qt::AltModifier))
             return false;
         open(menu);
-        type(QChar(event.key()));
+        type(QChar(pressed));
         return true;
     }
     if (!m_area) {
@@ -388,7 +391,7 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
         if (modifiers != Qt::AltModifier || !isCharacter || openedArea())
             return false;
         open(header);
-        const QString key = QChar(event.key());
+        const QString key = QChar(pressed);
         if (std::any_of(m_tips.begin(), m_tips.end(), [&key](const KKeyTip &tip) { return tip.key.startsWith(key); })) {
             type(key);
             return true;
@@ -410,7 +413,7 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
         return isTabs;
     }
     if (isCharacter && (!modifiers || modifiers == Qt::AltModifier)) {
-        type(QChar(event.key()));
+        type(QChar(pressed));
         return true;
     }
     // Arrows and Tab go on in the ribbon.

@@ -16,7 +16,6 @@
 #include <QPainter>
 #include <QToolButton>
 #include <QStackedWidget>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -323,10 +322,7 @@ void KRbTabWidget::contextMenuEvent(QContextMenuEvent *event)
     if (!main || !main->commands())
         return;
     const auto *button = qobject_cast<KToolButton *>(under);
-    // The menu may change what the ribbon shows, and this event is still on its way through it.
-    const QPointer<KCommand> command = button && button != m_file ? button->command() : nullptr;
-    const QPoint position = event->globalPos();
-    QTimer::singleShot(0, main, [main, command, position] { RibbonCustomization::openMenu(main, command, position); });
+    RibbonCustomization::openMenu(main, button && button != m_file ? button->command() : nullptr, event->globalPos());
 }
 
 int KRbTabWidget::tabAt(int barIndex) const

@@ -697,7 +697,9 @@ void KQIVStyle::drawToolButton(const QStyleOptionToolButton *button, QPainter *p
             painter->fillRect(bar, enabled ? option.bar : c.disabled);
         }
     }
-    const QColor ink = enabled ? c.text : c.disabled;
+    // Buttons of the toolkit may lie on a coloured bar, as those of calendars do.
+    const bool isOwn = qstyleoption_cast<const KStyleOptionToolButton *>(button);
+    const QColor ink = !enabled ? c.disabled : isOwn ? c.text : option.palette.buttonText().color();
     painter->save();
     painter->setFont(option.font);
     for (int i = 0; i < layout.lines.size(); ++i) {
@@ -912,7 +914,7 @@ QSize KQIVStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option)) {
             if (const auto *own = qstyleoption_cast<const KStyleOptionToolButton *>(option))
                 return KToolButtonLayout::of(*own).size;
-            return QSize(size.width() + px(button->features & QStyleOptionToolButton::MenuButtonPopup ? 18 : 8), qMax(px(24), size.height() + px(6)));
+            return QSize(size.width() + px(button->features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu) ? 18 : 8), qMax(px(24), size.height() + px(6)));
         }
         break;
     default:

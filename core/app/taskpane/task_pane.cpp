@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
@@ -259,7 +260,7 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     connect(this, &KTaskPaneDock::titleClicked, this, [this](const QPoint &below) {
         KAbstractListCommand *all = getCommandsPackage();
         all->beforePopup();
-        KMenuWidget(all, this).exec(below);
+        showMenu(new KMenuWidget(all, this), below);
     });
 }
 

@@ -4,6 +4,9 @@
 
 #include <cstring>
 
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformintegration.h>
+
 namespace {
 
 constexpr struct {
@@ -81,15 +84,27 @@ uint32_t virtualKey(int qtKey)
     return 0;
 }
 
+static bool isOtherScript(int key) { return key > 0xFF && key < Qt::Key_Escape; }
+
+/// Some keyboards of other scripts write signs where others have letters.
+static bool writesOtherScript()
+{
+    constexpr quint32 PlaceOfD = 40;
+    const QKeyEvent letter(QEvent::KeyPress, Qt::Key_D, Qt::NoModifier, PlaceOfD, 0, 0);
+    const QPlatformIntegration *platform = QGuiApplicationPrivate::platformIntegration();
+    const QList<int> keys = platform ? platform->possibleKeys(&letter) : QList<int>();
+    return !keys.isEmpty() && isOtherScript(keys.first());
+}
+
 int latinKey(const QKeyEvent &event)
 {
     constexpr quint32 Rows[] = { 24, 38, 52 }; // where they begin, as the display counts
     constexpr const char *Letters[] = { "QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM" };
-    const bool isOther = event.key() > 0xFF && event.key() < Qt::Key_Escape;
-    for (size_t i = 0; isOther && i < std::size(Rows); ++i) {
+    const bool isSign = event.key() > Qt::Key_Space && event.key() <= 0xFF && !(event.key() >= Qt::Key_A && event.key() <= Qt::Key_Z);
+    for (size_t i = 0; (isSign || isOtherScript(event.key())) && i < std::size(Rows); ++i) {
         const quint32 place = event.nativeScanCode() - Rows[i];
         if (place < strlen(Letters[i]))
-            return Letters[i][place];
+            return !isSign || writesOtherScript() ? Letters[i][place] : 0;
     }
     return 0;
 }

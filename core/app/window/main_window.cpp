@@ -5,6 +5,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/key_tips.h"
@@ -152,10 +153,10 @@ void KMainWindow::openFileMenu(const QString &entry)
         return;
     if (entry.isEmpty() && m_header->fileButton()->isAllowClassicMenu()) {
         section->beforePopup();
-        KMenuWidget menu(section, this);
-        menu.setEntrance(QStringLiteral("fileMenu"));
+        auto *menu = new KMenuWidget(section, this);
+        menu->setEntrance(QStringLiteral("fileMenu"));
         // Panels have no room in a menu.
-        for (QAction *action : menu.actions()) {
+        for (QAction *action : menu->actions()) {
             const QString name = action->objectName();
             if (!qobject_cast<KxRbFileMenuPopupPaneCommand *>(m_commands->findCommand(name)))
                 continue;
@@ -163,7 +164,7 @@ void KMainWindow::openFileMenu(const QString &entry)
             connect(action, &QAction::triggered, this, [this, name] { openFileMenu(name); });
         }
         const KRbTabFileButton *button = m_header->fileButton();
-        menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
+        showMenu(menu, button->mapToGlobal(button->rect().bottomLeft()));
         return;
     }
     if (!m_fileMenu)
@@ -171,32 +172,34 @@ void KMainWindow::openFileMenu(const QString &entry)
     m_fileMenu->open(entry);
 }
 
-KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &position)
+void KMainWindow::popupCommandBar(const QString &name, const QPoint &position)
 {
     KListCommand *list = m_commands ? m_commands->menu(name) : nullptr;
     if (!list)
-        return nullptr;
+        return;
     list->beforePopup();
-    KMenuWidget menu(list, this);
-    menu.setEntrance(QStringLiteral("contextMenu"));
-    QPointer<KxMiniToolBar> bar;
-    if (!menu.isEmpty()) {
-        // The menu opens upwards where the screen ends.
-        const QRect screen = KPopupWidget::getAvailScreenRect(position);
-        const int height = menu.sizeHint().height();
-        int top = position.y();
-        if (top + height > screen.bottom())
-            top = qMax(screen.top(), qMin(top - height, screen.bottom() - height));
-        bar = showMiniToolBar(name, false, QPoint(position.x(), top));
-        if (bar)
-            bar->showAt(QPoint(position.x(), top), top + height);
+    auto *menu = new KMenuWidget(list, this);
+    menu->setEntrance(QStringLiteral("contextMenu"));
+    if (menu->isEmpty()) {
+        delete menu;
+        return;
     }
-    const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
-    if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
-        bar->clickAt(QCursor::pos());
-    else if (bar && chosen)
-        bar->hide();
-    return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
+    // The menu opens upwards where the screen ends.
+    const QRect screen = KPopupWidget::getAvailScreenRect(position);
+    const int height = menu->sizeHint().height();
+    int top = position.y();
+    if (top + height > screen.bottom())
+        top = qMax(screen.top(), qMin(top - height, screen.bottom() - height));
+    KxMiniToolBar *bar = showMiniToolBar(name, false, QPoint(position.x(), top));
+    if (bar) {
+        bar->showAt(QPoint(position.x(), top), top + height);
+        connect(menu, &QMenu::triggered, bar, &QWidget::hide);
+        connect(menu, &QMenu::aboutToHide, bar, [bar] { // by a click beside it
+            if (QApplication::mouseButtons() == Qt::LeftButton)
+                bar->clickAt(QCursor::pos());
+        });
+    }
+    showMenu(menu, position);
 }
 
 KxMiniToolBar *KMainWindow::showMiniToolBar(const QString &menu, bool selected, const QPoint &position)

@@ -85,8 +85,8 @@ public:
     virtual void buildCommands();
     /// The panel behind the file button, at one of its entries when named.
     void openFileMenu(const QString &entry = QString());
-    /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
-    KCommand *popupCommandBar(const QString &name, const QPoint &position);
+    /// Opens a context menu or float bar of the description at a screen point.
+    void popupCommandBar(const QString &name, const QPoint &position);
     /// The small tool bar that belongs to a context menu. selected: because something was just selected, without the menu.
     KxMiniToolBar *showMiniToolBar(const QString &menu, bool selected, const QPoint &position);
     virtual bool isMiniToolBarWanted(bool) const { return true; }

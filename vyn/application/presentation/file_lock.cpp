@@ -8,6 +8,7 @@ void KnownFile::remember(const QString &path)
     m_path = path;
     m_facts = FileFacts::of(path);
     m_version = m_facts.exists() ? backup::versionOf(path) : QByteArray();
+    m_mayBeGone = false;
 }
 
 void KnownFile::recall(const QString &path, const QByteArray &note)
@@ -18,6 +19,7 @@ void KnownFile::recall(const QString &path, const QByteArray &note)
     m_facts.disk = lines.value(1);
     m_facts.place = lines.value(2);
     m_version = lines.first().isEmpty() ? QByteArray("unknown") : lines.first();
+    m_mayBeGone = false;
 }
 
 QByteArray KnownFile::note() const
@@ -31,7 +33,7 @@ KnownFile::State KnownFile::look()
     m_seenVersion.clear();
     if (!m_seen.exists()) {
         const bool isOtherDisk = !m_facts.disk.isEmpty() && m_seen.disk != m_facts.disk;
-        return m_seen.disk.isEmpty() || isOtherDisk ? DiskGone : m_version.isEmpty() ? Same : Missing;
+        return m_seen.disk.isEmpty() || isOtherDisk ? DiskGone : m_version.isEmpty() || m_mayBeGone || m_seen.isHidden ? Same : Missing;
     }
     if (m_seen.isSameFile(m_facts))
         return Same;
@@ -45,7 +47,10 @@ KnownFile::State KnownFile::look()
 void KnownFile::accept()
 {
     m_facts = m_seen;
-    m_version = m_seenVersion;
+    m_mayBeGone = !m_seen.exists();
+    // The file that was gone is known again when it comes back, as with a server.
+    if (m_seen.exists())
+        m_version = m_seenVersion;
 }
 
 bool KnownFile::isDiskGone(const QString &path) const

@@ -27,6 +27,7 @@ private:
     QString m_path;
     FileFacts m_facts, m_seen; ///< m_facts.size: -1 also while only the version is known
     QByteArray m_version, m_seenVersion; ///< by what it holds; empty: there was no file
+    bool m_mayBeGone = false; ///< people know, and save it there again
 };
 
 /// The file of an open presentation, and the lock on it. Any thread may take it: servers need a moment for each answer.

@@ -590,6 +590,33 @@ TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
     EXPECT_LT(mine->Save(), 0);
     EXPECT_FALSE(QFile::exists(path));
     EXPECT_EQ(saveAs(mine, renamed), S_OK) << "its own lock isn't in the way";
+
+    const QString folder = program.file("term"), moved = program.file("spring");
+    ASSERT_TRUE(QDir().mkdir(folder));
+    ASSERT_EQ(saveAs(mine, folder + "/deck.pptx"), S_OK);
+    KVPresentation *second = program.addPresentation();
+    ASSERT_TRUE(QFile::rename(folder, moved));
+    EXPECT_LT(saveAs(second, moved + "/deck.pptx"), 0) << "it is open";
+    EXPECT_EQ(saveAs(mine, moved + "/deck.pptx"), S_OK);
+    mine->Close(VARIANT_FALSE);
+    EXPECT_EQ(QDir(moved).entryList(QDir::Files | QDir::Hidden), QStringList("deck.pptx"));
+}
+
+TEST(KnownFile, isTheSameWhenItComesBack)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("deck.pptx"), away = folder.filePath("away");
+    write(path, "a deck");
+    KnownFile file;
+    file.remember(path);
+    ASSERT_TRUE(QFile::rename(path, away));
+    EXPECT_EQ(KnownFile::Missing, file.look());
+    file.accept(); // but then nothing could be written
+    EXPECT_EQ(KnownFile::Same, file.look());
+    ASSERT_TRUE(QFile::rename(away, path));
+    EXPECT_EQ(KnownFile::Same, file.look());
+    write(path, "another deck");
+    EXPECT_EQ(KnownFile::Changed, file.look());
 }
 
 TEST(Presentations, WorkOfACrashedRunIsFound)

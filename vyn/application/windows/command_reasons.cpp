@@ -15,7 +15,9 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/model/document/presentation.h"
 
-#include <QCoreApplication>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
 
 namespace {
 
@@ -65,6 +67,9 @@ const char *whatIsMissing(const CommandCall &call)
         return QT_TRANSLATE_NOOP("CommandReasons", "This presentation can't be changed.");
     if (isForbidden(const_cast<KVPresentation *>(presentation), call.id))
         return QT_TRANSLATE_NOOP("CommandReasons", "The protection of this presentation forbids this.");
+    const QMimeData *copied = call.id == CmdPaste || call.id == CmdPasteSpecial ? QGuiApplication::clipboard()->mimeData() : nullptr;
+    if (copied && !copied->formats().isEmpty())
+        return QT_TRANSLATE_NOOP("CommandReasons", "What you copied can't be pasted here. Open the slide that it is for, and click on it.");
     const KVPane *pane = call.window->activePane();
     if (pane && const_cast<KVPane *>(pane)->GetKind() == NotesView && commandMay(call.id, NotInNotes))
         return QT_TRANSLATE_NOOP("CommandReasons", "Notes don't have this.");

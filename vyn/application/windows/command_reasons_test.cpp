@@ -12,6 +12,9 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
+
 TEST_F(WindowTest, whatAnotherProgramKeepsIsPrintedThere)
 {
     for (KVPresentation *presentation : { first, second })
@@ -33,6 +36,10 @@ TEST_F(CommandReasons, tellWhatPeopleCanDo)
     EXPECT_EQ("Click into a table first.", reason(CmdMergeCells));
     EXPECT_EQ("Select an object first.", reason(CmdBringToFront));
     EXPECT_EQ("There is nothing to undo.", reason(CmdUndo));
+    QGuiApplication::clipboard()->clear();
+    EXPECT_EQ("Copy something first.", reason(CmdPaste));
+    QGuiApplication::clipboard()->setText("copied");
+    EXPECT_EQ("What you copied can't be pasted here. Open the slide that it is for, and click on it.", reason(CmdPaste));
     tables::insert(2, 2);
     EXPECT_EQ("This doesn't work on what is selected.", reason(CmdBringToFront));
     EXPECT_EQ("Select a picture first.", reason(CmdPictureCrop));

@@ -218,6 +218,9 @@ HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRA
     QVector<MacroSource> all = sources();
     const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner.isItself(asker); };
     std::stable_partition(all.begin(), all.end(), isOwn);
+    // People's buttons and shortcuts name the file of the macro: a presentation in front that bears the same name isn't meant.
+    if (asker.isPeople() && !module.isEmpty())
+        std::stable_partition(all.begin(), all.end(), [](const MacroSource &source) { return source.kind != MacroSource::OfPresentation; });
     const MacroSource *found = nullptr;
     for (const MacroSource &source : qAsConst(all)) {
         if (found && isOwn(*found) && !isOwn(source))

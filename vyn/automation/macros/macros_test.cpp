@@ -296,6 +296,18 @@ TEST_F(Macros, ofPeopleAreNotThereForButtonsOfStrangers)
     QFile::remove(file);
 }
 
+TEST_F(Macros, ofPeoplesButtonsComeBeforeThoseOfADeckThatIsCalledLikeTheirFile)
+{
+    const QString own = write(KMacroStore::userFolder() + "/Tools.js", "function Who() { return 1 }");
+    giveMacros("function Who() { return 2 }");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Tools.pptm")).get(), KVariant(), 25, {}));
+    KVariant result;
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_EQ(S_OK, run("Tools.Who", result.put()));
+    EXPECT_EQ(1, result.lVal);
+    QFile::remove(own);
+}
+
 TEST_F(Macros, thatListenStayUntilTheirTextChanges)
 {
     const QByteArray text = "let n = 0;\nfunction Start() { listen(Application.Presentations(1).Slides, event => { n += event === 15 }) }\n"

@@ -77,6 +77,17 @@ struct DiagramsTest : ShapesTest {
 
 }
 
+TEST_F(DiagramsTest, onlyBoxesOfPointsAskForWords)
+{
+    GroupShape *cycle = nullptr;
+    step([&] { cycle = makeDiagram(slide()->getShapeTree(), QStringLiteral("urn:vyn:diagram:cycle")); });
+    int asking = 0;
+    for (int i = 0; i < cycle->childCount(); ++i)
+        asking += showsPoint(cycle->childAt(i));
+    EXPECT_EQ(Diagram(cycle).model.outline().size(), size_t(asking));
+    EXPECT_GT(cycle->childCount(), asking) << "arrows";
+}
+
 TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)
 {
     const struct {

@@ -19,6 +19,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <qpa/qwindowsysteminterface.h>
+
 #include <future>
 #include <thread>
 
@@ -254,4 +256,53 @@ TEST(IOScheduler, peopleStopWhatTakesLong)
     EXPECT_EQ(S_OK, waitFor(QStringLiteral("Server"), [] { return true; }));
     EXPECT_EQ(S_OK, reach({ QCoreApplication::applicationFilePath(), QStringLiteral("/nowhere/at/all") }));
     EXPECT_FALSE(KIOScheduler::isWaiting());
+}
+
+// After a paste or Ctrl+S people write on, and a whole line went with the box that came up meanwhile.
+TEST(IOScheduler, onlyWhatPeopleTypeUnderABoxThatTheySeeIsLost)
+{
+    QWidget window;
+    QLineEdit words(&window), others(&window);
+    window.resize(300, 100);
+    others.move(0, 50);
+    window.show();
+    window.activateWindow();
+    words.setFocus();
+    QCoreApplication::processEvents();
+    // As displays do, which don't wait for an answer.
+    using Display = QWindowSystemInterface;
+    const auto type = [&](char letter) {
+        QWindow *keys = QGuiApplication::focusWindow();
+        for (const QEvent::Type action : { QEvent::KeyPress, QEvent::KeyRelease })
+            Display::handleKeyEvent<Display::AsynchronousDelivery>(keys, action, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
+    };
+    const auto click = [&](const QWidget &field) {
+        const QPoint at = field.geometry().center();
+        for (const QEvent::Type action : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
+            Display::handleMouseEvent<Display::AsynchronousDelivery>(window.windowHandle(), at, window.mapToGlobal(at),
+                action == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, action);
+    };
+    const struct {
+        int after; ///< milliseconds
+        std::function<void()> act;
+    } steps[] = {
+        { 100, [&] { type('a'); } },
+        { 200, [&] { click(others), type('b'); } },
+        { 480, [&] { type('c'); } },
+        { 560, [&] { type('d'); } }, // the box has just come
+        { 1200, [&] { type('e'); } },
+    };
+    size_t next = 0;
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_EQ(S_OK, waitFor(QStringLiteral("Sound"), [&] {
+        for (; next < std::size(steps) && clock.elapsed() > steps[next].after; ++next)
+            steps[next].act();
+        return clock.elapsed() > 1500;
+    }));
+    EXPECT_EQ("", words.text().toStdString()) << "while it waits, nothing changes";
+    QCoreApplication::processEvents();
+    EXPECT_EQ("a", words.text().toStdString());
+    EXPECT_EQ("bcd", others.text().toStdString());
+    EXPECT_FALSE(others.hasSelectedText()) << "one click";
 }

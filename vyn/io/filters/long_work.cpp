@@ -1,5 +1,6 @@
 #include "vyn/io/filters/long_work.h"
 
+#include "core/app/application/early_input.h"
 #include "core/runtime/thread_pool.h"
 
 #include <QApplication>
@@ -9,6 +10,7 @@
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QThread>
@@ -19,6 +21,7 @@
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <vector>
 
 namespace {
 
@@ -31,6 +34,13 @@ public:
         : m_cancel(std::move(cancel))
     {
         qApp->installEventFilter(this);
+    }
+    ~InputStop() override
+    {
+        for (const auto &[receiver, words] : m_composed) {
+            if (receiver)
+                QCoreApplication::postEvent(receiver, new QInputMethodEvent(words));
+        }
     }
 
 private:
@@ -52,8 +62,10 @@ private:
             return true;
         case QEvent::Shortcut: // these belong to no widget
             return true;
+        case QEvent::InputMethod: // of keys that were pressed before
+            m_composed.emplace_back(receiver, *static_cast<QInputMethodEvent *>(event));
+            return true;
         case QEvent::KeyRelease:
-        case QEvent::InputMethod:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
@@ -79,6 +91,7 @@ private:
     }
 
     const std::function<void()> m_cancel;
+    std::vector<std::pair<QPointer<QObject>, QInputMethodEvent>> m_composed;
 };
 
 /// For people who wait longer than a moment.
@@ -109,8 +122,20 @@ public:
         m_progress->setRange(0, total);
         m_progress->setValue(done);
     }
+    /// People have had the time to look up from what they type.
+    bool isSeen() const
+    {
+        constexpr int Glance = 300; // milliseconds
+        return m_painted.isValid() && m_painted.hasExpired(Glance);
+    }
 
 private:
+    void paintEvent(QPaintEvent *event) override
+    {
+        if (!m_painted.isValid())
+            m_painted.start();
+        QDialog::paintEvent(event);
+    }
     /// It stays until the work has stopped.
     void reject() override
     {
@@ -118,9 +143,22 @@ private:
         m_cancel();
     }
 
+    QElapsedTimer m_painted;
     QProgressBar *m_progress;
     QDialogButtonBox *m_buttons;
     const std::function<void()> m_cancel;
+};
+
+/// Only what people type and click after they have seen the box is lost: after Ctrl+S they write on in the same text.
+struct ShownBox {
+    ShownBox(const QString &title, const std::function<void()> &cancel)
+        : early([this] { return window && window->isSeen(); })
+        , window(std::make_unique<WaitBox>(title, cancel))
+    {
+        window->show();
+    }
+    const EarlyInput early;
+    std::unique_ptr<WaitBox> window;
 };
 
 }
@@ -131,17 +169,15 @@ void waitWithBox(const QString &title, const std::function<bool()> &isThere, con
     constexpr int Moment = 500, Look = 10; // milliseconds
     const InputStop noInput(cancel);
     ++s_waiting;
-    // What people type and click until they see a box stays in the queue: after Ctrl+S they write on in the same text.
+    // What people type and click stays in the queue.
     for (const QDeadlineTimer noticed(Moment); !isThere() && !noticed.hasExpired(); QThread::msleep(Look))
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (!isThere()) {
-        QCoreApplication::processEvents();
-        WaitBox box(title, cancel);
-        box.show();
+        const ShownBox box(title, cancel);
         QTimer timer;
         QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
             if (progress)
-                box.setProgress(progress().first, progress().second);
+                box.window->setProgress(progress().first, progress().second);
         });
         for (timer.start(Look); !isThere();)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
@@ -152,12 +188,11 @@ void waitWithBox(const QString &title, const std::function<bool()> &isThere, con
 struct LongTurn::Box {
     Box(const QString &title, const std::function<void()> &cancel)
         : noInput(cancel)
-        , window(title, cancel)
+        , box(title, cancel)
     {
-        window.show();
     }
     const InputStop noInput;
-    WaitBox window;
+    const ShownBox box;
 };
 
 LongTurn::LongTurn(const QString &title, std::function<void()> cancel)

@@ -309,11 +309,14 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
     }
     ASSERT_TRUE(mask && mask->isVisible());
     const auto changes = second->changeCount();
+    const QPoint before = window->pos();
+    window->move(window->screen()->geometry().topRight()); // as on a display of its own
     for (const auto &[code, text] : { std::pair(Qt::Key_3, "3"), std::pair(Qt::Key_Return, "\r") }) {
         QKeyEvent press(QEvent::KeyPress, code, {}, QLatin1String(text));
         QCoreApplication::sendEvent(window->currentView(), &press);
     }
     EXPECT_EQ(2, progress->GetIndex());
+    window->move(before);
     EXPECT_EQ(changes, second->changeCount());
     bool isTaken = false;
     const QShortcut shortcut(Qt::CTRL + Qt::Key_F11, window);
@@ -325,6 +328,13 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
     QObject::connect(&start, &QShortcut::activated, [&] { isTaken = true; });
     qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_F5, Qt::ControlModifier, {}, false, 1);
     EXPECT_TRUE(isTaken) << "the next talk";
+
+    QKeyEvent resume(QEvent::KeyPress, Qt::Key_Return, {}, "\r");
+    QCoreApplication::sendEvent(window->currentView(), &resume);
+    for (time.start(); mask->isVisible() && time.elapsed() < 10000;)
+        QCoreApplication::processEvents();
+    EXPECT_FALSE(mask->isVisible());
+    EXPECT_EQ(2, progress->GetIndex()) << "nobody would have seen it turn";
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)

@@ -75,6 +75,13 @@ bool isTyping(const QEvent *event)
     return isKey ? static_cast<const QKeyEvent *>(event)->key() != Qt::Key_F5 : event->type() == QEvent::InputMethod;
 }
 
+/// No Alt on its way to Alt+Tab, and no volume.
+bool isPlainKey(const QKeyEvent &key)
+{
+    const bool isArrow = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
+    return !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier)) && (isArrow || !key.text().isEmpty());
+}
+
 std::vector<KVSlideShowWindow *> runningShows()
 {
     std::vector<KVSlideShowWindow *> shows;
@@ -331,8 +338,14 @@ void KxVynSlideShowMask::type(QEvent *event)
     KVSlideShowWindow *show = event->type() == QEvent::ShortcutOverride ? nullptr : lastShow();
     for (QWidget *widget : show ? QApplication::topLevelWidgets() : QWidgetList()) {
         const auto *full = qobject_cast<KxVynShowWindowFullScreen *>(widget);
-        if (full && full->slideView()->coreView() == show->GetActiveView())
+        if (!full || full->slideView()->coreView() != show->GetActiveView())
+            continue;
+        // On the only display this window hides it: first people want to see it again.
+        const bool isHidden = full->geometry().contains(m_owner->geometry().center());
+        if (!isHidden)
             static_cast<QObject *>(full->slideView())->event(event); // what is sent looks for shortcuts of the active window
+        else if (event->type() == QEvent::KeyPress && isPlainKey(*static_cast<QKeyEvent *>(event)))
+            QTimer::singleShot(0, this, &KxVynSlideShowMask::resumeShow);
     }
     event->accept(); // no shortcut of this window either
 }

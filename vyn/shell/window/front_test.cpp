@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/popup/quick_help.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/taskpane/core_task_panes.h"
@@ -38,6 +39,7 @@
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/ruler/ruler.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
 
@@ -438,20 +440,15 @@ TEST_F(FrontTest, theMenuKeyOpensWhatTheRightButtonDoes)
 {
     QStringList entries;
     QPoint place;
-    QTimer menus; // they wait in a loop of their own
-    QObject::connect(&menus, &QTimer::timeout, [&] {
-        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-        if (!menu)
-            return;
-        place = menu->pos();
-        for (const QAction *action : menu->actions())
-            entries.append(action->objectName());
-        menu->close();
-    });
-    menus.start(10);
     const auto entriesAfter = [&](const std::function<void()> &asking) {
         entries.clear();
         asking();
+        if (auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget())) {
+            place = menu->pos();
+            for (const QAction *action : menu->actions())
+                entries.append(action->objectName());
+            menu->close();
+        }
         return entries;
     };
     const auto compare = [&](QWidget *pane, const QPoint &letter) {
@@ -486,12 +483,13 @@ TEST_F(FrontTest, theMenuKeyOpensWhatTheRightButtonDoes)
     field.activateWindow();
     field.setFocus();
     settle();
-    entries.clear();
-    type(Qt::Key_F10, Qt::ShiftModifier);
-    QElapsedTimer since;
-    for (since.start(); entries.isEmpty() && since.elapsed() < 5000;)
-        settle();
-    EXPECT_FALSE(entries.isEmpty());
+    const auto askThere = [&] {
+        type(Qt::Key_F10, Qt::ShiftModifier);
+        QElapsedTimer since;
+        for (since.start(); !QApplication::activePopupWidget() && since.elapsed() < 5000;)
+            settle();
+    };
+    EXPECT_FALSE(entriesAfter(askThere).isEmpty());
 }
 
 // The card of a comment had closed, and the letters were lost.
@@ -779,6 +777,50 @@ TEST_F(FrontTest, whatProgramsOpenStaysBehindATalk)
     EXPECT_FALSE(window->isActiveWindow());
 }
 
+// The menu was freed twice, and what had opened it went on without its window.
+TEST_F(FrontTest, windowsMayGoWhileTheirMenusAreOpen)
+{
+    makeWidgetsForMainWindows();
+    const auto ask = [](QWidget *widget) {
+        QContextMenuEvent wish(QContextMenuEvent::Mouse, { 5, 5 }, widget->mapToGlobal({ 5, 5 }));
+        QCoreApplication::sendEvent(widget, &wish);
+    };
+    const struct {
+        const char *name;
+        std::function<void()> open;
+    } menus[] = {
+        { "slide", [&] { press(window->currentView(), window->currentView()->rect().center(), Qt::RightButton); } },
+        { "notes", [&] { press(notes(), notes()->rect().center(), Qt::RightButton); } },
+        { "tab of the document", [&] { ask(window->getMdiArea()->tabBarEx()); } },
+        { "ribbon", [&] { ask(window->headerBar()); wait(100); } },
+        { "ruler",
+            [&] {
+                QMouseEvent press(QEvent::MouseButtonPress, { 5, 5 }, Qt::LeftButton, Qt::LeftButton, {});
+                QCoreApplication::sendEvent(window->findChild<KVynRulerHeader *>(), &press);
+            } },
+        { "zoom", [&] { Q_EMIT window->findChild<KZoomSlider *>()->zoomButtonClicked(); } },
+        { "File", [&] { window->headerBar()->fileButton()->setAllowClassicMenu(true), press(window->headerBar()->fileButton()); } },
+    };
+    for (const auto &menu : menus) {
+        SCOPED_TRACE(menu.name);
+        program->addPresentation();
+        ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+        settle();
+        const QPointer<KxVynMainWindow> gone = window;
+        ASSERT_EQ(2, mainWindows().size());
+        bool wasOpen = false;
+        QTimer::singleShot(50, qApp, [&] {
+            wasOpen = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            delete gone;
+        });
+        menu.open();
+        wait(100);
+        EXPECT_TRUE(wasOpen);
+        EXPECT_FALSE(gone);
+        settle();
+    }
+}
+
 // The program ended with them.
 TEST_F(FrontTest, oneMainWindowStaysWhenAllAreEmptiedAtOnce)
 {
@@ -857,7 +899,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
     const QMdiSubWindow *chosen = nullptr; // comes to the front
-    int menuEntry = 0; // people choose it in a menu that comes up, unless it is 0
+    const auto useMenu = [&](int entry) { // 0: none of them
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        if (!menu || menu->isEmpty() || !entry)
+            return void(menu && menu->close());
+        menu->setActiveAction(menu->actions().at(entry % menu->actions().size()));
+        type(Qt::Key_Return);
+    };
     int held = 0; // milliseconds that the button stays down
     const auto pressAnyOf = [&](const QWidget *area, Qt::MouseButton button = Qt::LeftButton) {
         const auto all = panes(area);
@@ -911,8 +959,9 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "press a pane of any window", true, [&] { pressAnyOf(window->getMdiArea()); } },
         { "menu of a pane", false,
             [&] {
-                menuEntry = pick(20);
+                const int entry = pick(20);
                 pressAnyOf(window->currentDocumentWindow(), Qt::RightButton);
+                useMenu(entry);
             } },
         { "a main window of its own", true,
             [&] {
@@ -1027,20 +1076,13 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             } },
         { "compose and", [&] { method.add(QStringLiteral("\u306b")); } },
     };
-    // Some menus wait for an answer in a loop of their own.
-    QTimer menus;
-    QObject::connect(&menus, &QTimer::timeout, [&] {
-        if (!QThread::currentThread()->loopLevel() || !QApplication::activePopupWidget())
-            return;
-        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-        const QList<QAction *> entries = menu ? menu->actions() : QList<QAction *>();
-        const int entry = std::exchange(menuEntry, 0);
-        if (!entry || entries.isEmpty())
-            return void(QApplication::activePopupWidget()->close());
-        menu->setActiveAction(entries.at(entry % entries.size()));
-        type(Qt::Key_Return);
+    // Some pop-ups wait for an answer in a loop of their own.
+    QTimer popups;
+    QObject::connect(&popups, &QTimer::timeout, [] {
+        if (QWidget *popup = QThread::currentThread()->loopLevel() ? QApplication::activePopupWidget() : nullptr)
+            popup->close();
     });
-    menus.start(50);
+    popups.start(50);
     const int seconds = qEnvironmentVariable("VYN_RANDOM_SECONDS", "4").toInt();
     unsigned seed = qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt();
     constexpr int InARow = 60;

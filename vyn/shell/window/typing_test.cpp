@@ -29,12 +29,17 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
+#include <QClipboard>
 #include <QContextMenuEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QTableView>
 #include <QTextEdit>
 #include <QThread>
 #include <QTimer>
+#include <QUrl>
+
+#include <qpa/qwindowsysteminterface.h>
 
 struct TypingTest : FrontTest {
     VynShapeTree *shapes() const { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
@@ -496,4 +501,46 @@ TEST_F(TypingTest, whatIsBeingComposedEndsWhenACardComesUp)
     type(Qt::Key_Escape);
     EXPECT_EQ(QStringLiteral("\u306b\r"), notesOf(second));
     EXPECT_EQ("", faults());
+}
+
+// Each sound waits for its length, and the whole cue that one wrote meanwhile went.
+TEST_F(TypingTest, notesAreWrittenWhileSoundsArePasted)
+{
+    auto *files = new QMimeData;
+    QList<QUrl> sounds;
+    for (const char *name : { "door.wav", "horn.wav", "rain.wav", "steps.wav" }) {
+        QFile sound(program->file(name));
+        ASSERT_TRUE(sound.open(QFile::WriteOnly));
+        sound.write(QByteArray::fromHex("524946462440000057415645666d74201000000001000100401f0000401f0000010008006461746100400000") + QByteArray(0x4000, '\x80'));
+        sounds.append(QUrl::fromLocalFile(sound.fileName()));
+    }
+    files->setUrls(sounds);
+    const int before = shapes()->childCount();
+    QApplication::clipboard()->setMimeData(files);
+    press(window->currentView());
+    const QString cue = QStringLiteral("the horn begins when she turns round and nobody looks at the door");
+    const QPoint at = notes()->mapTo(window, notes()->rect().center());
+    QWindow *const display = window->windowHandle();
+    int typed = -1;
+    QTimer hand;
+    QObject::connect(&hand, &QTimer::timeout, &hand, [&] {
+        using Display = QWindowSystemInterface;
+        for (const bool isDown : { true, false }) {
+            if (typed < 0)
+                Display::handleMouseEvent<Display::AsynchronousDelivery>(display, at, window->mapToGlobal(at), isDown ? Qt::LeftButton : Qt::NoButton,
+                    Qt::LeftButton, isDown ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease);
+            else
+                Display::handleKeyEvent<Display::AsynchronousDelivery>(display, isDown ? QEvent::KeyPress : QEvent::KeyRelease,
+                    cue[typed].toUpper().unicode(), {}, cue[typed]);
+        }
+        if (++typed == cue.size())
+            hand.stop();
+    });
+    hand.start(20);
+    type(Qt::Key_V, Qt::ControlModifier);
+    while (hand.isActive())
+        QCoreApplication::processEvents();
+    settle();
+    EXPECT_EQ(before + 4, shapes()->childCount());
+    EXPECT_EQ(cue.toStdString(), notesOf(second).trimmed().toStdString());
 }

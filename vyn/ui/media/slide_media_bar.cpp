@@ -106,10 +106,10 @@ AbstractShape *KxVynMediaBarWidget::wantedShape() const
         return selected.size() == 1 ? selected.first() : nullptr;
     }
     const QPoint pointer = m_view->mapFromGlobal(QCursor::pos());
-    // On the way from the medium to its bar nothing changes.
-    if (isVisible() && m_shape.get() && (isVolumePopupVisible() || (geometry() | placeOf(m_shape.get())).contains(pointer)))
-        return m_shape.get();
     const auto page = selection::page();
+    // On the way from the medium to its bar nothing changes.
+    if (isVisible() && m_shape.get() && getSlideBase(m_shape.get()) == page.get() && (isVolumePopupVisible() || (geometry() | placeOf(m_shape.get())).contains(pointer)))
+        return m_shape.get();
     const VynShapeTree *tree = page && m_view->rect().contains(pointer) ? page->getShapeTree() : nullptr;
     const auto isUnderPointer = [&](const AbstractShape *shape) {
         return shape->hasMedia() && webPageOf(shape->media()).isEmpty() && placeOf(shape).contains(pointer);

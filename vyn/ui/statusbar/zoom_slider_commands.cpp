@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/ribbon/status_commands.h"
 #include "core/app/window/main_window.h"
@@ -84,20 +85,20 @@ private:
             return;
         int fits = 0;
         pane->GetFitFlag(&fits);
-        QMenu menu(over);
-        menu.addSection(tr("Zoom Level"));
-        QAction *fit = menu.addAction(tr("&Fit Selection"));
+        auto *menu = new QMenu(over);
+        menu->addSection(tr("Zoom Level"));
+        QAction *fit = menu->addAction(tr("&Fit Selection"));
         fit->setEnabled(canFit(pane));
         fit->setCheckable(true);
         fit->setChecked(fits);
         for (const int percent : { 400, 200, 100, 66, 50, 33 }) {
-            QAction *entry = menu.addAction(QStringLiteral("%1%").arg(percent));
+            QAction *entry = menu->addAction(QStringLiteral("%1%").arg(percent));
             entry->setData(percent);
             entry->setCheckable(true);
             entry->setChecked(!fits && zoom() == percent);
         }
-        auto *row = new QWidgetAction(&menu);
-        auto *field = new QWidget(&menu);
+        auto *row = new QWidgetAction(menu);
+        auto *field = new QWidget(menu);
         auto *other = new QSpinBox(field);
         auto *label = new QLabel(tr("P&ercent:"), field);
         label->setBuddy(other);
@@ -108,19 +109,20 @@ private:
         fieldLayout->addWidget(label);
         fieldLayout->addWidget(other, 1);
         row->setDefaultWidget(field);
-        menu.addSeparator();
-        menu.addAction(row);
+        menu->addSeparator();
+        menu->addAction(row);
         // Enter takes what was typed.
-        connect(other, &QSpinBox::editingFinished, &menu, [this, other] {
+        connect(other, &QSpinBox::editingFinished, this, [this, other] {
             if (IKPaneInfo *shown = zoomedPane(this); shown && other->value() != zoom())
                 shown->SetZoomPercent(other->value());
         });
-        connect(other->findChild<QLineEdit *>(), &QLineEdit::returnPressed, &menu, &QMenu::close, Qt::QueuedConnection);
-        const QSize size = menu.sizeHint();
-        const QAction *chosen = menu.exec(over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())));
-        pane = zoomedPane(this);
-        if (chosen && pane)
-            chosen == fit ? pane->SetFit(1) : pane->SetZoomPercent(chosen->data().toInt());
+        connect(other->findChild<QLineEdit *>(), &QLineEdit::returnPressed, menu, &QMenu::close, Qt::QueuedConnection);
+        connect(menu, &QMenu::triggered, this, [this, fit](const QAction *chosen) {
+            if (IKPaneInfo *shown = zoomedPane(this))
+                chosen == fit ? shown->SetFit(1) : shown->SetZoomPercent(chosen->data().toInt());
+        });
+        const QSize size = menu->sizeHint();
+        showMenu(menu, over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())));
     }
 
     QPair<int, int> m_range;

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/quick_help.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -331,12 +332,13 @@ void KxVynSlideSmartWidget::changePaste()
     if (!options || !presentation)
         return;
     options->beforePopup();
-    const QPointer<KMenuWidget> menu(new KMenuWidget(options, m_view)); // the view may go while it is open
-    const bool isChosen = menu->exec(m_paste->mapToGlobal(m_paste->rect().bottomLeft()));
-    delete menu;
-    // The menu runs the chosen command when this has returned: it pastes anew.
-    if (isChosen && presentation->undo().newestSerial() == m_pasteStep)
-        presentation->Undo(1);
+    auto *menu = new KMenuWidget(options, m_view);
+    connect(menu, &QMenu::triggered, this, [this, presentation] {
+        // The menu runs the chosen command when this has returned: it pastes anew.
+        if (presentation->undo().newestSerial() == m_pasteStep)
+            presentation->Undo(1);
+    });
+    showMenu(menu, m_paste->mapToGlobal(m_paste->rect().bottomLeft()));
 }
 
 void KxVynSlideSmartWidget::_clearPastRange()

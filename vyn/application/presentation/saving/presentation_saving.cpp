@@ -148,9 +148,18 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
         return STG_E_ACCESSDENIED;
     const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
     const QFileInfo file(path);
-    // Others may have the own file by now: who was silent for long, or comes back after a crash, doesn't hold it any more.
-    if ((other && other != m_presentation) || (file.isWritable() && !_XFileCanLockForRW(wstr(path))))
+    if (other && other != m_presentation)
         return RenameInUse;
+    // Others may have the own file by now: who was silent for long, or comes back after a crash, doesn't hold it any more.
+    if (file.isWritable() && !_XFileCanLockForRW(wstr(path))) {
+        // Whoever renamed the own file, or a folder above it, finds it under its new name. Our lock went along.
+        KVynFileLock &own = m_presentation->fileLock();
+        if (!own.isHeld() || own.holds(path) || FileFacts::of(own.file().path()).exists())
+            return RenameInUse;
+        own.release();
+        if (!_XFileCanLockForRW(wstr(path)))
+            return RenameInUse;
+    }
     // Without this, a new file would take the place of one that nobody may write.
     return (other && m_presentation->IsReadOnly()) || (file.exists() && !file.isWritable()) ? STG_E_ACCESSDENIED : S_OK;
 }
@@ -211,7 +220,6 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 /// Who renamed it goes on with the old version under the new name, unless people meet there again.
 HRESULT KPresentationSaving::writeAnew(const QString &path)
 {
-    m_presentation->fileLock().release(); // or nobody could choose the file under its new name
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” isn't there any more: it was renamed, moved or deleted. Do you want to save it there again?\n"
         "Choose No to look for it, or to save under another name.");

@@ -2,6 +2,7 @@
 
 #include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
+#include "core/base/file_endings.h"
 #include "core/base/variant.h"
 #include "core/runtime/services.h"
 #include "vyn/api/interfaces/settings.h"
@@ -19,8 +20,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QMimeDatabase>
-#include <QRegularExpression>
 
 using zbase::tv_stdptr;
 
@@ -118,19 +117,11 @@ HRESULT KVPresentation::Save()
     return hasFile() ? save(request) : SaveNeedsName;
 }
 
-/// "talk.odp", unlike "talk 1.2" or "Dr. No": no presentation of ours may have such a name.
-static bool namesOtherKind(const QString &path)
-{
-    static const QRegularExpression ending(QStringLiteral("^\\w{2,}$")), number(QStringLiteral("^\\d+$"));
-    const QString last = QFileInfo(path).suffix();
-    return ending.match(last).hasMatch() && !number.match(last).hasMatch() && !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
-}
-
 /// What is no ending of a known kind belongs to the name.
 static QString withExtension(const QString &path, int format)
 {
     const FileType *type = fileType(format);
-    const bool isWhole = QFileInfo(path).fileName().isEmpty() || formatOfPath(path) != FormatUnknown || namesOtherKind(path);
+    const bool isWhole = QFileInfo(path).fileName().isEmpty() || formatOfPath(path) != FormatUnknown || endsAsKnownKind(path);
     return type && !isWhole ? path + QLatin1String(type->extension) : path;
 }
 
@@ -152,7 +143,7 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
     if (hasNoWriter(name))
         return IoNoAcceptor;
     request.format = formatOfScriptNumber(type, name);
-    if (!request.format && !namesOtherKind(name))
+    if (!request.format && !endsAsKnownKind(name))
         request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));
     if (!canSaveFormat(request.format))
         return IoNoAcceptor;

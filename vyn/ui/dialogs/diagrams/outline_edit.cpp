@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/diagrams/outline_edit.h"
 
 #include "core/app/command/undo_command.h"
+#include "core/app/popup/show_menu.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_services.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -185,8 +186,9 @@ void OutlineEdit::keyPressEvent(QKeyEvent *event)
 
 void OutlineEdit::contextMenuEvent(QContextMenuEvent *event)
 {
-    const std::unique_ptr<QMenu> menu(createStandardContextMenu(event->pos()));
-    keepLine([&] { menu->exec(event->globalPos()); });
+    QMenu *menu = createStandardContextMenu(event->pos());
+    connect(menu, &QMenu::triggered, this, [keep = lineKeeper()] { keep(); });
+    showMenu(menu, event->globalPos());
 }
 
 void OutlineEdit::paintEvent(QPaintEvent *event)
@@ -281,8 +283,7 @@ void OutlineEdit::moveBehindTeam(int first, QTextBlock rest, int level)
     setTextCursor(cursor);
 }
 
-template <class Edit>
-void OutlineEdit::keepLine(Edit &&edit)
+std::function<void()> OutlineEdit::lineKeeper()
 {
     const QTextCursor chosen = textCursor();
     const QTextBlock first = document()->findBlock(chosen.selectionStart()), last = document()->findBlock(chosen.selectionEnd());
@@ -291,11 +292,20 @@ void OutlineEdit::keepLine(Edit &&edit)
     const int level = levelOf(kept), rest = document()->characterCount() - (chosen.selectionEnd() - chosen.selectionStart());
     const QString id = idOf(kept);
     const bool areSeveral = first != last;
+    return [=] {
+        if (!areSeveral || document()->characterCount() != rest)
+            return;
+        setLevel(textCursor(), level);
+        textCursor().block().setUserData(new PointOfLine(id));
+    };
+}
+
+template <class Edit>
+void OutlineEdit::keepLine(Edit &&edit)
+{
+    const auto keep = lineKeeper();
     edit();
-    if (!areSeveral || document()->characterCount() != rest)
-        return;
-    setLevel(textCursor(), level);
-    textCursor().block().setUserData(new PointOfLine(id));
+    keep();
 }
 
 // ---- Exchange with others ----

@@ -47,4 +47,6 @@ private:
     /// Lines may be deleted meanwhile: what is left of them stays the first one, or the one below when nothing of the first one is left.
     template <class Edit>
     void keepLine(Edit &&edit);
+    /// The same for lines that are deleted between this call and that of its result.
+    std::function<void()> lineKeeper();
 };

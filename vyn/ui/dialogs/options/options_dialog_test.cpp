@@ -23,7 +23,6 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QTabWidget>
-#include <QTimer>
 #include <QTreeWidget>
 
 namespace {
@@ -138,15 +137,13 @@ TEST_F(OptionsDialogTest, theFileButtonOpensTheOldMenuWhereWanted)
 {
     window->headerBar()->fileButton()->setAllowClassicMenu(true);
     QStringList entries;
-    QTimer::singleShot(0, window, [&] {
-        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-        ASSERT_TRUE(menu);
-        for (QAction *action : menu->actions())
-            entries += action->objectName() + (action->menu() ? " >" : "");
-        menu->findChild<QAction *>("Print")->trigger();
-        menu->close();
-    });
     window->headerBar()->fileButton()->click();
+    auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    for (QAction *action : menu->actions())
+        entries += action->objectName() + (action->menu() ? " >" : "");
+    menu->findChild<QAction *>("Print")->trigger();
+    menu->close();
     window->headerBar()->fileButton()->setAllowClassicMenu(false);
     EXPECT_TRUE(entries.contains("SaveAs") && entries.contains("RbFileMenuSaveAsMenu >") && entries.contains("Print")) << entries.join(' ').toStdString();
     EXPECT_TRUE(window->findChild<QWidget *>("fileMenu")) << "printing has its page there";

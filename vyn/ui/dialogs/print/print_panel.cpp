@@ -5,6 +5,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -77,8 +78,7 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
         connect(button, &QPushButton::clicked, this, [=] {
             m_settings->applyAll();
             solutions->beforePopup();
-            KMenuWidget menu(solutions, this);
-            menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
+            showMenu(new KMenuWidget(solutions, this), button->mapToGlobal(button->rect().bottomLeft()));
         });
         more->addWidget(button);
         connect(solutions, &KxVynUserConfigCommand::applied, m_settings, &KPrintSettings::readOptions);

@@ -6,6 +6,7 @@
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/keys.h"
@@ -402,12 +403,12 @@ void KxVynCustomAnimationTp::openEffectOptions(bool timing)
 void KxVynCustomAnimationTp::openMenu(const QRect &beside)
 {
     const int start = animations::commonStart();
-    QMenu menu(this);
+    auto *menu = new QMenu(this);
     const char *const starts[] = { QT_TR_NOOP("Start On &Click"), QT_TR_NOOP("Start &With Previous"), QT_TR_NOOP("Start &After Previous") };
     const bool can = animations::canChange();
-    auto *oneOf = new QActionGroup(&menu);
+    auto *oneOf = new QActionGroup(menu);
     for (int i = 0; i < 3; ++i) {
-        QAction *action = menu.addAction(tr(starts[i]), this, [this, i] {
+        QAction *action = menu->addAction(tr(starts[i]), this, [this, i] {
             postAnimationUsageEvent(MenuStart + i);
             setStart(i + 1);
         });
@@ -417,32 +418,32 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
         action->setChecked(start == i + 1);
         action->setEnabled(can);
     }
-    menu.addSeparator();
-    menu.addAction(tr("&Effect Options..."), this, [this] { openEffectOptions(false); })->setEnabled(can);
-    menu.addAction(tr("&Timing..."), this, [this] { openEffectOptions(true); })->setEnabled(can);
-    menu.addAction(m_list->isAdvancedTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
+    menu->addSeparator();
+    menu->addAction(tr("&Effect Options..."), this, [this] { openEffectOptions(false); })->setEnabled(can);
+    menu->addAction(tr("&Timing..."), this, [this] { openEffectOptions(true); })->setEnabled(can);
+    menu->addAction(m_list->isAdvancedTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
         [this] {
             m_hidesTimes = false;
             m_list->showTimeline(!m_list->isAdvancedTimelineShown());
         });
-    menu.addAction(tr("&Remove"), this, [this] {
+    menu->addAction(tr("&Remove"), this, [this] {
         postAnimationUsageEvent(MenuRemove);
         animations::remove();
         refreshFromModel();
     })->setEnabled(can);
-    menu.exec(beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu.sizeHint()) : beside.topLeft());
+    showMenu(menu, beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu->sizeHint()) : beside.topLeft());
 }
 
 void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
 {
-    QMenu menu(this);
-    menu.addAction(tr("Copy &Effects to Slide"), this, [this] {
+    auto *menu = new QMenu(this);
+    menu->addAction(tr("Copy &Effects to Slide"), this, [this] {
         animations::copyInherited();
         refreshFromModel();
     })->setEnabled(animations::canChange());
-    menu.addAction(ofMaster ? tr("View Slide &Master") : tr("View Slide &Layout"), this,
+    menu->addAction(ofMaster ? tr("View Slide &Master") : tr("View Slide &Layout"), this,
         [ofMaster] { runCommand(CommandCall::here(ofMaster ? CmdViewMaster : CmdViewLayout)); });
-    menu.exec(at);
+    showMenu(menu, at);
 }
 
 /// Motion paths have a menu of their own.
@@ -455,8 +456,8 @@ void KxVynCustomAnimationTp::openProperty()
             openCommandPopup(m_property, m_propertyBox, [this] { refreshFromModel(); });
         return;
     }
-    QMenu menu(this);
-    auto *oneOf = new QActionGroup(&menu);
+    auto *menu = new QMenu(this);
+    auto *oneOf = new QActionGroup(menu);
     const int locked = animations::common(-1, [](const KEzuEffect &effect) { return int(effect.isPathLocked()); });
     for (const bool isLocked : { false, true }) {
         QAction *action = oneOf->addAction(isLocked ? tr("&Locked") : tr("&Unlocked"));
@@ -465,9 +466,9 @@ void KxVynCustomAnimationTp::openProperty()
         connect(action, &QAction::triggered, this, [this, isLocked] {
             change([isLocked](KEzuEffect &effect) { effect.setPathLocked(isLocked); }, false);
         });
-        menu.addAction(action);
+        menu->addAction(action);
     }
-    menu.addSeparator();
+    menu->addSeparator();
     for (const char *name : { "EditMotionPathPoints", "OpenMotionPath", "CloseMotionPath", "ReverseMotionPathDirection" }) {
         KCommand *command = m_window->commands()->command(QString::fromLatin1(name));
         if (!command)
@@ -475,13 +476,13 @@ void KxVynCustomAnimationTp::openProperty()
         command->instantUpdate();
         if (!command->isVisible())
             continue;
-        QAction *action = menu.addAction(command->text(), this, [command] { command->trigger(); });
+        QAction *action = menu->addAction(command->text(), this, [command] { command->trigger(); });
         action->setEnabled(command->isEnabled());
         action->setCheckable(command->checkedHint());
         action->setChecked(command->checkedHint());
     }
-    menu.exec(m_propertyBox->mapToGlobal(m_propertyBox->rect().bottomLeft()));
-    refreshFromModel();
+    connect(menu, &QMenu::triggered, this, &KxVynCustomAnimationTp::refreshFromModel, Qt::QueuedConnection); // once it has been done
+    showMenu(menu, m_propertyBox->mapToGlobal(m_propertyBox->rect().bottomLeft()));
 }
 
 // ---- What it shows ----

@@ -1,5 +1,6 @@
 #include "vyn/ui/views/ruler/ruler.h"
 
+#include "core/app/popup/show_menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/view.h"
@@ -198,7 +199,9 @@ void KxVynRuler::drawMarks(QPainter *painter) const
 
     for (size_t i = 0; i < text.tabs.size(); ++i) {
         painter->setPen(QPen(m_dragged.tab == int(i) ? dragged : line, KQIVStyle::dpiScaled(1.5)));
-        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, text.tabs[i].kind, KQIVStyle::dpiScaled(MarkSize - 1));
+        // The kinds mean where reading begins.
+        const int kind = text.tabs[i].kind, seen = text.pixelsOfTwip < 0 && kind <= TxTabStops::Right ? TxTabStops::Right - kind : kind;
+        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, seen, KQIVStyle::dpiScaled(MarkSize - 1));
     }
 
     const double half = KQIVStyle::dpiScaled(MarkSize / 2);
@@ -458,16 +461,18 @@ void KVynRulerHeader::paintEvent(QPaintEvent *)
 
 void KVynRulerHeader::mousePressEvent(QMouseEvent *)
 {
-    QMenu menu(this);
+    auto *menu = new QMenu(this);
     static const char *const kNames[] = { QT_TR_NOOP("Left Tab"), QT_TR_NOOP("Center Tab"), QT_TR_NOOP("Right Tab"),
         QT_TR_NOOP("Decimal Tab") };
     for (int kind = 0; kind < int(std::size(kNames)); ++kind) {
-        QAction *action = menu.addAction(tr(kNames[kind]));
+        QAction *action = menu->addAction(tr(kNames[kind]));
         action->setCheckable(true);
         action->setChecked(kind == KxVynRuler::newTabKind());
         action->setData(kind);
     }
-    if (const QAction *chosen = menu.exec(mapToGlobal(QPoint(0, height()))))
+    connect(menu, &QMenu::triggered, this, [this](const QAction *chosen) {
         KxVynRuler::setNewTabKind(chosen->data().toInt());
-    update();
+        update();
+    });
+    showMenu(menu, mapToGlobal(QPoint(0, height())));
 }

@@ -102,6 +102,13 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
     EXPECT_FALSE(text().firstLineDiffers) << "one paragraph";
     runCommand(CommandCall::here(CmdSelectAll));
     EXPECT_TRUE(text().firstLineDiffers && !text().leftDiffers);
+
+    // Lines that are read from right to left begin there, and so do their stops.
+    const RulerText before = text();
+    runCommand(CommandCall::here(CmdR2LTextDirection));
+    EXPECT_EQ(before.end, text().start);
+    EXPECT_EQ(before.start, text().end);
+    EXPECT_DOUBLE_EQ(before.length(), text().length());
 }
 
 TEST_F(RulerTest, allSelectedCellsGetATabStop)

@@ -76,6 +76,10 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     text.start = horizontal ? points[0].x : points[0].y;
     text.end = text.start + along;
     text.pixelsOfTwip = along / page.width();
+    if (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) {
+        std::swap(text.start, text.end);
+        text.pixelsOfTwip = -text.pixelsOfTwip;
+    }
     text.left = TxIndent::amount(para->GetCoreLeftIndent());
     text.firstLine = para->GetCoreFirstLineIndent();
     compareIndents(texts, &text);

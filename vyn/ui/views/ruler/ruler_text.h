@@ -10,7 +10,7 @@ struct IKView;
 /// are pixels of the view. Good for the moment only: any edit may change it.
 struct RulerText {
     double start = 0, end = 0; ///< of the lines
-    double pixelsOfTwip = 0; ///< negative when the text is turned round
+    double pixelsOfTwip = 0; ///< negative when the text is turned round, or read from right to left
     int left = 0, firstLine = 0;
     bool leftDiffers = false, firstLineDiffers = false; ///< not all selected paragraphs have them
     int defaultTab = 1440;

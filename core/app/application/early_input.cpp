@@ -1,0 +1,73 @@
+#include "core/app/application/early_input.h"
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QPointer>
+#include <QWindow>
+
+#include <qpa/qwindowsysteminterface.h>
+#include <qpa/qwindowsysteminterface_p.h>
+
+#include <vector>
+
+using Display = QWindowSystemInterfacePrivate;
+
+/// It stands before the toolkit's own look at an event, which drops whatever a modal box covers.
+class EarlyInput::Keeper : public QWindowSystemEventHandler {
+public:
+    explicit Keeper(std::function<bool()> isSeen)
+        : m_isSeen(std::move(isSeen))
+        , m_keys(QGuiApplication::focusWindow())
+    {
+        Display::installWindowSystemEventHandler(this);
+    }
+    ~Keeper() override
+    {
+        Display::removeWindowSystemEventhandler(this);
+        if (m_kept.empty())
+            return;
+        for (auto &event : m_kept)
+            Display::handleWindowSystemEvent<QWindowSystemInterface::AsynchronousDelivery>(event.release());
+        // Without an active window, keys such as Ctrl+S find no command.
+        constexpr int Moment = 300;
+        for (const QDeadlineTimer patience(Moment); !QApplication::activeWindow() && !patience.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+
+private:
+    bool sendEvent(Display::WindowSystemEvent *event) override
+    {
+        if (m_isSeen() && !(event->type == Display::Mouse && m_isHolding))
+            return QWindowSystemEventHandler::sendEvent(event);
+        switch (event->type) {
+        case Display::Key: keep<Display::KeyEvent>(event)->window = m_keys; return true;
+        case Display::Mouse:
+            // Who pressed early lets go when it has been seen.
+            m_isHolding = keep<Display::MouseEvent>(event)->buttons != Qt::NoButton;
+            return true;
+        case Display::Wheel: keep<Display::WheelEvent>(event); return true;
+        case Display::Touch: keep<Display::TouchEvent>(event); return true;
+        case Display::Tablet: keep<Display::TabletEvent>(event); return true;
+        case Display::Close: keep<Display::CloseEvent>(event); return true;
+        default: return QWindowSystemEventHandler::sendEvent(event);
+        }
+    }
+    template<typename Event>
+    Event *keep(const Display::WindowSystemEvent *event)
+    {
+        m_kept.push_back(std::make_unique<Event>(*static_cast<const Event *>(event)));
+        return static_cast<Event *>(m_kept.back().get());
+    }
+
+    const std::function<bool()> m_isSeen;
+    const QPointer<QWindow> m_keys;
+    std::vector<std::unique_ptr<Display::WindowSystemEvent>> m_kept;
+    bool m_isHolding = false; ///< a button
+};
+
+EarlyInput::EarlyInput(std::function<bool()> isSeen)
+    : m_keeper(std::make_unique<Keeper>(std::move(isSeen)))
+{
+}
+
+EarlyInput::~EarlyInput() = default;

@@ -1,0 +1,10 @@
+#include "core/app/popup/show_menu.h"
+
+#include <QMenu>
+
+void showMenu(QMenu *menu, const QPoint &at)
+{
+    // The chosen entry still runs after the menu has been shut.
+    QObject::connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater);
+    menu->popup(at);
+}
