@@ -21,6 +21,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
 #include "vyn/model/slides/titles.h"
+#include "vyn/model/units/unit_tags.h"
 #include "vyn/view/visuals/background_visual.h"
 #include "vyn/view/visuals/print_picture.h"
 
@@ -172,9 +173,8 @@ void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
 {
     constexpr double Veil = 0.2, Ring = 20, RingWidth = 4, HalfLength = 8, HalfHeight = 9, Shift = 2; // pixels
     const int view = getContext()->getLayoutType();
-    zbase::tv_stdptr<IKTags> tags;
     if ((view != SlideView && view != MasterView) || vynShape()->media()->mediaKind() != MediaVideo
-        || FAILED(vynShape()->GetTags(tags.put(), 0)) || !tags || tags->value(QString::fromLatin1(FilmSignTag)).isEmpty())
+        || beautify::ShapeTags(vynShape()).value(FilmSignTag).isEmpty())
         return;
     zpt::PainterExt *painter = event->painter();
     const zpt::GraphicsStorer state(painter->painter());
