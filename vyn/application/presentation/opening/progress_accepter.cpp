@@ -30,10 +30,12 @@ void KVynIOProgressAccepter::update()
             ReportText({}, 0);
         return;
     }
-    if (m_hasText && m_lastReport.elapsed() < Pause)
+    const QString title = works.first()->title();
+    if (m_hasText && title == m_title && m_lastReport.elapsed() < Pause)
         return;
+    m_title = title;
     const int percent = qMax(0, works.first()->percent());
-    ReportText(QStringLiteral("%1 %2%").arg(works.first()->title()).arg(percent, 2), percent);
+    ReportText(QStringLiteral("%1 %2%").arg(title).arg(percent, 2), percent);
 }
 
 void KVynIOProgressAccepter::ReportText(const QString &text, int percent)
