@@ -38,6 +38,7 @@
 #include <QThread>
 #include <QTimer>
 #include <QUrl>
+#include <qtestsupport_core.h>
 
 #include <qpa/qwindowsysteminterface.h>
 
@@ -377,11 +378,7 @@ TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
     });
     QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
     QCoreApplication::sendEvent(edit->viewport(), &menu);
-    for (int i = 0; i < 10 && words; ++i) {
-        QThread::msleep(50);
-        settle();
-    }
-    EXPECT_FALSE(words);
+    EXPECT_TRUE(QTest::qWaitFor([&words] { return !words; }));
 }
 
 // It came up again in the window behind, and had the keys.
