@@ -95,8 +95,7 @@ public:
         int textAlign = 0;
         uint32_t drawMode = 13; ///< copy
         QPointF position;
-        bool isClipped = false;
-        QPainterPath clip; ///< device units
+        QVector<QPainterPath> clips; ///< device units; what all of them let through is seen
         double miterLimit = 10;
         bool clockwise = false;
     };
@@ -159,7 +158,7 @@ private:
     QTransform toPainter() const { return toDevice() * m_base; }
     QPen painterPen() const;
     QBrush painterBrush() const;
-    void applyClip();
+    void applyClips();
     void flushMask();
     void add(const QPainterPath &logical);
 

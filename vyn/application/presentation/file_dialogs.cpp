@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/notify_records.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/shell_service.h"
@@ -23,6 +24,7 @@
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -584,6 +586,12 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
+    if (!presentation->hasFile() && presentation->protection().isKeptElsewhere()) {
+        KSaveRequest wish;
+        zavNoLandDocSaveNotify keeper(presentation, &wish);
+        if (!presentation->FireCoreNotify(&keeper))
+            return keeper.result;
+    }
     const bool canReplace
         = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format())
         && !isExportFormat(presentation->format());

@@ -10,6 +10,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame.h"
@@ -20,18 +21,22 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/font_replacement.h"
@@ -382,6 +387,56 @@ TEST(Presentations, FontsThatPeopleFetchedGoAlongIfTheyWant)
     }
 }
 
+TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Lindena");
+    TestProgram program;
+    KVPresentation *source = program.addPresentation(), *plain = program.addPresentation();
+    zbase::tv_stdptr<IKFontTable> fonts;
+    source->coreDocument()->getFontTable(fonts.put());
+    static_cast<KFontTable *>(fonts.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
+    ASSERT_EQ(ReplaceFonts(source, QStringLiteral("Carlito"), name), S_OK);
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    drawing::AbstractShape *title = slide->getShapeTree()->childAt(0);
+    auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Cell", 4, nullptr, 0);
+    zav::KPropertyBagRef named(getDefaultTextPropTable()); // shapes alone leave the theme behind
+    named.set(Chp::FontLatin, static_cast<KFontTable *>(fonts.get())->indexOf(name));
+    text->SetTextProp(TxBeanGCPRange { 0, 4 }, named.get(), TxMerge, 0, 0, nullptr);
+    const struct { const char *what; std::function<HRESULT(KPresentation *)> bring; } ways[] = {
+        { "design", [&](KPresentation *to) { return applyDesign(to, masterOf(slide), kDesignForAll, {}); } },
+        { "slide", [&](KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Own); } },
+        { "shape", [&](KPresentation *to) {
+             ShapeList added;
+             PasteWish wish;
+             wish.mode = PasteMode::KeepsFormat;
+             return pasteOntoPage(vynMimeData::copyOfShapes({ title }).get(), to->slides()->item(0)->getShapeTree(), wish, &added);
+         } },
+    };
+    for (const auto &way : ways) {
+        KVPresentation *target = program.addPresentation();
+        {
+            KTransToolGuard step(&target->undo(), u"Bring");
+            ASSERT_TRUE(SUCCEEDED(way.bring(target->coreDocument()))) << way.what;
+            step.done = 1;
+        }
+        edit(target);
+        for (const char *ending : { ".pptx", ".ppt" }) {
+            SCOPED_TRACE(std::string(way.what) + ending);
+            const QString path = program.folder.filePath(QString(way.what) + ending);
+            ASSERT_EQ(saveAs(target, path), S_OK);
+            target->Close(VARIANT_FALSE);
+            target = program.open(path);
+            ASSERT_TRUE(target);
+            EXPECT_TRUE(usedFonts(target->coreDocument()).contains(name));
+            EXPECT_EQ(target->missingFonts(), QStringList());
+        }
+    }
+    EXPECT_FALSE(plain->coreDocument()->embedFonts());
+}
+
 TEST(Presentations, FilesOfOthersOpenForReading)
 {
     TestProgram program;
@@ -612,6 +667,11 @@ TEST(KnownFile, isTheSameWhenItComesBack)
     EXPECT_EQ(KnownFile::Same, file.look());
     ASSERT_TRUE(QFile::rename(away, path));
     EXPECT_EQ(KnownFile::Same, file.look());
+    if (::geteuid()) { // nothing is out of reach of the administrator
+        QFile::setPermissions(folder.path(), {});
+        EXPECT_EQ(KnownFile::Same, file.look()) << "nobody knows whether it is gone";
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
     write(path, "another deck");
     EXPECT_EQ(KnownFile::Changed, file.look());
 }
@@ -714,6 +774,28 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
     setLate();
     edit(recovered);
     EXPECT_EQ(recovered->Save(), S_OK);
+}
+
+TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
+{
+    TestProgram program;
+    const QString path = program.file("old.ppt");
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(saveAs(presentation, path), S_OK);
+    presentation->Close(VARIANT_FALSE);
+    setLockUserName("Dora Q");
+    const QDateTime saved = QFileInfo(path).lastModified();
+    presentation = program.open(path);
+    setLockUserName({});
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(read(path).contains("Dora Q"));
+    EXPECT_EQ(saved, QFileInfo(path).lastModified());
+    // As programs do that keep folders alike.
+    QFile theirs(path);
+    ASSERT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(saved.addSecs(-60), QFileDevice::FileModificationTime));
+    edit(presentation);
+    program.shell.answer = AnswerNo;
+    EXPECT_EQ(presentation->Save(), S_OK) << "asked whether to replace what others changed";
 }
 
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)

@@ -1,3 +1,4 @@
+#include "core/app/dialog/message_box.h"
 #include "core/layer/drop_target.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -168,6 +169,15 @@ TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
     const POINT last = pointOf(9, false);
     pane->OnMouse(int(MouseRightPress & 0xFFFF), int(MouseRightPress >> 16), RightButton, last.x, last.y);
     EXPECT_EQ(window->GetCurrentSectionIndex(), 0) << "the menu is about the slide";
+
+    // Nobody sees all that would go.
+    click(3);
+    window->SetSectionExpanded(2, false);
+    EXPECT_EQ(click(9, ShiftKey), "3: 3 4 5 6 7 8 9");
+    program->shell.answer = AnswerCancel;
+    key(KeyDelete);
+    EXPECT_EQ(sectionOfEach(), "111122223");
+    program->shell.answer = AnswerOk;
 
     // A closed section opens when people scroll into it, and takes new slides behind those that nobody sees.
     click(4);

@@ -479,8 +479,19 @@ HRESULT KPresentation::appendTempFile(const QString &path)
     return S_OK;
 }
 
+int KPresentation::embedFonts()
+{
+    tv_stdptr<IKFontTable> table;
+    getFontTable(table.put());
+    const auto *fonts = dynamic_cast<KFontTable *>(table.get());
+    return m_embedFonts || (fonts && fonts->hasBorrowed());
+}
 HRESULT KPresentation::setEmbedFonts(int embed)
 {
+    tv_stdptr<IKFontTable> table;
+    getFontTable(table.put());
+    if (auto *fonts = dynamic_cast<KFontTable *>(table.get()))
+        fonts->settleBorrowed();
     return answer(&m_embedFonts, embed);
 }
 HRESULT KPresentation::setEmbedUsedCharactersOnly(int only)

@@ -1,5 +1,6 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "core/base/budget.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/picture_crop.h"
@@ -900,6 +901,9 @@ HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
     }
     HRESULT result = S_FALSE;
     for (ISlide *slide : slides) {
+        Budget::rest();
+        if (!Budget::take(1))
+            return E_ABORT;
         auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
         if (layout && layout->getFollowedSlide() == master)
             continue;

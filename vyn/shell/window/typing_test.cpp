@@ -38,7 +38,6 @@
 #include <QThread>
 #include <QTimer>
 #include <QUrl>
-#include <qtestsupport_core.h>
 
 #include <qpa/qwindowsysteminterface.h>
 
@@ -378,7 +377,11 @@ TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
     });
     QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
     QCoreApplication::sendEvent(edit->viewport(), &menu);
-    EXPECT_TRUE(QTest::qWaitFor([&words] { return !words; }));
+    for (int i = 0; i < 100 && words; ++i) {
+        QThread::msleep(50);
+        settle();
+    }
+    EXPECT_FALSE(words);
 }
 
 // It came up again in the window behind, and had the keys.

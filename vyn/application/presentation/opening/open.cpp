@@ -442,7 +442,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (isFile && !args.untitled)
         m_lock.takeFrom(args.lock.get(), fullPath());
     if (isFile && !args.untitled && !m_readOnly && hasFile())
-        m_lock.acquire(fullPath());
+        m_lock.acquireOpened(fullPath());
     else
         m_lock.release();
     return S_OK;

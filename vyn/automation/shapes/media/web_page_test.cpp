@@ -76,3 +76,27 @@ TEST_F(InteractionTest, pagesOfTheWebAreLinkedMedia)
     ASSERT_EQ(tree->childCount(), before + 1);
     EXPECT_EQ(webPageOf(tree->childAt(before)->media()), address);
 }
+
+TEST_F(ShapesTest, webPagesHaveCellsWhichOthersReadByName)
+{
+    using zbase::tv_bstr;
+    std::vector<drawing::AbstractShape *> pages;
+    for (const int kind : { 1, 0 }) {
+        zbase::tv_stdptr<oldapi::ZavShape> shape;
+        ASSERT_EQ(S_OK, shapes->_AddWebExtension(tv_bstr("poll").get(), tv_bstr("https://example.org/poll").get(), kind, shape.put()));
+        pages.push_back(getCoreShapeOfApiShape(shape.get()));
+    }
+    KVynWebExtension poll(pages[0]), plain(pages[1]);
+    EXPECT_EQ(S_OK, poll.SetProperty("=A1:B3", QJsonArray { QJsonArray { "Yes", 5 }, QJsonArray { "No", 2 }, QJsonArray { "All", "=SUM(B1:B2)" } }));
+    EXPECT_EQ(S_OK, poll.SetProperty("=B2", 3));
+    EXPECT_EQ(QJsonValue(8), poll.GetProperty("=B3"));
+    EXPECT_EQ(QJsonValue(QJsonArray { QJsonArray { "Yes", 5 }, QJsonArray { "No", 3 } }), poll.GetProperty("=A1:XFD2"));
+    EXPECT_TRUE(FAILED(poll.SetProperty("=B2", "=B2")));
+
+    EXPECT_TRUE(plain.GetProperty("=Votes!B3").isUndefined());
+    EXPECT_TRUE(FAILED(plain.SetProperty("=A1", 1)));
+    EXPECT_TRUE(FAILED(plain.addDataSourceName("Votes")));
+    EXPECT_EQ(S_OK, poll.addDataSourceName("Votes"));
+    EXPECT_EQ(QJsonValue(8), plain.GetProperty("=Votes!B3"));
+    EXPECT_TRUE(FAILED(plain.SetProperty("=Votes!B3", 0))) << "another page's";
+}
