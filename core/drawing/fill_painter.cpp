@@ -1,6 +1,8 @@
 #include "core/drawing/fill_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
+#include "core/drawing/crowded_path.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
@@ -16,6 +18,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <optional>
 
 namespace drawing {
 
@@ -525,8 +528,9 @@ void fillPath(
 {
     if (!fill.isVisible() || path.isEmpty())
         return;
-    const zpt::EdgesInTime edges(painter, path);
-    if (edges.isTooMuch())
+    const int64_t ifCrowded = fill.type() == FillPicture ? 0 : workIfCrowded(painter, path);
+    std::optional<zpt::EdgesInTime> edges;
+    if (ifCrowded ? !Budget::take(ifCrowded) : edges.emplace(painter, path).isTooMuch())
         return;
     if (fill.type() == FillPicture && (fill.getFill().isStretched() || area.frame)) {
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
@@ -548,7 +552,7 @@ void fillPath(
         } else {
             if (textured)
                 painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
-            painter->fillPath(path, brush);
+            ifCrowded ? fillCrowded(painter, path, brush) : painter->fillPath(path, brush);
         }
     }
     // Colours were shaded already, pictures are now.

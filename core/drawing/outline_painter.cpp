@@ -1,12 +1,14 @@
 #include "core/drawing/outline_painter.h"
 
 #include "core/base/budget.h"
+#include "core/drawing/crowded_path.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
 #include <QPainter>
 
 #include <cmath>
+#include <optional>
 
 namespace drawing {
 
@@ -364,6 +366,12 @@ Strokes strokes(const QPainterPath &path, const OutlineFetcher &line, double sca
 
 }
 
+QVector<qreal> dashLengths(LineDashType type)
+{
+    const auto &preset = kDashes[qBound(0, int(type), 10)];
+    return QVector<qreal>(preset.lengths, preset.lengths + preset.count);
+}
+
 QPen outlinePen(const OutlineFetcher &line)
 {
     QPen pen;
@@ -375,10 +383,8 @@ QPen outlinePen(const OutlineFetcher &line)
     pen.setMiterLimit(qMax(1.0, line.getLine().miterLimit()));
 
     QVector<qreal> dashes = line.getLine().customDash();
-    if (dashes.isEmpty()) {
-        const auto &preset = kDashes[qBound(0, int(line.dashType()), 10)];
-        dashes = QVector<qreal>(preset.lengths, preset.lengths + preset.count);
-    }
+    if (dashes.isEmpty())
+        dashes = dashLengths(line.dashType());
     if (dashes.size() % 2)
         dashes.append(dashes.last());
     if (!dashes.isEmpty()) {
@@ -401,9 +407,10 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
     if (brush.style() == Qt::NoBrush || whole.isEmpty())
         return;
     const QPainterPath path = outlinePen(line).style() == Qt::SolidLine ? thinned(whole, painter->combinedTransform()) : whole;
+    const int64_t ifCrowded = workIfCrowded(painter, path);
+    std::optional<zpt::EdgesInTime> edges;
     constexpr int Corner = 5;
-    const zpt::EdgesInTime edges(painter, path);
-    if (edges.isTooMuch() || !Budget::take(path.elementCount() * Corner))
+    if ((ifCrowded ? !Budget::take(ifCrowded) : edges.emplace(painter, path).isTooMuch()) || !Budget::take(path.elementCount() * Corner))
         return;
     const zpt::InkedAreas heads(painter);
     const QTransform combined = painter->combinedTransform();
@@ -411,7 +418,7 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
     const Strokes all = strokes(path, line, scale);
     zpt::PainterExt p(painter);
     // Half clear lines would be darker where their heads begin. Thin ones are sharper by themselves.
-    constexpr double Thin = 2;
+    constexpr double Thin = 2, HairLine = 1.5; // painters follow hairlines without seeking
     const bool isOneArea = !all.heads.isEmpty() && (!brush.isOpaque() || painter->opacity() < 1) && line.lineWidth() * scale > Thin;
     QPainterPath area = all.heads;
     for (const Strokes::Stroke &stroke : all.lines) {
@@ -429,11 +436,13 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
             pen.setStyle(Qt::SolidLine);
         if (isOneArea)
             area.addPath(clockwise(QPainterPathStroker(pen).createStroke(stroke.path)));
+        else if (ifCrowded && stroke.width * scale >= HairLine)
+            strokeCrowded(painter, stroke.path, pen);
         else
             p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
     }
     if (!area.isEmpty())
-        painter->fillPath(area, brush);
+        ifCrowded ? fillCrowded(painter, area, brush) : painter->fillPath(area, brush);
 }
 
 QPainterPath outlineArea(const QPainterPath &path, const OutlineFetcher &line, double minWidth)

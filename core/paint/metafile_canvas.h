@@ -36,6 +36,7 @@ public:
         memcpy(&value, &bits, sizeof value);
         return value == value ? value : 0;
     }
+    QColor color(qint64 at) const { return QColor(int(u8(at)), int(u8(at + 1)), int(u8(at + 2))); }
     bool has(qint64 at, qint64 count) const { return at >= 0 && count >= 0 && at <= m_size - count; }
     RecordReader part(qint64 at, qint64 count) const
     {

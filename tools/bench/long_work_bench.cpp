@@ -111,6 +111,10 @@ const bool registered = [] {
                    "sheet.Range('A1:I' + (count + 1)).Value = Array.from({ length: count + 1 }, (x, r) => Array.from({ length: 9 }, (y, c) => r && c ? r % 7 + c : 'x' + r + c));"
                    "slide.Shapes(1).Chart.SetSourceData('Sheet1!$A$1:$I$' + (count + 1), 2);"
                    "slide.Export(folder + 'chart.png', 'png', 1280, 720);", 3000 },
+        { "noisyLine", "const sheet = slide.Shapes.AddChart2(-1, 4, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"
+                       "sheet.Range('A1:B' + (count + 1)).Value = Array.from({ length: count + 1 }, (x, i) => ['x' + i, i * 7919 % 997]);"
+                       "slide.Shapes(1).Chart.SetSourceData('Sheet1!$A$1:$B$' + (count + 1), 2);"
+                       "slide.Export(folder + 'chart.png', 'png', 1280, 720);", 10000 },
         { "chartCells", "const sheet = slide.Shapes.AddChart2(-1, 51, 0, 0, 700, 500, true).Chart.ChartData.Workbook.Worksheets('Sheet1');"
                         "for (let i = 0; i < count; ++i) sheet.Cells(i / 4 + 2, i % 4 + 1).Value = i % 4 ? i % 9 : 'x' + i;", 8000 },
         { "slides", "for (let i = 1; i <= count; ++i) deck.Slides.Add(i % 50 + 1, 2);"

@@ -1,7 +1,14 @@
 // What a click or a key costs while very much lies on the slide: all of the work until the window rests, and the longest time
 // in which it takes no event. That is felt above 300 ms.
+#include "core/app/application/application.h"
+#include "core/layer/format_guard.h"
 #include "tools/bench/bench_script.h"
+#include "vyn/application/designs/template_pool.h"
+#include "vyn/commands/design/design_commands.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/front_for_tests.h"
+
+#include <QAbstractEventDispatcher>
 
 #include <benchmark/benchmark.h>
 
@@ -33,9 +40,13 @@ struct Hands : FrontTest {
     bool turn(Work work)
     {
         const double start = processorTime();
+        heard = start;
+        const auto hear = [&] { longest = qMax(longest, processorTime() - std::exchange(heard, processorTime())); };
+        const auto hearing = QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake, hear); // long work lets events in
         work();
+        hear();
+        QObject::disconnect(hearing);
         const double took = processorTime() - start;
-        longest = qMax(longest, took);
         all += took;
         return took > 1e-3;
     }
@@ -78,7 +89,7 @@ struct Hands : FrontTest {
 
     bool isReady = false;
     KxVynView *slide = nullptr;
-    double longest = 0, all = 0; ///< seconds of work
+    double longest = 0, all = 0, heard = 0; ///< seconds of work
 };
 
 /// Small ones, side by side, each with a letter.
@@ -87,6 +98,19 @@ QByteArray shapes(int count)
     return "slide.Shapes.Range().Delete(); for (let i = 0; i < " + QByteArray::number(count) + "; ++i) {"
            "const text = slide.Shapes.AddShape(1, i % 100 * 9, Math.floor(i / 100) * 5, 8, 4).TextFrame.TextRange;"
            "text.Text = 'a'; text.Font.Size = 3; }";
+}
+
+QByteArray slides(int count)
+{
+    return "const deck = Application.Presentations(1); for (let i = 1; i < " + QByteArray::number(count) + "; ++i)"
+           "deck.Slides.Add(i, 2).Shapes(2).TextFrame.TextRange.Text = 'Some words\\rand more';";
+}
+
+void chooseDesign(Hands &h)
+{
+    IMaster *design = getOrLoadGalleryDesign(h.first->coreDocument(), KVDesignTemplatePool::Available);
+    h.turn([&] { changeInStep(KxApplication::coreApplication(), "Design", [&] { ::chooseDesign(design); }); });
+    h.rest();
 }
 
 void selectAll(Hands &h)
@@ -126,10 +150,19 @@ const Step kSteps[] = {
     { "paste", [](Hands &h) { selectAll(h); h.key(Qt::Key_C, Qt::ControlModifier); }, [](Hands &h) { h.key(Qt::Key_V, Qt::ControlModifier); } },
 };
 
-void window(benchmark::State &state, const Step *step)
+const Step kDeckSteps[] = {
+    { "design", [](Hands &) { }, chooseDesign },
+    { "undoDesign", chooseDesign, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
+    { "size", [](Hands &) { }, [](Hands &h) {
+         h.turn([&] { changeInStep(KxApplication::coreApplication(), "Size", [&] { resizeSlides(h.first->coreDocument(), { 14400, 10800 }, ScaleSlideMode::EnsureFit); }); });
+         h.rest();
+     } },
+};
+
+void window(benchmark::State &state, const Step *step, QByteArray (*content)(int))
 {
     for (auto _ : state) {
-        Hands hands(shapes(int(state.range(0))));
+        Hands hands(content(int(state.range(0))));
         if (!hands.isReady || !hands.slide)
             return state.SkipWithError("the window isn't ready");
         step->prepare(hands);
@@ -142,8 +175,12 @@ void window(benchmark::State &state, const Step *step)
 
 const bool registered = [] {
     for (const Step &step : kSteps) {
-        benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step)
+        benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step, shapes)
             ->Arg(2500)->Arg(10000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+    }
+    for (const Step &step : kDeckSteps) {
+        benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step, slides)
+            ->Arg(1600)->Arg(6400)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
     }
     return true;
 }();

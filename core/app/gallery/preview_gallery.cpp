@@ -53,7 +53,7 @@ void KPreviewGalleryCommand::show()
 void KPreviewGalleryCommand::onIndexClicked(int index)
 {
     m_delay.stop();
-    if (m_preview->isInPreview() && m_shown == index)
+    if (m_preview->isInPreview() && m_shown == index && isPreviewWhole())
         return m_preview->endPreview(true);
     m_preview->endPreview(false);
     if (prepare(index))

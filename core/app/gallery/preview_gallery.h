@@ -21,6 +21,8 @@ protected:
     virtual void apply(int item);
     /// Before the step: reads what the entry needs. False: it can't be had.
     virtual bool prepare(int item) { return true; }
+    /// Whether a preview changes all that a click does.
+    virtual bool isPreviewWhole() const { return true; }
 
     bool isInPreview() const;
     void onIndexClicked(int index) override;

@@ -155,6 +155,7 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
         copyDesignShape(single, own);
     if (single && use.also & DesignUse::Transitions)
         copyDesignTrans(single, own);
+    const QString name = designName(design); // its file may be gone when people waited
     const HRESULT hr = changeSlideDesign(slides, own);
     if (FAILED(hr))
         return hr;
@@ -182,7 +183,7 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
                 changed |= SUCCEEDED(target->designs()->deleteDesign(master->design()));
         }
         if (isNew)
-            giveUniqueDesignName(own, designName(design)); // it may be free now
+            giveUniqueDesignName(own, name); // it may be free now
     }
     return changed ? S_OK : S_FALSE;
 }

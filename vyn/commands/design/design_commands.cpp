@@ -3,14 +3,15 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/gallery/preview.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -20,6 +21,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <QCoreApplication>
 
@@ -59,15 +61,38 @@ static std::vector<ISlideBase *> selectedPages()
     return { slides.begin(), slides.end() };
 }
 
+/// What people see of a design that they only try.
+static std::vector<ISlideBase *> slidesNearby(const DesignUse &use, const std::vector<ISlideBase *> &pages)
+{
+    constexpr int Near = 10;
+    const std::vector<ISlide *> all = slidesOf(presentation());
+    std::set<IMaster *> masters;
+    for (ISlideBase *page : pages)
+        masters.insert(masterOf(page));
+    const int at = int(std::find(all.begin(), all.end(), selection::slide()) - all.begin());
+    std::vector<ISlideBase *> near;
+    for (int i = qMax(0, at - Near); i < qMin(at + Near, int(all.size())); ++i) {
+        const bool isMeant = use.slides == DesignUse::Given ? std::find(pages.begin(), pages.end(), all[size_t(i)]) != pages.end()
+                                                            : use.slides == DesignUse::All || masters.count(masterOf(all[size_t(i)]));
+        if (isMeant)
+            near.push_back(all[size_t(i)]);
+    }
+    return near;
+}
+
 /// Among masters people go on with the one that they chose.
 static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::vector<ISlideBase *> &pages)
 {
     IMaster *used = nullptr;
     const bool isAmongMasters = selection::isAmongMasters();
+    if (KTransPreview::isApplying() && !isAmongMasters)
+        return applyDesign(presentation(), design, { DesignUse::Given, use.also }, slidesNearby(use, pages));
+    LongStep step(KVApplication::getInstance()->activePresentation(), kStep);
     const HRESULT hr = applyDesign(presentation(), design, use, pages, &used);
     if (hr == S_OK && isAmongMasters && used)
         showMasters({ used });
-    return hr;
+    step.done = SUCCEEDED(hr);
+    return step.isStopped() ? S_FALSE : hr;
 }
 
 HRESULT chooseDesign(IMaster *design, unsigned also)
@@ -197,7 +222,7 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
             choice.design = blank.document()->designs()->masterItem(0);
             choice.design->setName(wstr(QCoreApplication::translate("KxInvolvedTemplateDlg", "Blank Design")));
         }
-        return call.change(kStep, [&] { return applyDesign(presentation(), choice.design, choice.use, selectedPages()); });
+        return call.change(kStep, [&] { return applyAndShow(choice.design, choice.use, selectedPages()); });
     }
 };
 

@@ -1,9 +1,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 
-#include "core/app/application/application.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
-#include "core/app/window/main_window.h"
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -11,6 +9,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/design/format_dialogs.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
@@ -20,8 +19,7 @@ namespace {
 
 HRESULT showTaskPane(int type)
 {
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    KxTaskPaneContainer *panes = taskPanes();
     if (!panes)
         return E_FAIL;
     panes->activateItem(type);

@@ -1,9 +1,7 @@
-#include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
-#include "core/app/window/main_window.h"
 #include "core/base/units.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
@@ -508,10 +506,10 @@ class KCommand_SlideLayout final : public CommandHandler {
     {
         if (getActiveWindowViewType() == ViewType::SlideMaster)
             return runCommand(CommandCall::here(CmdMasterLayout));
-        const KxMainWindow *window = KxApplication::currentMainWindow();
-        if (!areSlides() || !window || !window->taskpaneContainer())
+        KxTaskPaneContainer *panes = areSlides() ? taskPanes() : nullptr;
+        if (!panes)
             return E_FAIL;
-        window->taskpaneContainer()->activateItem(PaneSlideLayout);
+        panes->activateItem(PaneSlideLayout);
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override

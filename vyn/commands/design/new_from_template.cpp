@@ -1,15 +1,12 @@
-#include "core/app/application/application.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
-#include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
@@ -24,8 +21,7 @@ void showDesigns()
 {
     constexpr int AlwaysAtStart = 2;
     static bool isFirst = true;
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    KxTaskPaneContainer *panes = taskPanes();
     if (!panes || !(panes->isVisible() || (isFirst && KVApplication::getInstance()->settings()->number(Setting::ShowTaskPane) == AlwaysAtStart)))
         return;
     isFirst = false;

@@ -119,26 +119,19 @@ drawing::BackgroundShape *VynShapeTree::getBackground(int which)
 
 // --- Followers
 
-static void collectFollowers(ISlideBase *page, const VynIndividualShape *shape, std::vector<VynIndividualShape *> &found)
+std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape)
 {
-    for (ISlideBase *follower : followingSlides(page)) {
+    std::vector<VynIndividualShape *> found;
+    ISlideBase *page = shape->getSlideBase();
+    // Slides look past a layout that has no such placeholder.
+    for (ISlideBase *follower : page ? allFollowingSlides(page) : std::vector<ISlideBase *>()) {
         const VynShapeTree *tree = follower->getShapeTree();
         for (int i = 0; tree && i < tree->childCount(); ++i) {
             VynIndividualShape *candidate = asPlaceholder(tree->childAt(i));
             if (candidate && candidate->follow() == shape)
                 found.push_back(candidate);
         }
-        // Slides look past a layout that has no such placeholder.
-        if (follower->isMasterKind())
-            collectFollowers(follower, shape, found);
     }
-}
-
-std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape)
-{
-    std::vector<VynIndividualShape *> found;
-    if (ISlideBase *page = shape->getSlideBase())
-        collectFollowers(page, shape, found);
     return found;
 }
 

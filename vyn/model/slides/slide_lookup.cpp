@@ -18,6 +18,8 @@
 
 #include <QCryptographicHash>
 
+#include <set>
+
 using drawing::AbstractShape;
 
 ISlideBase *getSlideBase(const AbstractModel *model)
@@ -74,23 +76,37 @@ bool isNotesMaster(ISlideBase *slide)
     return slide && slide->getSlideLayer()->getLayerType() == LayerType::NotesMaster;
 }
 
-std::vector<ISlideBase *> followingSlides(ISlideBase *slide)
+static std::vector<ISlideBase *> followersOf(ISlideBase *slide, bool withThoseOfLayouts)
 {
     std::vector<ISlideBase *> found;
     const VynDocumentLayer *document = getDocumentLayer(slide->getSlideLayer());
     if (!document || !slide->isMasterKind())
         return found;
-    const int id = slide->getSlideLayer()->getSlideId();
+    std::set<int> followed { int(slide->getSlideLayer()->getSlideId()) };
     for (const int category : { CategoryLayout, CategorySlide }) {
         for (int i = 0; i < document->getSlideCount(category); ++i) {
             ISlideBase *page = document->getSlide(category, i)->getSlide();
             if (category == CategorySlide && isNotesMaster(slide))
                 page = static_cast<ISlide *>(page)->getNotesPage();
-            if (page && page->getSlideLayer()->getFollowId() == id)
+            if (page && followed.count(page->getSlideLayer()->getFollowId()))
                 found.push_back(page);
+        }
+        if (category == CategoryLayout && withThoseOfLayouts) {
+            for (ISlideBase *layout : found)
+                followed.insert(layout->getSlideLayer()->getSlideId());
         }
     }
     return found;
+}
+
+std::vector<ISlideBase *> followingSlides(ISlideBase *slide)
+{
+    return followersOf(slide, false);
+}
+
+std::vector<ISlideBase *> allFollowingSlides(ISlideBase *slide)
+{
+    return followersOf(slide, true);
 }
 
 std::vector<AbstractShape *> collectSlideShapes(ISlideBase *slide, const std::function<bool(AbstractShape *)> &test)

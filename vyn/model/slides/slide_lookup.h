@@ -30,6 +30,7 @@ QString markOfSlide(ISlide *slide);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);
+std::vector<ISlideBase *> allFollowingSlides(ISlideBase *slide); ///< with those that follow its layouts
 
 // Of the shapes that lie directly on the slide, in tree order; groups are not searched.
 

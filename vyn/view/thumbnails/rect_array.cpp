@@ -109,7 +109,15 @@ QSizeF KRectArray::totalSize() const
 KRectArray::Range KRectArray::visibleRange(const QRectF &area) const
 {
     Range range;
-    for (int i = 0; i < count; ++i) {
+    int first = 0; // which reaches down to the area
+    for (int end = count; first < end;) {
+        const int middle = (first + end) / 2;
+        if (itemRect(middle).bottom() < area.top())
+            first = middle + 1;
+        else
+            end = middle;
+    }
+    for (int i = first; i < count; ++i) {
         const QRectF rect = itemRect(i);
         if (rect.top() > area.bottom())
             break;

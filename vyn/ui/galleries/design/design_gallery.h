@@ -45,6 +45,7 @@ public:
 protected:
     QString step() const override { return tr("Design"); }
     bool prepare(int index) override;
+    bool isPreviewWhole() const override { return false; }
     void apply(int index) override;
     void onIndexClicked(int index) override;
 

@@ -29,6 +29,7 @@
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/designs/theme_sets.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
@@ -53,6 +54,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/galleries/design/background_styles.h"
@@ -61,9 +63,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QDialog>
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
+#include <QThread>
+#include <QTimer>
 
 #include <set>
 
@@ -139,6 +145,64 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         EXPECT_EQ(masters, countMasters());
     }
     EXPECT_FALSE(getOrLoadGalleryDesign(document, 9999 << 16 | KVDesignTemplatePool::Available));
+}
+
+TEST_F(PreviewTest, onlyWhatIsSeenTriesADesign)
+{
+    constexpr int Many = 60;
+    KPresentation *document = second->coreDocument();
+    for (int i = 0; i < Many; ++i)
+        ASSERT_EQ(S_OK, insertSlide(document, 0, tv_stdptr<ISlide>().put()));
+    const auto changed = [&, before = masterOf(document->slides()->item(0))] {
+        const std::vector<ISlide *> all = slidesOf(document);
+        return size_t(std::count_if(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) != before; }));
+    };
+    IMaster *design = getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available);
+    KTransPreviewEx preview(nullptr);
+    QObject::connect(&preview, &KTransPreview::doPreview, [&] { EXPECT_EQ(S_OK, chooseDesign(design)); });
+    preview.beginPreviewEx("Try", {});
+    EXPECT_LT(0u, changed());
+    EXPECT_GT(Many / 2, int(changed()));
+    preview.endPreview(false);
+    EXPECT_EQ(0u, changed());
+    KTransToolGuard step(&second->undo(), u"design");
+    EXPECT_EQ(S_OK, chooseDesign(design));
+    EXPECT_EQ(slidesOf(document).size(), changed());
+}
+
+TEST_F(PreviewTest, longStepsAreOneAndCanBeStopped)
+{
+    constexpr int Many = 12, Slow = 80; // slides, milliseconds
+    KPresentation *document = second->coreDocument();
+    const size_t before = slidesOf(document).size();
+    for (const bool isStopped : { false, true }) {
+        const int steps = second->undo().GetUndoCount();
+        QTimer hand;
+        QObject::connect(&hand, &QTimer::timeout, [&] {
+            auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (box && isStopped)
+                box->reject();
+        });
+        hand.start(1);
+        {
+            KTransToolGuard outer(&second->undo(), u"Work");
+            LongStep step(second, "Design Template");
+            int made = 0;
+            for (; made < Many && Budget::take(1); ++made, Budget::rest()) {
+                insertSlide(document, 0, tv_stdptr<ISlide>().put());
+                QThread::msleep(Slow);
+            }
+            EXPECT_EQ(isStopped, made < Many);
+            EXPECT_EQ(isStopped, step.isStopped());
+            step.done = made == Many;
+            outer.done = made == Many;
+        }
+        EXPECT_EQ(steps + !isStopped, second->undo().GetUndoCount());
+        EXPECT_EQ(before + (isStopped ? 0 : Many), slidesOf(document).size());
+        if (!isStopped)
+            second->undo().Undo(0, 1);
+        EXPECT_EQ(before, slidesOf(document).size());
+    }
 }
 
 TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
@@ -524,6 +588,73 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
         const drawing::GlowEffect *glow = font->GetTextEffects().getGlow();
         EXPECT_EQ(cases[i].glows, glow != nullptr) << i;
         EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, glow ? glow->color.toRgb(drawing::SchemeColorInterpreter()) : cases[i].ground)) << i;
+    }
+}
+
+TEST_F(PreviewTest, whatWordsGetForAPhotoGoesWithIt)
+{
+    using drawing::Color;
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    auto *body = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(1));
+    auto *text = dynamic_cast<KTextStreamBase *>(body->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Refrain", 7, nullptr, 0);
+    const auto ink = [&](bool *isOwn) {
+        tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const drawing::Fill fill = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        *isOwn = !isInherited || font->GetTextEffects().hasGlow();
+        return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), fill).fillColor();
+    };
+    drawing::Fill bands(drawing::FillGradient);
+    bands.setStops({ { Color::fromQColor(Qt::black), 0 }, { Color::fromQColor(Qt::black), 0.5 }, { Color::fromQColor(Qt::white), 0.5 }, { Color::fromQColor(Qt::white), 1 } });
+    const struct { const char *what; QColor ofDesign; drawing::Fill photo; bool staysColoured; } cases[] = {
+        { "orange", QColor(0xE07820), drawing::Fill(Color::fromQColor(QColor(0x506030))), true },
+        { "grey", QColor(0x606060), drawing::Fill(Color::fromQColor(QColor(0x203010))), false },
+        { "across bands", QColor(0x404040), bands, false },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        auto *designed = dynamic_cast<KTextStreamBase *>(body->follow()->makeTextFrame()->ensureTextStream());
+        const TxBeanGCPRange all { 0, designed->GetLength() };
+        tv_stdptr<IKTextFont> level;
+        ASSERT_EQ(S_OK, designed->GetTextFonts(&all, 0, level.put()));
+        level->SetTextFill(drawing::Fill(Color::fromQColor(c.ofDesign)));
+        bool isOwn = false;
+        ASSERT_EQ(c.ofDesign, ink(&isOwn));
+        ASSERT_FALSE(isOwn);
+        for (const drawing::Fill &photo : { c.photo, drawing::Fill(Color::fromQColor(Qt::black)), drawing::Fill() }) {
+            const SlideGrounds grounds(std::vector<ISlide *> { slide });
+            photo.isNull() ? slide->removeBackground() : (slide->getBackground(1)->setFill(photo), S_OK);
+            grounds.keepWordsSeen();
+            const QColor seen = ink(&isOwn);
+            const bool isDesigned = photo.isNull() || (c.staysColoured && !(photo == c.photo)); // orange can be read on black
+            EXPECT_EQ(!isDesigned, isOwn);
+            EXPECT_TRUE(!isDesigned || seen == c.ofDesign);
+            EXPECT_EQ(c.staysColoured, !drawing::isGrey(seen));
+        }
+    }
+}
+
+TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
+    auto *line = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+    ASSERT_TRUE(line->outline().fill().isNull()) << "the theme's";
+    const QColor usual = line->style().lineRefColor().toRgb(line->colorScheme());
+    for (const QColor &photo : { usual.darker(110), usual.lighter(110), QColor() }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        if (photo.isValid())
+            slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(photo)));
+        else
+            slide->removeBackground();
+        grounds.keepWordsSeen();
+        const drawing::Fill own = line->outline().fill();
+        EXPECT_EQ(photo.isValid(), !own.isNull());
+        EXPECT_TRUE(own.isNull() || drawing::contrast(own.color().toRgb(line->colorScheme()), photo) > 1.5);
     }
 }
 

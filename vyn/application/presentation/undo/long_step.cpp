@@ -1,0 +1,45 @@
+#include "vyn/application/presentation/undo/long_step.h"
+
+#include "vyn/application/presentation/presentation.h"
+
+LongStep::LongStep(KVPresentation *presentation, const NamedText &name)
+    : m_undo(presentation->undo())
+    , m_name(name)
+    , m_before(m_undo.newestSerial())
+    , m_turn(name.text(), [this] { m_isStopped = true; })
+    , m_budget(std::numeric_limits<int64_t>::max())
+    , m_work(&m_budget)
+    , m_rests([this] { return rest(); })
+{
+    if (!presentation->application()->macroStep().number && m_undo.GetTransDepth() == 1)
+        m_whole.emplace(presentation->application(), name.text());
+    m_time.start();
+}
+
+LongStep::~LongStep()
+{
+    if (!m_hasParts)
+        return; // the caller's step has it all
+    if (done) {
+        m_undo.CommitTrans(m_name.characters(), CommitStep, 0);
+    } else {
+        m_undo.Rollback();
+        if (m_undo.newestSerial() != m_before)
+            m_undo.Undo(0, 1);
+        m_undo.ClearRedo();
+    }
+    m_undo.StartTrans(1);
+}
+
+bool LongStep::rest()
+{
+    constexpr int Unnoticed = 150; // milliseconds
+    if (!m_whole || m_time.elapsed() < Unnoticed || m_undo.GetTransDepth() != 1)
+        return true;
+    m_hasParts = true;
+    m_undo.CommitTrans(m_name.characters(), CommitStep, 0);
+    m_turn.breathe();
+    m_undo.StartTrans(1);
+    m_time.restart();
+    return !m_isStopped;
+}

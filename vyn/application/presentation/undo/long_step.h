@@ -1,0 +1,35 @@
+#pragma once
+#include "core/base/budget.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/io/filters/long_work.h"
+
+#include <optional>
+
+class KPresentationUndo;
+
+/// Within the caller's step, for work that people wait for. Wherever it calls Budget::rest(), the window may paint, and after
+/// a moment a box with Cancel comes. When people press that, Budget::take() refuses. Without `done` nothing stays.
+class LongStep {
+public:
+    LongStep(KVPresentation *presentation, const NamedText &name);
+    ~LongStep();
+    LongStep(const LongStep &) = delete;
+    bool isStopped() const { return m_isStopped; }
+
+    bool done = false;
+
+private:
+    bool rest();
+
+    KPresentationUndo &m_undo;
+    const NamedText m_name;
+    const uint32_t m_before; ///< serial of the newest step
+    std::optional<KVApplication::MacroStep> m_whole; ///< joins the parts: no step is open while views paint
+    bool m_hasParts = false, m_isStopped = false;
+    LongTurn m_turn;
+    QElapsedTimer m_time;
+    Budget m_budget;
+    const Budget::Use m_work;
+    const Budget::Rests m_rests;
+};
