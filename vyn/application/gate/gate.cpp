@@ -369,14 +369,17 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(wish, target));
         const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
+        const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
         for (int i = 0; i < targets.size(); ++i) {
             if (now.contains(targets[i]))
                 passes[i] = Pass(targets[i]);
         }
+        Asker answered = asker;
+        answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(asker, wish, now);
+            allow(answered, wish, now);
     }
     return passes;
 }
