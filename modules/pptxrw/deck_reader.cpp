@@ -47,6 +47,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/text_stream.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -197,8 +198,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
     keepAttributes(c, "presentation", { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
         "autoCompressPictures", "bookmarkIdSeed", "conformance" });
-    m_presentation->setEmbedFonts(
-        reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
+    m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? 1 : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");

@@ -28,6 +28,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -383,7 +384,7 @@ void DeckWriter::writePresentation(const char *mainType)
         out.attribute("firstSlideNum", firstNumber);
     if (!m_presentation->headerFooterOnTitleSlide())
         out.attribute("showSpecialPlsOnTitleSld", false);
-    if (m_isWhole && m_presentation->embedFonts())
+    if (m_isWhole && m_presentation->embedFonts() && m_presentation->embedFonts() != OnlyBroughtFonts)
         out.attribute("embedTrueTypeFonts", true);
     if (m_isWhole && m_presentation->embedUsedCharactersOnly())
         out.attribute("saveSubsetFonts", true);

@@ -7,6 +7,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
+#include "core/runtime/running_work.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"
@@ -39,9 +40,11 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QThread>
@@ -423,6 +426,7 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
             step.done = 1;
         }
         edit(target);
+        EXPECT_EQ(OnlyBroughtFonts, target->coreDocument()->embedFonts());
         for (const char *ending : { ".pptx", ".ppt" }) {
             SCOPED_TRACE(std::string(way.what) + ending);
             const QString path = program.folder.filePath(QString(way.what) + ending);
@@ -543,6 +547,10 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
         void importExtData() override { ++documents; }
         int documents = 0;
     } handler;
+    // People hear of one work at a time, and tests before this one may have left some.
+    const auto isAnyRunning = [] { return !KRunningWork::all().isEmpty() && !KRunningWork::all().first()->isDone(); };
+    for (const QDeadlineTimer patience(30000); isAnyRunning() && !patience.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
     program.application->RegisterCoreNotify(1, &listener);
     program.application->addExtDataHandler(&handler);
     program.application->presentations()->startOpening(path, {});
@@ -551,7 +559,7 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
     program.application->removeExtDataHandler(&handler);
     EXPECT_EQ(handler.documents, 1);
     ASSERT_GE(listener.texts.size(), 2);
-    EXPECT_FALSE(listener.texts.filter(QStringLiteral("Opening: VeryLon...ame.pptx")).isEmpty()); // beside work of others
+    EXPECT_TRUE(listener.texts.contains(QStringLiteral("Opening: VeryLon...ame.pptx  0%")));
     EXPECT_EQ(listener.texts.last(), "");
 }
 

@@ -371,6 +371,7 @@ TEST_F(Macros, addInsStayAndComeBack)
     ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
     tv_stdptr<vynoldapi::AddIn> addIn, again, other;
     EXPECT_EQ(STG_E_FILENOTFOUND, all->Add(tv_bstr(program.file("none.js")).get(), addIn.put()));
+    EXPECT_EQ(E_INVALIDARG, all->Add(tv_bstr(write(program.file(".js"), "1")).get(), addIn.put()));
     ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
     EXPECT_EQ(S_OK, all->Add(tv_bstr(program.file("tools.ppam")).get(), again.put()));
     EXPECT_EQ(addIn, again) << "one for each name";

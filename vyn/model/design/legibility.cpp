@@ -534,6 +534,12 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const bool isPicture = shape->picID();
     if (isPicture && !mayHaveClearGround(shape->picture().blip()))
         return;
+    const auto hasLent = [](const drawing::Fill &fill) { return fill.type() == drawing::FillSolid && isLent(fill.color()); };
+    const bool hasLentLine = hasLent(shape->outline().fill()), hasLentFill = hasLent(shape->fill());
+    if (hasLentLine)
+        shape->mutableOutline().setFill({});
+    if (hasLentFill)
+        shape->setFill({});
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
     const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
@@ -545,18 +551,20 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground, coversWords);
     const auto isGone = [&](const drawing::Fill &part) {
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
+        const QColor now = drawing::FillFetcher(colors, part).fillColor();
+        return hasLentLine || hasLentFill ? inkOn(now, ground).least < leastNow(Legible, now, LinesOfLetters)
+                                          : isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), now, ground, LinesOfLetters);
     };
-    const auto seen = [&](const drawing::Fill &part) {
+    const auto seen = [&](const drawing::Fill &part, bool isOfStyle) {
         const QColor before = drawing::FillFetcher(colorsBefore, part).fillColor(), shade = shadeOn(before, ground);
-        return drawing::Fill(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors));
+        return drawing::Fill(lent(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors), isOfStyle));
     };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
     if (hasLine)
-        shape->mutableOutline().setFill(seen(line));
+        shape->mutableOutline().setFill(seen(line, isStyled));
     if (isFilled)
-        shape->setFill(seen(fill));
+        shape->setFill(seen(fill, isFilledByStyle(shape)));
 }
 
 /// A bullet's own colour, unless it is the design's.

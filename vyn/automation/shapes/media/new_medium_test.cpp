@@ -164,13 +164,17 @@ TEST_F(ShapesTest, filmsOnTheirWayFromTheWebSaySo)
     zbase::tv_stdptr<vynoldapi::Shape> film;
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, 50, 50, 300, 200, film.put()));
     const auto seen = [this](int view) { return paintSlide(slide(), { 640, 480 }, view); };
+    const QImage plain = seen(SorterView);
+    zbase::tv_stdptr<IKTags> tags;
+    ASSERT_EQ(S_OK, getCoreShapeOfApiShape(film.get())->GetTags(tags.put(), 1));
+    tags->setValue(QString::fromLatin1(FilmSignTag), QStringLiteral("1"));
     const QImage slide = seen(SlideView), listed = seen(SorterView);
+    EXPECT_NE(plain, listed) << "a play sign tells films from pictures";
+    EXPECT_EQ(plain, seen(ImageView)) << "finished slides have none";
     {
         const FilmOnItsWay loading(getCoreShapeOfApiShape(film.get()));
         EXPECT_NE(slide, seen(SlideView));
         EXPECT_EQ(listed, seen(SorterView)) << "pictures in lists would keep the sign";
-        if (const QString folder = qEnvironmentVariable("GAPS_PICTURES"); !folder.isEmpty())
-            seen(SlideView).save(folder + "/loading.png");
     }
     EXPECT_EQ(slide, seen(SlideView));
 }

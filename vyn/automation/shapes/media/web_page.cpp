@@ -91,10 +91,14 @@ static QJsonValue cellsOf(const chart::Workbook &book, const chart::Range &range
 {
     if (range.count() == 1)
         return valueOf(book.cell(range.sheet, range.top, range.left));
+    constexpr qint64 Most = 1 << 18; // one cell in the last corner would ask for all of them
+    const int bottom = std::min(range.bottom, book.rowCount(range.sheet) - 1), right = std::min(range.right, book.columnCount(range.sheet) - 1);
+    if (qint64(bottom - range.top + 1) * (right - range.left + 1) > Most)
+        return QJsonValue::Undefined;
     QJsonArray rows;
-    for (int row = range.top; row <= std::min(range.bottom, book.rowCount(range.sheet) - 1); ++row) {
+    for (int row = range.top; row <= bottom; ++row) {
         QJsonArray cells;
-        for (int column = range.left; column <= std::min(range.right, book.columnCount(range.sheet) - 1); ++column)
+        for (int column = range.left; column <= right; ++column)
             cells.append(valueOf(book.cell(range.sheet, row, column)));
         rows.append(cells);
     }

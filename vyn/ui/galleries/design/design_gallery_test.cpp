@@ -636,6 +636,28 @@ TEST_F(PreviewTest, whatWordsGetForAPhotoGoesWithIt)
     }
 }
 
+TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
+    auto *line = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+    ASSERT_TRUE(line->outline().fill().isNull()) << "the theme's";
+    const QColor usual = line->style().lineRefColor().toRgb(line->colorScheme());
+    for (const QColor &photo : { usual.darker(110), usual.lighter(110), QColor() }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        if (photo.isValid())
+            slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(photo)));
+        else
+            slide->removeBackground();
+        grounds.keepWordsSeen();
+        const drawing::Fill own = line->outline().fill();
+        EXPECT_EQ(photo.isValid(), !own.isNull());
+        EXPECT_TRUE(own.isNull() || drawing::contrast(own.color().toRgb(line->colorScheme()), photo) > 1.5);
+    }
+}
+
 TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
 {
     using drawing::Color;
