@@ -1,11 +1,14 @@
 #include "core/base/compound_file.h"
 
 #include <QBuffer>
+#include <QFileDevice>
 #include <QtEndian>
 
 #include <climits>
 #include <map>
 #include <numeric>
+
+#include <unistd.h>
 
 namespace {
 
@@ -57,6 +60,13 @@ bool nameBefore(const QString &a, const QString &b)
     return false;
 }
 
+struct SmallStreamPlace {
+    int64_t size = 0, sizeAt = -1; ///< and where the file says so
+    std::vector<int64_t> sectors {};
+
+    int64_t room() const { return int64_t(sectors.size()) * SmallSectorSize; }
+};
+
 class Reader {
 public:
     Reader(QIODevice *file, const QString &unread)
@@ -70,16 +80,8 @@ public:
 
     std::shared_ptr<StorageEntry> read()
     {
-        if (!readHeader())
+        if (!readTables())
             return nullptr;
-        m_directory = chain(get<uint32_t>(m_header.constData() + 48), INT_MAX);
-        if (m_directory.size() < EntrySize)
-            return nullptr;
-        m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
-        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), INT_MAX);
-        m_smallTable.resize(size_t(smallTable.size()) / 4);
-        for (size_t i = 0; i < m_smallTable.size(); ++i)
-            m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
         m_seen.resize(size_t(m_directory.size()) / EntrySize);
         m_seen[0] = true;
         auto root = readEntry(0, 0);
@@ -103,6 +105,29 @@ public:
 
     bool isCutOff() const { return m_isCutOff; }
 
+    /// The only short stream of that name. Without pieces where there is none, or the file is damaged anywhere on the way.
+    SmallStreamPlace placeOf(const QString &name)
+    {
+        SmallStreamPlace place;
+        const auto found = readTables() ? streamsNamed(name) : std::vector<uint32_t>();
+        if (found.size() != 1)
+            return place;
+        const char *entry = m_directory.constData() + size_t(found.front()) * EntrySize;
+        const auto directory = placesOf(get<uint32_t>(m_header.constData() + 48), m_directory.size());
+        const auto smallOnes = placesOf(get<uint32_t>(m_directory.constData() + 116), m_smallStream.size());
+        place.size = sizeOf(entry);
+        place.sizeAt = placeIn(directory, int64_t(found.front()) * EntrySize + 120);
+        size_t steps = 0;
+        for (uint32_t next = get<uint32_t>(entry + 116); next != EndOfChain; next = m_smallTable[next], ++steps) {
+            const int64_t at = placeIn(smallOnes, int64_t(next) * SmallSectorSize);
+            if (at < 0 || next >= m_smallTable.size() || steps > SmallStreamLimit / SmallSectorSize)
+                return {};
+            place.sectors.push_back(at);
+        }
+        const bool isWhole = place.sizeAt >= 0 && place.size < SmallStreamLimit && place.size <= place.room() && !m_isCutOff && !m_isGuess;
+        return isWhole ? place : SmallStreamPlace();
+    }
+
 private:
     bool readHeader()
     {
@@ -116,6 +141,53 @@ private:
         m_wideSizes = shift == 12;
         readTable();
         return true;
+    }
+
+    /// The header, the directory and the short streams.
+    bool readTables()
+    {
+        if (!readHeader())
+            return false;
+        m_directory = chain(get<uint32_t>(m_header.constData() + 48), INT_MAX);
+        if (m_directory.size() < EntrySize)
+            return false;
+        m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
+        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), INT_MAX);
+        m_smallTable.resize(size_t(smallTable.size()) / 4);
+        for (size_t i = 0; i < m_smallTable.size(); ++i)
+            m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
+        return true;
+    }
+
+    static QString nameOf(const char *entry)
+    {
+        QString name;
+        const int letters = std::clamp(get<uint16_t>(entry + 64) / 2 - 1, 0, 31);
+        for (int i = 0; i < letters; ++i)
+            name += QChar(get<uint16_t>(entry + i * 2));
+        return name;
+    }
+
+    std::vector<uint32_t> streamsNamed(const QString &name) const
+    {
+        std::vector<uint32_t> found;
+        for (uint32_t i = 0; (i + 1) * size_t(EntrySize) <= size_t(m_directory.size()); ++i) {
+            const char *entry = m_directory.constData() + size_t(i) * EntrySize;
+            if (entry[66] == KindStream && nameOf(entry) == name)
+                found.push_back(i);
+        }
+        return found;
+    }
+
+    /// Where a byte of a stream lies in the file; -1 when it lies nowhere.
+    static int64_t placeIn(const std::vector<std::pair<int64_t, int64_t>> &pieces, int64_t offset)
+    {
+        for (const auto &[at, size] : pieces) {
+            if (offset < size)
+                return at + offset;
+            offset -= size;
+        }
+        return -1;
     }
 
     /// Sectors that follow each other in the file, as far as they are there. Their numbers begin behind the header.
@@ -177,7 +249,10 @@ private:
     {
         const uint32_t link = sector < m_table.size() ? m_table[sector] : EndOfChain;
         // Where the table is damaged, the next sector is the best guess: most streams lie in one piece.
-        return link < m_table.size() || link == EndOfChain ? link : sector + 1;
+        if (link < m_table.size() || link == EndOfChain)
+            return link;
+        m_isGuess = true;
+        return sector + 1;
     }
 
     /// Sectors that follow each other are taken together. `take` says whether they are there.
@@ -254,9 +329,7 @@ private:
     {
         const char *entry = m_directory.constData() + size_t(index) * EntrySize;
         auto made = std::make_shared<StorageEntry>();
-        const int letters = std::clamp(get<uint16_t>(entry + 64) / 2 - 1, 0, 31);
-        for (int i = 0; i < letters; ++i)
-            made->name += QChar(get<uint16_t>(entry + i * 2));
+        made->name = nameOf(entry);
         made->classId = getClass(entry + 80);
         made->stateBits = get<uint32_t>(entry + 96);
         made->created = get<uint64_t>(entry + 100);
@@ -300,6 +373,7 @@ private:
     int64_t m_budget;
     int m_sectorSize = 512;
     bool m_wideSizes = false, m_isCutOff = false;
+    mutable bool m_isGuess = false; ///< the table of sectors is damaged
     std::vector<uint32_t> m_table, m_smallTable;
     std::vector<bool> m_seen;
     QByteArray m_header, m_directory, m_smallStream;
@@ -571,6 +645,32 @@ std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &u
 QByteArray findCompoundStream(QIODevice *file, const std::function<bool(const QByteArray &)> &isWanted)
 {
     return Reader(file, {}).find(isWanted);
+}
+
+bool changeSmallStream(QFileDevice *file, const QString &name, const std::function<QByteArray(const QByteArray &, int)> &change)
+{
+    const SmallStreamPlace place = Reader(file, {}).placeOf(name);
+    QByteArray old;
+    for (const int64_t at : place.sectors)
+        old += file->seek(at) ? file->read(SmallSectorSize) : QByteArray();
+    const int room = int(place.room()), size = int(place.size);
+    const QByteArray fresh = room && old.size() == room ? change(old.left(size), room) : QByteArray();
+    if (fresh.isEmpty() || fresh.size() > room)
+        return false;
+    const auto write = [file](int64_t at, const QByteArray &bytes) { return file->seek(at) && file->write(bytes) == bytes.size() && file->flush(); };
+    if (fresh.size() > size) {
+        // Power may fail in between: what lies behind a stream's end does no harm there, but words may not be missing.
+        QByteArray number(4, 0);
+        put(number.data(), uint32_t(fresh.size()));
+        if (!write(place.sizeAt, number) || ::fdatasync(file->handle()) != 0)
+            return false;
+    }
+    const QByteArray whole = fresh.leftJustified(room, '\0');
+    for (size_t i = 0; i < place.sectors.size(); ++i) {
+        if (!write(place.sectors[i], whole.mid(int(i) * SmallSectorSize, SmallSectorSize)))
+            return false;
+    }
+    return true;
 }
 
 QByteArray writeCompoundFile(const StorageEntry &root)

@@ -27,6 +27,7 @@ struct StorageEntry {
     void insert(std::shared_ptr<StorageEntry> child);
 };
 
+class QFileDevice;
 class QIODevice;
 
 bool isCompoundFile(const QByteArray &start);
@@ -36,6 +37,10 @@ std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file);
 std::shared_ptr<StorageEntry> readCompoundFile(QIODevice *file, const QString &unread = {}, bool *isCutOff = nullptr);
 /// Where the names of the streams are lost with the file's end: the first stream that begins like that. Empty without one.
 QByteArray findCompoundStream(QIODevice *file, const std::function<bool(const QByteArray &start)> &isWanted);
+/// Writes a short stream again where it lies, so that the file keeps its size and nothing else moves. `change` gets its bytes
+/// and how many have room; without an answer, or where the file is damaged, all stays as it is.
+bool changeSmallStream(
+    QFileDevice *file, const QString &name, const std::function<QByteArray(const QByteArray &bytes, int room)> &change);
 QByteArray writeCompoundFile(const StorageEntry &root);
 /// The same file, to be written piece by piece. Long streams aren't copied.
 std::vector<QByteArray> compoundFilePieces(const StorageEntry &root);

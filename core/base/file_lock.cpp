@@ -201,16 +201,45 @@ bool isOurs(const HeldLock &lock)
     return !lock.record.isEmpty() && readOwnerFile(lock.ownerFile) == lock.record;
 }
 
-/// Some programs write into an old presentation who works on it, and make no owner file.
+// ---- The stream of old presentations that tells who has them. Some programs make no owner file, and read none ----
+
+const QString kUserStream = QStringLiteral("Current User");
+constexpr int UserLengthAt = 20, UserNameAt = 28;
+
+int userLengthIn(const QByteArray &record)
+{
+    return record.size() < UserNameAt ? 0 : qFromLittleEndian<quint16>(record.constData() + UserLengthAt);
+}
+
 QString userInside(const QString &path)
 {
-    constexpr int LengthAt = 20, NameAt = 28;
     QFile file(path);
     const auto root = QFileInfo(path).isFile() && file.open(QFile::ReadOnly) ? readCompoundFile(file.readAll()) : nullptr;
-    const auto user = root ? root->find(QStringLiteral("Current User")) : nullptr;
+    const auto user = root ? root->find(kUserStream) : nullptr;
     const QByteArray record = user && user->data ? gblBytes(user->data.get()) : QByteArray();
-    const int length = record.size() < NameAt ? 0 : qFromLittleEndian<quint16>(record.constData() + LengthAt);
-    return QString::fromLocal8Bit(record.mid(NameAt, length).constData());
+    return QString::fromLocal8Bit(record.mid(UserNameAt, userLengthIn(record)).constData());
+}
+
+/// With our user's name, as much of it as has room. Empty when it says so already, or is no such record.
+QByteArray withUser(const QByteArray &record, int room)
+{
+    constexpr int TypeAt = 2, SizeAt = 4, TokenAt = 12, VersionSize = 4;
+    const QByteArray token = record.mid(TokenAt, 4), version = record.mid(UserNameAt + userLengthIn(record), VersionSize);
+    const bool isKnown = record.mid(TypeAt, 2) == "\xF6\x0F" && (token == "\x5F\xC0\x91\xE3" || token == "\xDF\xC4\xD1\xF3");
+    if (!isKnown || version.size() != VersionSize)
+        return {};
+    QString name = userName();
+    while (name.toLocal8Bit().size() > std::min(LongestName, room - UserNameAt - VersionSize))
+        name.chop(1);
+    const QByteArray narrow = name.toLocal8Bit();
+    QByteArray signedRecord = record.left(UserNameAt) + narrow + version;
+    qToLittleEndian(quint32(signedRecord.size() - TypeAt - 2 - SizeAt), signedRecord.data() + SizeAt);
+    qToLittleEndian(quint16(narrow.size()), signedRecord.data() + UserLengthAt);
+    if (signedRecord.size() + 2 * name.size() <= room) {
+        for (const QChar letter : name)
+            signedRecord.append(char(letter.cell())).append(char(letter.row()));
+    }
+    return record.startsWith(signedRecord) ? QByteArray() : signedRecord;
 }
 
 /// Somebody on another machine has it, or in a program that doesn't use the system's locks. Owner files on our own disks are
@@ -234,6 +263,30 @@ void setLockUserName(const QString &name)
 {
     QMutexLocker guard(&locks().mutex);
     locks().userName = name;
+}
+
+static bool signOldPresentation(const QString &real)
+{
+    QFile file(real);
+    if (isHeldElsewhere(real) || !QFileInfo(real).isFile() || !file.open(QFile::ReadWrite | QFile::ExistingOnly | QFile::Unbuffered)
+        || lockWhole(file.handle()) != 0)
+        return false;
+    // Whoever keeps folders alike goes by the time. Only owners may set it, so others write nothing.
+    struct stat facts {};
+    const auto keepTime = [&] {
+        const timespec times[] = { { 0, UTIME_OMIT }, facts.st_mtim };
+        return ::futimens(file.handle(), times) == 0;
+    };
+    const bool isSigned = ::fstat(file.handle(), &facts) == 0
+        && changeSmallStream(&file, kUserStream, [&](const QByteArray &record, int room) { return keepTime() ? withUser(record, room) : QByteArray(); });
+    return isSigned && keepTime();
+}
+
+bool writeUserInside(const QString &path)
+{
+    const QString real = realPath(path);
+    const auto isSigned = std::make_shared<bool>(false);
+    return askServer(real, [=] { *isSigned = signOldPresentation(real); }) && *isSigned;
 }
 
 QString fileLockOwner(const QString &path)

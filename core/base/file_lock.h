@@ -7,6 +7,9 @@
 QString fileLockMachine(const QString &path);
 /// Since when; invalid when that is unknown.
 QDateTime fileLockTime(const QString &path);
+/// Old presentations say inside who has them, for programs that look only there. The file keeps its size and time, and stays as
+/// it is where somebody else has it or nothing may be written. True when it got another name.
+bool writeUserInside(const QString &path);
 /// For people who left a document open on a machine that they can't reach now.
 void takeOverFileLock(const QString &path);
 /// Tells other machines that ours are still held: they take half an hour of silence for a crash. Slow where a server

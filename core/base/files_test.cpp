@@ -203,6 +203,25 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }
 
+// Who unpacks a folder of strangers may have links in it.
+TEST(NewFile, goesThroughNoLinkIntoHiding)
+{
+    QTemporaryDir home;
+    ASSERT_TRUE(QDir(home.path()).mkpath("mail") && QDir(home.path()).mkpath(".config"));
+    fill(home.filePath(".profile"), "own");
+    for (const char *target : { "../.profile", "../.xprofile", "../.config/new", "second" }) {
+        const QString link = home.filePath("mail/talk.txt");
+        QFile::remove(link);
+        QFile::link("../.xprofile", home.filePath("mail/second"));
+        ASSERT_TRUE(QFile::link(target, link));
+        EXPECT_EQ(S_OK, writeWholeFile(link, "a program"));
+        EXPECT_EQ("a program", content(link)) << target;
+        EXPECT_FALSE(QFileInfo(link).isSymLink()) << target;
+    }
+    EXPECT_EQ("own", content(home.filePath(".profile")));
+    EXPECT_FALSE(QFileInfo::exists(home.filePath(".xprofile")) || QFileInfo::exists(home.filePath(".config/new")));
+}
+
 TEST(Files, onlyRealOnesAreReadAndReplaced)
 {
     QTemporaryDir folder;
@@ -374,6 +393,64 @@ TEST(FileLock, oldPresentationsTellTheirUserThemselves)
     root.insert(user);
     fill(folder.filePath("deck.ppt"), writeCompoundFile(root));
     EXPECT_EQ("Eve", fileLockOwner(folder.filePath("deck.ppt")));
+}
+
+TEST(FileLock, oldPresentationsGetTheirUserWhereNothingElseMoves)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("deck.ppt");
+    const QByteArray start("\0\0\xF6\x0F\x1B\0\0\0\x14\0\0\0\x5F\xC0\x91\xE3\x07\0\0\0\x03\0\xF4\x03\x03\0\0\0", 28), version("\x08\0\0\0", 4);
+    const auto deckOf = [&](const QByteArray &user) {
+        StorageEntry root;
+        root.isStorage = true;
+        for (const auto &[name, bytes] : { std::pair<const char *, QByteArray>("Current User", user), { "A", QByteArray(70, 'a') },
+                 { "Zoo", QByteArray(200, 'z') }, { "PowerPoint Document", QByteArray(9000, 'p') } }) {
+            const auto stream = std::make_shared<StorageEntry>();
+            stream->name = name;
+            stream->data = shareBlock(gblFromBytes(bytes));
+            root.insert(stream);
+        }
+        return writeCompoundFile(root);
+    };
+    const QByteArray eve = start + "Eve" + version + QByteArray("E\0v\0e\0", 6);
+    const auto set = [](QByteArray bytes, int at, char to) { return bytes[at] = to, bytes; };
+    const struct { const char *what, *user, *found; QByteArray file; } cases[] = {
+        { "longer", "Ann Müller", "Ann Müller", deckOf(eve) },
+        { "shorter", "Al", "Al", deckOf(eve) },
+        { "more than has room", "Bartholomew Featherstonehaugh the Younger", "Bartholomew Featherstonehaugh th", deckOf(eve) },
+        { "the same", "Eve", nullptr, deckOf(eve) },
+        { "another record", "Ann", nullptr, deckOf(set(eve, 2, 0)) },
+        { "cut off", "Ann", nullptr, deckOf(eve).chopped(600) },
+        { "no old presentation", "Ann", nullptr, "PK" },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        setLockUserName(c.user);
+        fill(path, c.file);
+        const timespec times[] = { { 0, UTIME_OMIT }, { 1000000000, 123456789 } };
+        ASSERT_EQ(0, ::utimensat(AT_FDCWD, qPrintable(path), times, 0));
+        const FileFacts before = FileFacts::of(path);
+        EXPECT_EQ(c.found != nullptr, writeUserInside(path));
+        EXPECT_TRUE(FileFacts::of(path).isSameFile(before));
+        if (!c.found) {
+            EXPECT_EQ(c.file, content(path));
+            continue;
+        }
+        EXPECT_EQ(c.found, fileLockOwner(path));
+        const auto root = readCompoundFile(content(path));
+        ASSERT_TRUE(root);
+        EXPECT_EQ(QByteArray(70, 'a'), gblBytes(root->find("A")->data.get()));
+        EXPECT_EQ(QByteArray(200, 'z'), gblBytes(root->find("Zoo")->data.get()));
+        EXPECT_EQ(QByteArray(9000, 'p'), gblBytes(root->find("PowerPoint Document")->data.get()));
+        const QByteArray user = gblBytes(root->find("Current User")->data.get());
+        EXPECT_EQ(version, user.mid(28 + int(qstrlen(c.found)), 4));
+        EXPECT_EQ(int(qstrlen(c.found)) + 24, user[4]);
+    }
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    fill(path, deckOf(eve));
+    EXPECT_FALSE(writeUserInside(path)) << "somebody has it";
+    _XFileUnlockWrite(lock);
+    setLockUserName({});
 }
 
 TEST(FileLock, ownerFileHarmsNothingThatStandsUnderItsName)

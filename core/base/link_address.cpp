@@ -1,8 +1,17 @@
 #include "core/base/link_address.h"
 
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QStringList>
 #include <QUrlQuery>
+
+/// Mail programs get all of it as one list of names in quotes. Where addresses or texts could end theirs, the rest would attach files.
+static QString partOfMail(const QString &encoded, bool isAddress)
+{
+    static const QRegularExpression ending(QStringLiteral("['\"\\\\\\x{0}-\\x{1F}]"));
+    const QString plain = QUrl::fromPercentEncoding(encoded.toUtf8());
+    return QString::fromLatin1(isAddress ? QUrl::toPercentEncoding(QString(plain).remove(ending), "@,;+") : QUrl::toPercentEncoding(plain));
+}
 
 QUrl plainMailLink(const QUrl &url)
 {
@@ -10,9 +19,10 @@ QUrl plainMailLink(const QUrl &url)
     QUrlQuery query;
     for (const auto &item : QUrlQuery(url).queryItems(QUrl::FullyEncoded)) {
         if (known.contains(item.first.toLower()))
-            query.addQueryItem(item.first, item.second);
+            query.addQueryItem(item.first, partOfMail(item.second, item.first.size() == 2)); // "to" and "cc"
     }
     QUrl plain(url);
+    plain.setPath(partOfMail(url.path(QUrl::FullyEncoded), true), QUrl::StrictMode);
     plain.setFragment({});
     plain.setQuery(query.isEmpty() ? QString() : query.query(QUrl::FullyEncoded));
     return plain;

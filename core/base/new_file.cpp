@@ -362,10 +362,25 @@ HRESULT NewFile::place()
 
 // ---- What most need ----
 
+/// A link beside a presentation of strangers may lead to people's settings, where a text that is exported would run at the next start.
+static bool leadsIntoHiding(const QString &path)
+{
+    constexpr int Deepest = 40;
+    const QLatin1String hidden("/.");
+    QString place = path;
+    for (int i = 0; i < Deepest && QFileInfo(place).isSymLink(); ++i)
+        place = QFileInfo(place).symLinkTarget();
+    const QFileInfo end(place);
+    return place != path && !QDir::cleanPath(QFileInfo(path).absoluteFilePath()).contains(hidden)
+        && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
+}
+
 static HRESULT makeFile(const QString &path, FileRights rights, const std::function<HRESULT(NewFile &)> &make)
 {
     if (isOpenDocument(path))
         return RenameInUse;
+    if (leadsIntoHiding(path))
+        QFile::remove(path); // the link: the new file takes its place
     NewFile file(path, rights);
     HRESULT hr = make(file);
     if (SUCCEEDED(hr))

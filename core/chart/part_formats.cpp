@@ -18,19 +18,19 @@ public:
     {
     }
     Fill fill() override { return m_chart->fillOf(m_part); }
-    HRESULT setFill(const Fill &fill) override
+    bool setFill(const Fill &fill) override
     {
         // No chart lies in a group, and lines have no inside.
-        return fill.type() == drawing::FillGroup || rowOf(m_part.part).can & PartRow::IsLine ? E_INVALIDARG : m_chart->setFill(m_part, fill);
+        return fill.type() != drawing::FillGroup && !(rowOf(m_part.part).can & PartRow::IsLine) && SUCCEEDED(m_chart->setFill(m_part, fill));
     }
-    HRESULT showFill(bool show) override
+    bool showFill(bool show) override
     {
         if (!show)
             return setFill(Fill::No);
         if (fill().type() != drawing::FillNone)
-            return S_OK;
+            return true;
         setFill({});
-        return fill().type() == drawing::FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+        return fill().type() != drawing::FillNone || setFill(Fill(Color(Color::Accent1)));
     }
     Outline line() override { return m_chart->lineOf(m_part); }
     Outline ownLine() override
@@ -40,11 +40,11 @@ public:
             line.setFill(Fill(Color(Color::Text1)));
         return line;
     }
-    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line); }
-    HRESULT showLine(bool show) override
+    bool setLine(const Outline &line) override { return SUCCEEDED(m_chart->setLine(m_part, line)); }
+    bool showLine(bool show) override
     {
         if (show == (line().fill().type() != drawing::FillNone))
-            return S_OK;
+            return true;
         if (show)
             return setLine(ownLine());
         Outline hidden = line();
@@ -52,12 +52,12 @@ public:
         return setLine(hidden);
     }
     drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
-    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects); }
+    bool setEffects(const drawing::EffectList &effects) override { return SUCCEEDED(m_chart->setEffects(m_part, effects)); }
     drawing::Shape3D shape3D() override { return m_chart->bodyOf(m_part); }
-    HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body); }
+    bool setShape3D(const drawing::Shape3D &body) override { return SUCCEEDED(m_chart->setBody(m_part, body)); }
     drawing::Scene3D scene() override { return m_chart->spaceOf(m_part); }
-    HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space); }
-    HRESULT setStyle(const drawing::ShapeStyle &style) override { return m_chart->setStyle(m_part, style), S_OK; }
+    bool setScene(const drawing::Scene3D &space) override { return SUCCEEDED(m_chart->setSpace(m_part, space)); }
+    bool setStyle(const drawing::ShapeStyle &style) override { return m_chart->setStyle(m_part, style), true; }
     drawing::AbstractShape *host() override { return m_chart->frame(); }
 
 private:
@@ -72,14 +72,15 @@ public:
         , m_part(part)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
         // Signs at the points of a line have no element before their first format.
         const PartRef needed = m_part.part == Part::Marker ? PartRef { Part::Series, m_part.series } : m_part;
         if (!owner() || !findPart(m_chart->shown(), needed, false))
-            return E_FAIL;
+            return false;
         ElementItem item(m_chart.get(), m_part);
-        return visit(item);
+        visit(item);
+        return true;
     }
     AbstractModel *owner() override { return m_chart->isFree() ? nullptr : m_chart.get(); }
 

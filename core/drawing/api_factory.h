@@ -116,7 +116,7 @@ public:
     virtual KShapeEffectListComfunctions *GetShapeEffectListComfunctions() = 0;
     virtual KThreeDFormatImpComfunctions *GetThreeDFormatImpComfunctions() = 0;
 
-    virtual HRESULT CreateSATextFrame2(
+    virtual HRESULT CreateSATextFrame2( // for add-ons
         IKCoreObject *, IKTextFrame **, int, smartart::Point *, oldapi::ZavTextFrame2 **)
     {
         return E_NOTIMPL;

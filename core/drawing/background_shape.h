@@ -10,7 +10,7 @@ public:
     bool isBackground() const override { return true; }
     /// Gives a fresh background its look: the theme's first background fill in the background colour.
     bool makeDefault();
-    virtual int backGroundType() const { return 0; }
+    virtual int backGroundType() const { return 0; } ///< for add-ons
     /// The gradient runs towards the slide's title.
     bool isShadeToTitle() const;
     void setShadeToTitle(bool on);

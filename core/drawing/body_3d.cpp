@@ -7,13 +7,13 @@ bool isBody(const Shape3D &shape, const Scene3D &scene)
     return shape.extrusionHeight() > 0 || shape.contourWidth() > 0 || shape.hasTopBevel() || shape.hasBottomBevel() || has3DRotFlip(scene);
 }
 
-HRESULT showBody(FormatItem &item, bool show)
+bool showBody(FormatItem &item, bool show)
 {
     constexpr double Depth = 457200;
     constexpr auto ToUpperRight = PrsetCameraType(28);
     constexpr auto NormalFromSide = LightRigType(19);
     if (isBody(item.shape3D(), item.scene()) == show)
-        return S_OK;
+        return true;
     Shape3D shape = Shape3D::defaultShape3D();
     Scene3D scene;
     scene.setCameraType(CameraOrthographicFront);
@@ -24,8 +24,7 @@ HRESULT showBody(FormatItem &item, bool show)
         scene.setLightType(NormalFromSide);
         scene.setLightDirection(LightRight);
     }
-    const HRESULT hr = item.setShape3D(shape);
-    return hr == S_OK ? item.setScene(scene) : hr;
+    return item.setShape3D(shape) && item.setScene(scene);
 }
 
 }

@@ -6,7 +6,7 @@
 class AbstractCommand;
 struct IKShape;
 
-/// Something embedded in a shape: an OLE object, a control, a table.
+/// Something embedded in a shape that an add-on shows, such as a control.
 /// What an object doesn't offer fails, and leaves out-parameters alone.
 struct IKControlObject : IUnknown {
     virtual HRESULT Clone(IKControlObject **) { return E_NOTIMPL; }

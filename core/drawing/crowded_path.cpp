@@ -81,20 +81,20 @@ private:
 
 }
 
-bool isCrowded(const QPainter *painter, const QPainterPath &path)
+int64_t workIfCrowded(const QPainter *painter, const QPainterPath &path)
 {
     constexpr int Few = 200;
-    constexpr double FewSteps = 1e6;
+    constexpr double FewSteps = 1e6, PixelsOfStep = 20, Longest = 1e12;
     const QPaintEngine *engine = painter->paintEngine();
     if (path.elementCount() < Few || !engine || engine->type() != QPaintEngine::Raster || !painter->testRenderHint(QPainter::Antialiasing))
-        return false;
+        return 0;
     double length = 0;
     for (int i = 1; i < path.elementCount(); ++i)
         length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
     const QRectF box = path.controlPointRect();
     const double scale = deviceScale(painter), across = std::max(1.0, std::max(box.width(), box.height()) * scale);
     length *= scale;
-    return length * std::min(length / across, across) > FewSteps;
+    return length * std::min(length / across, across) > FewSteps ? 1 + int64_t(std::min(length / PixelsOfStep, Longest)) : 0;
 }
 
 void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brush)

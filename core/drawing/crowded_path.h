@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+
 class QBrush;
 class QPainter;
 class QPainterPath;
@@ -6,9 +8,9 @@ class QPen;
 
 namespace drawing {
 
-/// Whether the path crosses its rows of pixels so often that painters, which seek their way through each row, take long:
-/// a line through thousands of values.
-bool isCrowded(const QPainter *painter, const QPainterPath &path);
+/// Microseconds that the functions below take for a path that crosses its rows of pixels very often, as a line through thousands
+/// of values does: painters, which seek their way through each row, take long there. 0 for others.
+int64_t workIfCrowded(const QPainter *painter, const QPainterPath &path);
 
 /// As QPainter does it with smooth edges, in a time that only grows with the path's length.
 void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brush);

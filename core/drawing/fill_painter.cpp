@@ -1,5 +1,6 @@
 #include "core/drawing/fill_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/crowded_path.h"
 #include "core/drawing/effect.h"
@@ -17,6 +18,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <optional>
 
 namespace drawing {
 
@@ -200,8 +202,7 @@ QImage outlineGradient(
     const QVector<QRgb> colors = ramp(fill, PathFillNorm);
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(colors.last());
-    QPainter p(&image);
-    p.setRenderHint(QPainter::Antialiasing);
+    QPainter p(&image); // smooth edges between colours so alike would only take time
     p.setCompositionMode(QPainter::CompositionMode_Source);
     p.scale(size.width() / box.width(), size.height() / box.height());
     p.translate(-box.topLeft());
@@ -213,7 +214,8 @@ QImage outlineGradient(
         p.translate(focus);
         p.scale(part, part);
         p.translate(-focus);
-        p.fillPath(filled, QColor::fromRgba(qUnpremultiply(colors[int((part - 0.5 / Steps) * (colors.size() - 1))])));
+        if (!zpt::EdgesInTime(&p, filled).isTooMuch())
+            p.fillPath(filled, QColor::fromRgba(qUnpremultiply(colors[int((part - 0.5 / Steps) * (colors.size() - 1))])));
         p.restore();
     }
     return image;
@@ -526,9 +528,9 @@ void fillPath(
 {
     if (!fill.isVisible() || path.isEmpty())
         return;
-    const bool isSlow = isCrowded(painter, path);
-    const zpt::EdgesInTime edges(painter, path);
-    if (edges.isTooMuch())
+    const int64_t ifCrowded = fill.type() == FillPicture ? 0 : workIfCrowded(painter, path);
+    std::optional<zpt::EdgesInTime> edges;
+    if (ifCrowded ? !Budget::take(ifCrowded) : edges.emplace(painter, path).isTooMuch())
         return;
     if (fill.type() == FillPicture && (fill.getFill().isStretched() || area.frame)) {
         const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
@@ -550,7 +552,7 @@ void fillPath(
         } else {
             if (textured)
                 painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
-            isSlow ? fillCrowded(painter, path, brush) : painter->fillPath(path, brush);
+            ifCrowded ? fillCrowded(painter, path, brush) : painter->fillPath(path, brush);
         }
     }
     // Colours were shaded already, pictures are now.

@@ -117,30 +117,30 @@ public:
             return ShapeItem(group->childAt(0)).fill();
         return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : fills()->_getFill(m_shape);
     }
-    HRESULT setFill(const Fill &fill) override
+    bool setFill(const Fill &fill) override
     {
         if (m_shape->hasSvg() && (fill.type() == FillNone || fill.type() == FillSolid || fill.type() == FillGradient)) {
             ::setFill(m_shape->mutableSvg(), fill);
             return changed(ChangeHint::Fill);
         }
         if (fill.type() != FillNone && (!m_takesFill || isDiagramLine(m_shape)))
-            return S_OK;
+            return true;
         useBackground(fill.type() == FillBackground);
-        return fills()->_setFill(m_shape, fill);
+        return SUCCEEDED(fills()->_setFill(m_shape, fill));
     }
-    HRESULT showFill(bool show) override
+    bool showFill(bool show) override
     {
         if (show && m_shape->isBackgroundFillUsed())
-            return S_OK;
+            return true;
         if (m_shape->hasSvg()) {
             const Fill now = fill();
             const bool isSo = !now.isNull() && show == (now.type() != FillNone);
-            return isSo ? S_OK : setFill(show ? revealedFill(now, Fill(Color(Color::Accent1))) : hiddenFill(now));
+            return isSo || setFill(show ? revealedFill(now, Fill(Color(Color::Accent1))) : hiddenFill(now));
         }
         if (show && (!m_takesFill || isDiagramLine(m_shape)))
-            return S_OK;
+            return true;
         useBackground(false);
-        return fills()->_setFillVisible(m_shape, show);
+        return SUCCEEDED(fills()->_setFillVisible(m_shape, show));
     }
     Outline line() override
     {
@@ -149,28 +149,28 @@ public:
                                  : lines()->_getLine(m_shape);
     }
     Outline ownLine() override { return m_shape->hasInk() || m_shape->hasSvg() ? line() : lines()->_lineSelf(m_shape); }
-    HRESULT setLine(const Outline &line) override
+    bool setLine(const Outline &line) override
     {
         if (m_shape->hasInk() || m_shape->hasSvg()) {
             m_shape->hasInk() ? setStroke(m_shape->mutableInk(), line) : setStroke(m_shape->mutableSvg(), line);
             return changed(ChangeHint::Outline);
         }
         if (!m_takesLine && line.fill().type() != FillNone)
-            return S_OK;
+            return true;
         if (!line.isNull())
-            return lines()->_setLine(m_shape, line);
+            return SUCCEEDED(lines()->_setLine(m_shape, line));
         m_shape->removeOutline();
         return changed(ChangeHint::Outline);
     }
-    HRESULT showLine(bool show) override { return lines()->_put_Visible(m_shape, show); }
+    bool showLine(bool show) override { return SUCCEEDED(lines()->_put_Visible(m_shape, show)); }
     EffectList effects() override { return getShapeEffectListImp(m_shape)->_getEffects(m_shape); }
-    HRESULT setEffects(const EffectList &effects) override
+    bool setEffects(const EffectList &effects) override
     {
         effects.isNull() ? m_shape->removeEffects() : m_shape->setEffects(effects);
         return changed(ChangeHint::Effects);
     }
     Shape3D shape3D() override { return getThreeDFormatImp(m_shape)->_getShape3D(m_shape); }
-    HRESULT setShape3D(const Shape3D &shape) override
+    bool setShape3D(const Shape3D &shape) override
     {
         shape.isNull() ? m_shape->removeShape3D() : m_shape->setShape3D(shape);
         return changed(ChangeHint::ThreeD);
@@ -180,23 +180,23 @@ public:
         AbstractShape *owner = sceneOwner();
         return getThreeDFormatImp(owner)->_getScene3D(owner);
     }
-    HRESULT setScene(const Scene3D &scene) override
+    bool setScene(const Scene3D &scene) override
     {
         AbstractShape *owner = sceneOwner();
         scene.isNull() ? owner->removeScene3D() : owner->setScene3D(scene);
         owner->notifyModelChanged(ChangeHint::ThreeD);
         removeMembersScenes(owner);
-        return S_OK;
+        return true;
     }
     AbstractTextFrameProperty *textBox(bool make) override
     {
         return make ? m_shape->makeTextFrameProperty() : m_shape->textFrameProperty();
     }
-    HRESULT setStyle(const ShapeStyle &style) override
+    bool setStyle(const ShapeStyle &style) override
     {
         const bool isLine = isDiagramLine(m_shape);
         if (!m_takesLine || (!m_takesFill && !isLine && isDiagramPart(m_shape)))
-            return S_OK; // its letters are for its fill
+            return true; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
         isLine ? m_shape->setFill(Fill::No) : m_shape->removeFill();
@@ -237,10 +237,10 @@ private:
         if (m_shape->isBackgroundFillUsed() != use)
             m_shape->setBackgroundFillUsed(use);
     }
-    HRESULT changed(unsigned hint)
+    bool changed(unsigned hint)
     {
         m_shape->notifyModelChanged(hint);
-        return S_OK;
+        return true;
     }
 
     AbstractShape *m_shape;
@@ -253,19 +253,20 @@ public:
         : m_range(range)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
         QList<AbstractShape *> shapes;
         _gatherShapes(m_range.get(), GatherAsSelected, shapes);
-        HRESULT hr = E_FAIL;
+        bool isThere = false;
         for (AbstractShape *shape : qAsConst(shapes)) {
             if (shape->isFree())
                 continue;
+            isThere = true;
             ShapeItem item(shape);
-            if ((hr = visit(item)) != S_OK)
+            if (!visit(item))
                 break;
         }
-        return hr;
+        return isThere;
     }
     AbstractModel *owner() override
     {
@@ -285,8 +286,8 @@ public:
     {
     }
 
-    HRESULT read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read, {}, {}); }
-    HRESULT change(FormatReach reach, const Visit &visit) override
+    bool read(FormatReach reach, const Visit &visit) override { return walk(reach, visit, &FormatTarget::read, {}, {}); }
+    bool change(FormatReach reach, const Visit &visit) override
     {
         return walk(reach, visit, &FormatTarget::change, inGroups(partsWithoutFill), inGroups(bareWords));
     }
@@ -342,7 +343,7 @@ private:
         auto *content = dynamic_cast<IFormattedContent *>(shape->getGraphicData());
         return content ? content->formats(m_who) : nullptr;
     }
-    HRESULT walk(FormatReach reach, const Visit &visit, HRESULT (FormatTarget::*way)(FormatReach, const Visit &), const QSet<AbstractShape *> &withoutFill,
+    bool walk(FormatReach reach, const Visit &visit, bool (FormatTarget::*way)(FormatReach, const Visit &), const QSet<AbstractShape *> &withoutFill,
         const QSet<AbstractShape *> &withoutLine)
     {
         const QList<AbstractShape *> shapes = shapesAt(reach);
@@ -352,23 +353,24 @@ private:
         const bool onlyTables = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasTable(); });
         // Scripts get none of several tables, as they always did.
         const bool takesTables = shapes.size() == 1 || (onlyTables && m_who == FormatsFor::User);
-        bool alive = false;
+        bool isThere = false, goesOn = true;
+        const Visit visitInside = [&](FormatItem &item) { return goesOn = visit(item); };
         for (AbstractShape *shape : shapes) {
             if (shape->isFree())
                 continue;
-            alive = true;
-            HRESULT hr = S_OK;
+            isThere = true;
             if (const FormatTargetPtr inside = shape->hasTable() && !takesTables ? nullptr : formatsInside(shape)) {
-                hr = (inside.get()->*way)(reach, visit);
+                if (!(inside.get()->*way)(reach, visitInside))
+                    return false;
             } else if (!shape->hasGraphicData() && !shape->isSlicerShape() && !(ordinary && shape->isControlShape())
                 && (!shape->isWebExtensionHostShape() || shape->isWebExtensionOsrHostShape())) {
                 ShapeItem item(shape, !withoutFill.contains(shape), !withoutLine.contains(shape));
-                hr = visit(item);
+                goesOn = visit(item);
             }
-            if (hr != S_OK)
-                return hr;
+            if (!goesOn)
+                return true;
         }
-        return !alive ? E_FAIL : onlyTables && !takesTables ? E_ACCESSDENIED : S_OK;
+        return isThere && (!onlyTables || takesTables);
     }
 
     const tv_stdptr<IKShapeRange> m_range;
@@ -390,19 +392,6 @@ Fill shownFill(AbstractShape *shape)
 FormatTargetPtr formatTargetOfFrames(IKShapeRange *range)
 {
     return std::make_shared<FramesTarget>(range);
-}
-
-HRESULT changeAllThatTake(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change)
-{
-    HRESULT refusal = S_OK;
-    bool changed = false;
-    const HRESULT hr = target.change(reach, [&](FormatItem &item) {
-        const HRESULT own = change(item);
-        changed = changed || SUCCEEDED(own);
-        refusal = FAILED(own) && SUCCEEDED(refusal) ? own : refusal;
-        return S_OK;
-    });
-    return FAILED(hr) || changed ? hr : refusal;
 }
 
 FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who)

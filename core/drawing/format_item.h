@@ -19,35 +19,35 @@ class ShapeStyle;
 
 /// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
 /// Getters answer what shows: its own look, else what it inherits. A null value takes the own one away. Setters announce
-/// their change and belong into the caller's step.
+/// their change, belong into the caller's step, and answer false where the thing has no such format or can't take the value.
 class FormatItem {
 public:
     virtual drawing::Fill fill() { return {}; }
     /// Whether what a table's style fills it with shows, and nothing of its own.
     virtual bool hasStyleFill() { return false; }
-    virtual HRESULT setFill(const drawing::Fill &) { return E_NOTIMPL; }
+    virtual bool setFill(const drawing::Fill &) { return false; }
     /// Off and on again brings back what was there, or what the style says.
-    virtual HRESULT showFill(bool show) = 0;
+    virtual bool showFill(bool show) { return false; }
     virtual drawing::Outline line() { return {}; }
     /// Without what it inherits.
     virtual drawing::Outline ownLine() { return line(); }
-    virtual HRESULT setLine(const drawing::Outline &) { return E_NOTIMPL; }
-    virtual HRESULT showLine(bool show) = 0;
+    virtual bool setLine(const drawing::Outline &) { return false; }
+    virtual bool showLine(bool show) { return false; }
     /// Between the dashes of a pattern. Without one it is white and stays so.
     virtual bool hasLineBack() const { return true; }
     virtual drawing::EffectList effects() { return {}; }
-    virtual HRESULT setEffects(const drawing::EffectList &) { return E_NOTIMPL; }
+    virtual bool setEffects(const drawing::EffectList &) { return false; }
     virtual drawing::Shape3D shape3D() { return {}; }
-    virtual HRESULT setShape3D(const drawing::Shape3D &) { return E_NOTIMPL; }
+    virtual bool setShape3D(const drawing::Shape3D &) { return false; }
     virtual drawing::Scene3D scene() { return {}; }
-    virtual HRESULT setScene(const drawing::Scene3D &) { return E_NOTIMPL; }
+    virtual bool setScene(const drawing::Scene3D &) { return false; }
     /// Underlines and highlights, by their ApiColorKind; only text has them.
     virtual drawing::Color textColor(int kind) { return {}; }
-    virtual HRESULT setTextColor(int kind, const drawing::Color &color) { return E_NOTIMPL; }
+    virtual bool setTextColor(int kind, const drawing::Color &color) { return false; }
     /// Margins, anchor and wrapping of its text; null for what has none. make: gives it a text when it has none yet.
     virtual drawing::AbstractTextFrameProperty *textBox(bool make) { return nullptr; }
     /// One of the ready-made looks, in place of all own formats.
-    virtual HRESULT setStyle(const drawing::ShapeStyle &) { return E_NOTIMPL; }
+    virtual bool setStyle(const drawing::ShapeStyle &) { return false; }
     /// A run of text.
     virtual bool isLetters() const { return false; }
     /// Null for text.
@@ -70,16 +70,16 @@ enum class FormatReach {
 };
 
 /// All that is formatted together. May outlive its objects. Mostly read by eachOf, anyOf, firstOf and commonOf, and changed by
-/// changeAll, which know the codes.
+/// changeAll.
 class FormatTarget {
 public:
-    /// S_OK goes on to the next item. A failure says why not, as scripts are told it; S_FALSE ends a visit that has seen enough.
-    using Visit = std::function<HRESULT(FormatItem &)>;
+    /// False ends the visit: it has seen enough.
+    using Visit = std::function<bool(FormatItem &)>;
 
     virtual ~FormatTarget() = default;
-    // Both stop at the first answer but S_OK, and answer E_FAIL when everything was deleted meanwhile.
-    virtual HRESULT read(FormatReach reach, const Visit &visit) = 0;
-    virtual HRESULT change(FormatReach reach, const Visit &visit) { return read(reach, visit); }
+    // Both answer false when there is nothing to visit, such as when everything was deleted meanwhile.
+    virtual bool read(FormatReach reach, const Visit &visit) = 0;
+    virtual bool change(FormatReach reach, const Visit &visit) { return read(reach, visit); }
     /// Something of the document that it belongs to; null when everything was deleted meanwhile.
     virtual AbstractModel *owner() = 0;
     /// Borrowed; null for text.
@@ -109,27 +109,34 @@ drawing::Fill shownFill(drawing::AbstractShape *shape);
 /// The frames themselves: of tables and charts, too. For place, size and names.
 FormatTargetPtr formatTargetOfFrames(IKShapeRange *range);
 
-/// Changes all items, also when some refuse. The first refusal when all do. change: HRESULT (FormatItem &), or void where
-/// nothing can go wrong.
-HRESULT changeAllThatTake(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change);
-template <class Change> HRESULT changeAll(FormatTarget &target, FormatReach reach, Change &&change)
+/// Changes all items, also when some refuse. change: bool (FormatItem &), or void where nothing can go wrong. False when all
+/// refuse, or when there is none.
+template <class Change> bool changeAll(FormatTarget &target, FormatReach reach, Change &&change)
 {
-    if constexpr (std::is_void_v<std::invoke_result_t<Change &, FormatItem &>>)
-        return changeAllThatTake(target, reach, [&](FormatItem &item) { return change(item), S_OK; });
-    else
-        return changeAllThatTake(target, reach, change);
+    bool isDone = false, isRefused = false;
+    const bool isThere = target.change(reach, [&](FormatItem &item) {
+        if constexpr (std::is_void_v<std::invoke_result_t<Change &, FormatItem &>>)
+            change(item);
+        else
+            (change(item) ? isDone : isRefused) = true;
+        return true;
+    });
+    return isThere && (isDone || !isRefused);
 }
 
-/// look: void (FormatItem &). A failure when there is nothing to see.
-template <class Look> HRESULT eachOf(FormatTarget &target, FormatReach reach, Look &&look)
+/// look: void (FormatItem &). False when there is nothing to see.
+template <class Look> bool eachOf(FormatTarget &target, FormatReach reach, Look &&look)
 {
-    return target.read(reach, [&](FormatItem &item) { return look(item), S_OK; });
+    return target.read(reach, [&](FormatItem &item) { return look(item), true; });
 }
 
 /// test: bool (FormatItem &). False without a target, too.
 template <class Test> bool anyOf(FormatTarget *target, FormatReach reach, Test &&test)
 {
-    return target && target->read(reach, [&](FormatItem &item) { return test(item) ? S_FALSE : S_OK; }) == S_FALSE;
+    bool found = false;
+    if (target)
+        target->read(reach, [&](FormatItem &item) { return !(found = test(item)); });
+    return found;
 }
 
 /// Equal as far as anybody sees.
@@ -148,8 +155,8 @@ template <class T> struct Common {
     bool mixed = false;
 };
 
-/// get: T (FormatItem &). S_FALSE when they differ.
-template <class T, class Get> HRESULT commonOf(FormatTarget &target, FormatReach reach, Common<T> *out, Get &&get)
+/// get: T (FormatItem &). False when there is nothing to see.
+template <class T, class Get> bool commonOf(FormatTarget &target, FormatReach reach, Common<T> *out, Get &&get)
 {
     return target.read(reach, [&](FormatItem &item) {
         const T own = get(item);
@@ -157,7 +164,7 @@ template <class T, class Get> HRESULT commonOf(FormatTarget &target, FormatReach
             out->value = own;
         else
             out->mixed = !sameFormat(own, out->value);
-        return out->mixed ? S_FALSE : S_OK;
+        return !out->mixed;
     });
 }
 
@@ -168,7 +175,7 @@ template <class Get> auto firstOf(FormatTarget *target, FormatReach reach, Get &
     if (target) {
         target->read(reach, [&](FormatItem &item) {
             value = get(item);
-            return S_FALSE;
+            return false;
         });
     }
     return value;
@@ -190,8 +197,8 @@ Part startOf(FormatItem &item, const Part *type)
     else
         return partOf(item, type);
 }
-inline HRESULT setPart(FormatItem &item, const drawing::Fill &value) { return item.setFill(value); }
-inline HRESULT setPart(FormatItem &item, const drawing::Outline &value) { return item.setLine(value); }
-inline HRESULT setPart(FormatItem &item, const drawing::EffectList &value) { return item.setEffects(value); }
-inline HRESULT setPart(FormatItem &item, const drawing::Shape3D &value) { return item.setShape3D(value); }
-inline HRESULT setPart(FormatItem &item, const drawing::Scene3D &value) { return item.setScene(value); }
+inline bool setPart(FormatItem &item, const drawing::Fill &value) { return item.setFill(value); }
+inline bool setPart(FormatItem &item, const drawing::Outline &value) { return item.setLine(value); }
+inline bool setPart(FormatItem &item, const drawing::EffectList &value) { return item.setEffects(value); }
+inline bool setPart(FormatItem &item, const drawing::Shape3D &value) { return item.setShape3D(value); }
+inline bool setPart(FormatItem &item, const drawing::Scene3D &value) { return item.setScene(value); }

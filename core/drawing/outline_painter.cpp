@@ -8,6 +8,7 @@
 #include <QPainter>
 
 #include <cmath>
+#include <optional>
 
 namespace drawing {
 
@@ -365,6 +366,12 @@ Strokes strokes(const QPainterPath &path, const OutlineFetcher &line, double sca
 
 }
 
+QVector<qreal> dashLengths(LineDashType type)
+{
+    const auto &preset = kDashes[qBound(0, int(type), 10)];
+    return QVector<qreal>(preset.lengths, preset.lengths + preset.count);
+}
+
 QPen outlinePen(const OutlineFetcher &line)
 {
     QPen pen;
@@ -376,10 +383,8 @@ QPen outlinePen(const OutlineFetcher &line)
     pen.setMiterLimit(qMax(1.0, line.getLine().miterLimit()));
 
     QVector<qreal> dashes = line.getLine().customDash();
-    if (dashes.isEmpty()) {
-        const auto &preset = kDashes[qBound(0, int(line.dashType()), 10)];
-        dashes = QVector<qreal>(preset.lengths, preset.lengths + preset.count);
-    }
+    if (dashes.isEmpty())
+        dashes = dashLengths(line.dashType());
     if (dashes.size() % 2)
         dashes.append(dashes.last());
     if (!dashes.isEmpty()) {
@@ -402,10 +407,10 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
     if (brush.style() == Qt::NoBrush || whole.isEmpty())
         return;
     const QPainterPath path = outlinePen(line).style() == Qt::SolidLine ? thinned(whole, painter->combinedTransform()) : whole;
-    const bool isSlow = isCrowded(painter, path);
+    const int64_t ifCrowded = workIfCrowded(painter, path);
+    std::optional<zpt::EdgesInTime> edges;
     constexpr int Corner = 5;
-    const zpt::EdgesInTime edges(painter, path);
-    if (edges.isTooMuch() || !Budget::take(path.elementCount() * Corner))
+    if ((ifCrowded ? !Budget::take(ifCrowded) : edges.emplace(painter, path).isTooMuch()) || !Budget::take(path.elementCount() * Corner))
         return;
     const zpt::InkedAreas heads(painter);
     const QTransform combined = painter->combinedTransform();
@@ -431,13 +436,13 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
             pen.setStyle(Qt::SolidLine);
         if (isOneArea)
             area.addPath(clockwise(QPainterPathStroker(pen).createStroke(stroke.path)));
-        else if (isSlow && stroke.width * scale >= HairLine)
+        else if (ifCrowded && stroke.width * scale >= HairLine)
             strokeCrowded(painter, stroke.path, pen);
         else
             p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
     }
     if (!area.isEmpty())
-        isSlow ? fillCrowded(painter, area, brush) : painter->fillPath(area, brush);
+        ifCrowded ? fillCrowded(painter, area, brush) : painter->fillPath(area, brush);
 }
 
 QPainterPath outlineArea(const QPainterPath &path, const OutlineFetcher &line, double minWidth)

@@ -18,6 +18,8 @@ QPainterPath outlineArea(const QPainterPath &path, const OutlineFetcher &line, d
 /// How far the line reaches beyond its path, with corners and arrow heads.
 double outlineReach(const OutlineFetcher &line);
 
+/// Dash, gap, … in line widths; empty for solid lines.
+QVector<qreal> dashLengths(LineDashType type);
 /// Width, cap, join and dashes, without a colour.
 QPen outlinePen(const OutlineFetcher &line);
 

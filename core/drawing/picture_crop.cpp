@@ -49,10 +49,10 @@ void PictureCrop::takeFrame(const QRectF &room)
     frame = room;
 }
 
-HRESULT PictureCrop::store(AbstractShape *shape) const
+bool PictureCrop::store(AbstractShape *shape) const
 {
     if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
-        return E_INVALIDARG;
+        return false;
     RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
         (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
         (picture.bottom() - frame.bottom()) / picture.height() };
@@ -60,7 +60,7 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
     constexpr double Hair = 0.005;
     for (double *side : { &hidden.left, &hidden.top, &hidden.right, &hidden.bottom }) {
         if (std::abs(*side) > Furthest)
-            return E_INVALIDARG;
+            return false;
         // People push a picture to the edge of its frame. A hair beyond, LibreOffice would crop nothing, and squeeze it.
         if (*side < 0 && *side > -Hair)
             *side = 0;
@@ -77,7 +77,7 @@ HRESULT PictureCrop::store(AbstractShape *shape) const
         KConnectHelper2::UpdateAllConnections(shape);
     }
     setPictureOf(shape, fill);
-    return S_OK;
+    return true;
 }
 
 bool turnsItsPhoto(const AbstractShape *shape)

@@ -398,23 +398,22 @@ QImage withPictureEffects(const QImage &image, const Effects &effects)
     return result;
 }
 
-HRESULT refreshPicture(Blip &blip, IKPictureStore *store)
+bool refreshPicture(Blip &blip, IKPictureStore *store)
 {
     const PictureLayer layer = blip.imageLayer();
     if (!layer.blipAtom() || !store)
-        return E_FAIL;
+        return false;
     if (layer.effects().isEmpty()) {
         blip.setBlipAtom(layer.blipAtom());
         mutableImageLayer(blip) = PictureLayer();
-        return S_OK;
+        return true;
     }
     const QImage original = layer.blipAtom()->image().toImage();
     BlipAtomPtr finished;
-    const HRESULT hr = original.isNull() ? E_FAIL
-                                         : store->createFromImage(BlipPng, withPictureEffects(original, layer.effects()), finished.put());
-    if (SUCCEEDED(hr))
-        blip.setBlipAtom(finished.get());
-    return hr;
+    if (original.isNull() || FAILED(store->createFromImage(BlipPng, withPictureEffects(original, layer.effects()), finished.put())))
+        return false;
+    blip.setBlipAtom(finished.get());
+    return true;
 }
 
 }

@@ -51,7 +51,7 @@ QImage withPictureEffects(const QImage &image, const Effects &effects);
 
 PictureLayer &mutableImageLayer(Blip &blip);
 
-/// Finishes the picture anew after its layer's effects were changed.
-HRESULT refreshPicture(Blip &blip, IKPictureStore *store);
+/// Finishes the picture anew after its layer's effects were changed. False where that can't be, without a change.
+bool refreshPicture(Blip &blip, IKPictureStore *store);
 
 }

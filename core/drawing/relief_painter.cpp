@@ -1,6 +1,5 @@
 #include "core/drawing/relief_painter.h"
 
-#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/fill_painter.h"
@@ -237,9 +236,10 @@ void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box,
     painter->save();
     painter->setTransform(fromPixels * now);
     painter->setPen(Qt::NoPen);
-    constexpr int Painted = 50;
     for (const Side &side : sides) {
-        if (!Budget::take(Painted))
+        QPainterPath edges;
+        edges.addPolygon(side.area);
+        if (zpt::EdgesInTime(painter, edges).isTooMuch())
             break;
         painter->setBrush(lit(color, side.light));
         painter->drawPolygon(side.area);

@@ -123,7 +123,7 @@ public:
     virtual void render() = 0;
     virtual void prepare() { }
     /// What the layer covers, given what the model itself covers.
-    virtual QRectF adjustClipBound(const QRectF &bound) const { return bound; }
+    virtual QRectF adjustClipBound(const QRectF &bound) const { return bound; } ///< for add-ons
     virtual VisualRenderStage layerRenderStage() const { return RenderContent; }
 
 protected:

@@ -289,7 +289,7 @@ public:
     /// The object was drawn anew.
     void refreshOLEData();
 
-    // Kinds that only other documents hold.
+    // Kinds that only other documents hold: add-ons make them.
     virtual bool isSlicerShape() const { return false; }
     virtual bool isTableSlicerShape() const { return false; }
     virtual bool IsCommentShape() const { return false; }
@@ -322,7 +322,7 @@ public:
     virtual bool canRotate() const;
     virtual bool canSetDefaultProp() const;
     virtual bool isPlaceholder() const { return false; }
-    virtual bool needSetJoinType() const { return true; }
+    virtual bool needSetJoinType() const { return true; } ///< for add-ons
 
     // --- Theme
 

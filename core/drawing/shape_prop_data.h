@@ -22,7 +22,7 @@ public:
     virtual Outline createOutlineFromProp(bool allMembers, bool withFill);
     virtual Fill createFillFromProp();
     /// Turns text whose shape of old was turned; the text engine's importers know how.
-    virtual void refreshTextBoxRot(AbstractTextFrameProperty *) { }
+    virtual void refreshTextBoxRot(AbstractTextFrameProperty *) { } ///< for add-ons
     /// Brightness, contrast and the colour that became transparent.
     virtual void refreshRecolorFill(Blip &blip);
 

@@ -48,8 +48,8 @@ public:
     AbstractShape *coreShape() const;
     virtual bool isGroupVisual() const { return false; }
     bool isHidden() const;
-    virtual bool isPictureCropState() const { return false; }
-    virtual bool isEquidistantMoving() const { return false; }
+    virtual bool isPictureCropState() const { return false; } ///< for add-ons
+    virtual bool isEquidistantMoving() const { return false; } ///< for add-ons
     /// Shows the shape flat, such as while its text is edited.
 
     // --- What is seen
@@ -86,14 +86,14 @@ public:
     AbstractTextframeVisual *textFrameVisual() const;
     /// Whether the text is painted as part of this shape, since effects or a camera change both together.
     virtual bool needServiceOfChild(const KDrawingEnvParam &environment) const;
-    virtual QMargins getTextBoxInset() const { return {}; }
+    virtual QMargins getTextBoxInset() const { return {}; } ///< for add-ons
     virtual void autoFitText() { }
     /// The user resizes a shape that follows its text. Flags: 2 the width, 4 the height changes. True when it stops
     /// following.
     virtual bool removeAutoFit(int flags, int handle) { return false; }
     /// The user has given the shape another size; what it contains follows.
     virtual void updateChildInfo(ShapeChangeHint) { }
-    virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
+    virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; } ///< for add-ons
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
 
@@ -119,12 +119,12 @@ public:
     void drawTextRubber(VisualPaintEvent *event);
     /// Draws handwriting stretched to a size. False when the shape has none.
     bool drawInk(zpt::PainterExt *painter, int flags, const QSizeF &size) const;
-    virtual int getDrawInkContext(const KDrawingEnvParam &environment) const { return 0; }
+    virtual int getDrawInkContext(const KDrawingEnvParam &environment) const { return 0; } ///< for add-ons
     bool drawInkRubber(zpt::PainterExt *painter, ShapeVisual *rubber, int inkContext) const;
     /// The environment in which text finds out how to flow around the shape.
-    virtual KDrawingEnvParam getParam4WrapPath() const { return {}; }
+    virtual KDrawingEnvParam getParam4WrapPath() const { return {}; } ///< for add-ons
     /// From the slide's background to the visual over which such fills spread.
-    virtual QTransform calcTransFromBackGroundShape2RefCoord() const { return {}; }
+    virtual QTransform calcTransFromBackGroundShape2RefCoord() const { return {}; } ///< for add-ons
 
     void drawService(QPainter *painter, const KDrawingEnvParam &environment) override;
     QRectF serviceBound() const override { return boundingRect(); }

@@ -86,7 +86,7 @@ public:
     virtual const SchemeColorMapping *schemeColorMapping() = 0;
     virtual void setHyperlinkScheme(ThemeHyperlinkScheme *scheme) = 0;
     virtual const ThemeHyperlinkScheme *hyperlinkScheme() = 0;
-    virtual int queryReservedAgent() { return 0; }
+    virtual int queryReservedAgent() { return 0; } ///< for add-ons
     virtual ~IThemeAgent() = default;
 };
 

@@ -210,14 +210,17 @@ HRESULT DrawTool::placeInMiddle()
     return S_OK;
 }
 
-HRESULT DrawTool::OnWideChar(ULONG)
+HRESULT DrawTool::OnWideChar(ULONG character)
 {
     const ShapeCreateShareInfo *active = tool();
-    if (!active || active->type() != ShareCreatePlaceholder)
-        return NotHandled;
-    if (!m_busy)
-        m_host->getGlobalFilterMgr()->deActive(ShareDrawingTools);
-    return S_OK;
+    if (active && active->type() == ShareCreatePlaceholder) {
+        if (!m_busy)
+            m_host->getGlobalFilterMgr()->deActive(ShareDrawingTools);
+        return S_OK;
+    }
+    // Whoever chose a form by keys and goes on with its words has no use for a pointer.
+    const bool isPlaced = active && !active->continuous && !m_busy && placeInMiddle() != NotHandled;
+    return isPlaced ? m_host->onWideChar(character) : HRESULT(NotHandled);
 }
 
 HRESULT DrawTool::OnNotify(ULONG code, ZVALUE, ZVALUE)

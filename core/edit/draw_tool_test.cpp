@@ -92,20 +92,24 @@ TEST_F(Drawing, enterPlacesOneForWhoeverHasNoPointer)
     pane->onKeyboard(KeyDown, KeyEnter, 0);
     EXPECT_EQ(1, count());
 
-    // What is selected, and what is being written, isn't what the key is for.
-    for (const bool isWriting : { false, true }) {
-        click(place(last()).center().x(), place(last()).center().y());
-        if (isWriting)
-            pane->onKeyboard(KeyDown, KeyEnter, 0);
-        pane->onWideChar('A');
-        if (!isWriting)
-            pane->onKeyboard(KeyDown, KeyEscape, 0);
+    // What is selected, and what is being written, isn't what the keys are for.
+    const struct {
+        bool isWriting, isPlaced; ///< by Enter, else by the first letter
+    } cases[] = { { false, true }, { true, true }, { false, false } };
+    for (const auto &c : cases) {
         AbstractShape *former = last();
+        pane->onWideChar('A');
+        if (!c.isWriting)
+            pane->onKeyboard(KeyDown, KeyEscape, 0);
         choose(ShapeEllipse);
-        pane->onKeyboard(KeyDown, KeyEnter, 0);
+        if (c.isPlaced)
+            pane->onKeyboard(KeyDown, KeyEnter, 0);
         pane->onWideChar('B');
-        EXPECT_NE(former, last());
+        ASSERT_NE(former, last());
         EXPECT_EQ(ShapeEllipse, last()->geometryType());
+        EXPECT_EQ(QStringLiteral("B\r"), last()->textFrame()->ensureTextStream()->text());
+        EXPECT_FALSE(former->textFrame()->ensureTextStream()->text().contains('B'));
+        pane->onKeyboard(KeyDown, KeyEscape, 0);
     }
 }
 

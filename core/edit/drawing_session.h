@@ -36,9 +36,9 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out) = 0;
     /// All shapes at the top level.
     virtual HRESULT GetShapes(oldapi::ZavShapeRange **out) = 0;
-    virtual HRESULT SetShapePos(oldapi::ZavShape *shape, const QRect &place) { return S_OK; }
+    virtual HRESULT SetShapePos(oldapi::ZavShape *shape, const QRect &place) { return S_OK; } ///< for add-ons
     virtual HRESULT Select(oldapi::ZavShape *shape, int replace) = 0;
-    virtual HRESULT AdjustShapes(oldapi::ZavShapeRange *range) { return S_OK; }
+    virtual HRESULT AdjustShapes(oldapi::ZavShapeRange *range) { return S_OK; } ///< for add-ons
     virtual HRESULT CreateZavShape(IKShape *shape, oldapi::ZavShape **out) = 0;
     /// The user drew a new shape, whose step is still open: the program may add to it.
     virtual HRESULT ShapeDrawn(IKShape *shape) { return S_OK; }
@@ -50,13 +50,13 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT DeleteShape(IKShape *shape) { return NotHandled; }
     /// Asked first, for all of them: S_OK when nothing is left to do.
     virtual HRESULT DeleteShapes(const QList<drawing::AbstractShape *> &shapes) { return NotHandled; }
-    virtual HRESULT IsShapeEditable(oldapi::ZavShape *shape) { return S_OK; }
-    virtual HRESULT AdjustPos(POINT *point) { return S_OK; }
+    virtual HRESULT IsShapeEditable(oldapi::ZavShape *shape) { return S_OK; } ///< for add-ons
+    virtual HRESULT AdjustPos(POINT *point) { return S_OK; } ///< for add-ons
     /// Where shapes may lie; E_NOTIMPL: anywhere.
-    virtual HRESULT GetLimitRect(QRect *out) { return E_NOTIMPL; }
+    virtual HRESULT GetLimitRect(QRect *out) { return E_NOTIMPL; } ///< for add-ons
     /// Of text boxes that a click places; other shapes become small squares.
     virtual HRESULT GetDefaultShapeExtent(int wantWidth, int *out) = 0;
-    virtual HRESULT RefreshSelection() { return S_OK; }
+    virtual HRESULT RefreshSelection() { return S_OK; } ///< for add-ons
     virtual HRESULT SetClipRect(QPainter *painter) = 0;
 };
 Z_IID(IKOpWorkSpace, "4E4E0423-706F-48E8-A2B7-CDFFF10CE5ED")

@@ -12,6 +12,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/root_model.h"
+#include "core/layer/share_info.h"
 #include "core/layer/snap.h"
 #include "core/layer/uil_control.h"
 #include "core/runtime/texts.h"
@@ -459,7 +460,10 @@ bool KShapeEdit::enterWholeText()
 
 HRESULT KShapeEdit::OnWideChar(ULONG character)
 {
-    if (character < 0x20 || !enterWholeText())
+    const GlobalFilterMgr *tools = m_drawing->getGlobalFilterMgr();
+    const auto *chosen = tools ? dynamic_cast<ShapeCreateShareInfo *>(tools->activeShareInfo(ShareDrawingTools)) : nullptr;
+    const bool isForNext = chosen && !chosen->continuous; // the words are for what will be drawn
+    if (character < 0x20 || isForNext || !enterWholeText())
         return NotHandled;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
     return text ? text->onWideChar(character) : S_OK;

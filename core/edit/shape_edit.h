@@ -45,10 +45,10 @@ public:
     virtual HRESULT enterEdit(IKShapeRange *range);
     /// All text of the selected shape is selected: what is typed or pasted next takes its place.
     bool enterWholeText();
-    virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; }
+    virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; } ///< for add-ons
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
-    virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; }
-    virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; }
+    virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; } ///< for add-ons
+    virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; } ///< for add-ons
 
     HRESULT draw(zpt::PainterExt *painter) override { return S_OK; }
 

@@ -76,14 +76,14 @@ public:
     virtual IKSelection *getSelectionService();
     virtual ShapeTreeApiFactory *getApiFactory();
     /// The automation collection of the drawing's shapes, out with a reference.
-    virtual HRESULT getCurrentShapes(oldapi::ZavShapes **out) { return E_NOTIMPL; }
+    virtual HRESULT getCurrentShapes(oldapi::ZavShapes **out) { return E_NOTIMPL; } ///< for add-ons
     virtual HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) { return E_NOTIMPL; }
     /// Made on first request; no reference.
     virtual IKDrawingSession *getDrawingSession();
     virtual IKShapeOp *getShapeOp();
     IKShapeFormatBrush *getShapeFormatBrush() override;
     /// The handler that a host installs before all others; null without one.
-    virtual IKMsgHandler *getHostFilter() { return nullptr; }
+    virtual IKMsgHandler *getHostFilter() { return nullptr; } ///< for add-ons
 
     /// Starts work on the one selected shape that goes on until the user goes elsewhere; None ends it. False when the
     /// shape can't be worked on so.
@@ -105,7 +105,7 @@ public:
     virtual KEquidistancePasteHelper *getEquidistancePasteHelper() { return nullptr; }
     void leavePasteEquidistance();
     /// For kinds of drawings whose effects have commands of their own.
-    virtual void registerEffectsCmds() { }
+    virtual void registerEffectsCmds() { } ///< for add-ons
     HRESULT cancelSelection();
 
     HRESULT hitTest(double x, double y, ULONG flags, ZavHitTest *out) override;

@@ -49,10 +49,10 @@ struct IDataPump : IUnknown {
     /// Code is kind << 16 | own id. Out is a whole ZVALUE; it keeps the caller's value when the pump has none.
     virtual HRESULT Get(const GUID *group, ULONG code, void *in, void *out) { return E_NOTIMPL; }
     /// Hands a value back to the control the command came from.
-    virtual HRESULT PutResult(const GUID *group, const VARIANT &value) { return E_NOTIMPL; }
+    virtual HRESULT PutResult(const GUID *group, const VARIANT &value) { return E_NOTIMPL; } ///< for add-ons
     virtual HRESULT GetData(const WCHAR *name, VARIANT *value) { return E_NOTIMPL; }
-    virtual HRESULT QueryEnabled(bool *enabled) { return E_NOTIMPL; }
-    virtual QString GetRedoRepeatInfo() { return {}; }
+    virtual HRESULT QueryEnabled(bool *enabled) { return E_NOTIMPL; } ///< for add-ons
+    virtual QString GetRedoRepeatInfo() { return {}; } ///< for add-ons
     virtual IKMainWindow *GetMainWindow() { return nullptr; }
 
     HRESULT getParam(const GUID *group, ULONG code, void *in, void *out) { return Get(group, code, in, out); }
@@ -64,7 +64,7 @@ Z_IID(IDataPump, "697341F1-B1B7-411E-A2A1-AB66D732EABE")
 struct IActionTarget : IDataPump {
     enum Type { Pane = 0, MainWindow = 7 };
     virtual HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) { return NotHandled; }
-    virtual HRESULT GetTargetType(const GUID *group, ULONG *type) { return E_NOTIMPL; }
+    virtual HRESULT GetTargetType(const GUID *group, ULONG *type) { return E_NOTIMPL; } ///< for add-ons
 };
 Z_IID(IActionTarget, "A5B460A0-907D-4F71-AF46-5EC6435A9638")
 

@@ -45,7 +45,7 @@ enum class WhyUnhandled : uint8_t {
     TakenByShow, ///< a running one, or the reading view
     TakenByTool, ///< editing of points, while it lasts
     DoneByButton, ///< a gallery, box or pane of the same name does the work
-    NoSuchObject, ///< form controls, foreign macros, diagrams that didn't lay themselves out
+    NoSuchObject, ///< form controls, foreign macros
     LeftOpen, ///< known to do nothing
     OnlyName, ///< nothing but the name is known
 };

@@ -103,7 +103,7 @@ public:
     // Drag and hit
     virtual bool canStartDrag(const QPointF &point);
     virtual bool canDrop(const QMimeData *data);
-    virtual bool canChangePage() { return false; }
+    virtual bool canChangePage() { return false; } ///< for add-ons
     /// ScrollRepeat comes while on.
     virtual void setScrollRepeat(bool on);
     virtual void mapToGlobal(double &x, double &y);
@@ -128,7 +128,7 @@ public:
     virtual HWND getHandle();
     virtual IIme *getIme();
     virtual bool canEdit();
-    virtual bool canDeleteSelection() { return true; }
+    virtual bool canDeleteSelection() { return true; } ///< for add-ons
 
     // Input
     /// What handlers draw over the layers; the visual tree has painted before.
@@ -162,7 +162,7 @@ public:
     /// The control at or below this one that has taken the pointer.
     virtual AbstractLayerControl *findLocalOrCaptureLayerControl();
 
-    // Told by the layer
+    // Told by the layer; those that do nothing are for add-ons
     virtual void onLayerRemoveModel(AbstractModel *parent, AbstractModel *model);
     virtual void onLayerAfterRemoveModel(AbstractModel *model) { }
     virtual void onLayerAddModel(AbstractModel *parent, AbstractModel *model) { }
@@ -176,7 +176,7 @@ public:
     virtual void onLayerModelBeforeChange(AbstractModel *model, unsigned hints) { }
     virtual void onLayerModelAfterChanged(AbstractModel *model, unsigned hints) { }
 
-    // Asked first, of the root only, with what the pane got
+    // For add-ons: asked first, of the root only, with what the pane got
     virtual HRESULT onMouseOfRoot(ZAV_MouseEvent, ZAV_ShiftState, double, double) { return NotHandled; }
     virtual HRESULT onTouchGestureOfRoot(tagZAV_TouchGesture *) { return NotHandled; }
     virtual HRESULT onKeyboardOfRoot(ZAV_KeyEvent, ULONG, ZAV_ShiftState) { return NotHandled; }
@@ -190,7 +190,7 @@ public:
     virtual QPointF mapPt2DestLayer(AbstractLayerControl *destination, const QPointF &point);
     virtual void mapGesture2DestLayer(AbstractLayerControl *destination, tagZAV_TouchGesture *gesture);
     virtual QTransform getGesture2DestLayerTransform(AbstractLayerControl *destination);
-    // Extra hooks for tools that lie off the active chain.
+    // For add-ons, whose tools may lie off the active chain.
     virtual AbstractLayerControl *subLayerControlsfindLocalOrCapture();
     virtual HRESULT subLayerControlsGet(const GUID *, ULONG, void *, void *) { return NotHandled; }
     virtual HRESULT subLayerControlsExec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *) { return NotHandled; }

@@ -61,16 +61,16 @@ struct IKView : IKCoreObject {
     virtual HRESULT HitTest(int x, int y, ZavHitTest *out) { return E_ACCESSDENIED; }
     virtual HRESULT DrawToHost(ZVALUE, ZVALUE) { return E_ACCESSDENIED; }
     virtual LayerUilControl *GetUilControl() { return nullptr; }
-    virtual HRESULT GetShownSlideObject(IUnknown **out) { return E_ACCESSDENIED; }
+    virtual HRESULT GetShownSlideObject(IUnknown **out) { return E_ACCESSDENIED; } ///< for add-ons
     virtual IKViewportService *GetViewportService() { return nullptr; }
-    virtual HRESULT GetOpWorkSpaceAt(int x, int y, IKOpWorkSpace **out) { return E_FAIL; }
-    virtual bool CanPasteSlides(const QMimeData *data) { return false; }
-    virtual HRESULT PasteData(const QMimeData *data, int, IKShapeRange **range) { return E_FAIL; }
+    virtual HRESULT GetOpWorkSpaceAt(int x, int y, IKOpWorkSpace **out) { return E_FAIL; } ///< for add-ons
+    virtual bool CanPasteSlides(const QMimeData *data) { return false; } ///< for add-ons
+    virtual HRESULT PasteData(const QMimeData *data, int, IKShapeRange **range) { return E_FAIL; } ///< for add-ons
     virtual IZAVDropTargetManager *GetDropTargetManager() { return nullptr; }
     virtual void ActivatePane() { }
     virtual HRESULT HitTestEx(int x, int y, int, ZavHitTest *out) = 0;
     /// Direction 0 back, else forward.
-    virtual int CanMoveToNeighbour(int direction, int) { return 0; }
+    virtual int CanMoveToNeighbour(int direction, int) { return 0; } ///< for add-ons
     /// Out with a reference.
     virtual HRESULT QueryService(const GUID &id, void **out);
     virtual HWND GetWindowHandle() = 0;
@@ -106,7 +106,7 @@ struct IKView : IKCoreObject {
     virtual int GetKind() { return 0; }
     /// Repeats ScrollRepeat while on.
     virtual void SetScrollRepeat(bool on) { }
-    virtual bool CanStartDrag(const QPoint &twips) { return true; }
+    virtual bool CanStartDrag(const QPoint &twips) { return true; } ///< for add-ons
     virtual bool CanDrop(const QMimeData *data) { return false; }
     virtual HRESULT OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range) { return E_FAIL; }
 };

@@ -88,7 +88,7 @@ public:
     virtual QRectF boundingRectInLayer(AbstractLayerControl *control, int flag = 0) const;
     virtual QRectF boundingRect4HitTest() const { return getHitTestBoundingRectSelf(); }
     virtual QRectF getHitTestBoundingRectSelf() const { return boundingRectSelf(); }
-    virtual bool canCachedBoundInLayer() const { return true; }
+    virtual bool canCachedBoundInLayer() const { return true; } ///< for add-ons
     virtual void disableCachedBoundInLayer(bool disable);
     virtual void clearCacheRect();
     /// Brings geometry() up to date when it is dirty.
@@ -143,7 +143,7 @@ public:
     virtual bool visible() const { return visibleSelf(); }
     virtual bool visibleSelf() const { return m_visible; }
     virtual void setVisibleSelf(bool visible) { m_visible = visible; }
-    virtual bool canSelect() const { return true; }
+    virtual bool canSelect() const { return true; } ///< for add-ons
     virtual void select(bool add);
     virtual void deselect();
     virtual bool isSelected() const;

@@ -17,6 +17,8 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
+#include <QSet>
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -333,6 +335,7 @@ private:
     TxData m_data;
     int m_begin = 0, m_firstSpan = 0; // of the paragraph
     LastLink m_link;
+    QSet<int> m_sizes; ///< of letters so far
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
@@ -349,7 +352,12 @@ static int64_t extraWork(QChar c)
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    const int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
+    constexpr int UsualSizes = 20, Font = 2000; // to find it. So no text has more sizes than TxFonts keeps
+    int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
+    const int known = std::max(m_sizes.size(), UsualSizes);
+    m_sizes.insert(int(bag.value(Chp::FontSize)));
+    if (m_sizes.size() > known)
+        extra += Font;
     const bool isEnd = text == QChar(TxParagraphMark); // no paragraph can be without
     if (text.isEmpty() || (!Budget::take(extra) && !isEnd))
         return;

@@ -108,7 +108,7 @@ void MetafileCanvas::restore(int to)
         return;
     m_state = m_saved[size_t(index)];
     m_saved.resize(size_t(index));
-    applyClip();
+    applyClips();
 }
 
 QTransform MetafileCanvas::toDevice() const
@@ -349,47 +349,74 @@ void MetafileCanvas::clip(const QPainterPath &logical, int mode)
     clipDevice(toDevice().map(logical), mode);
 }
 
+/// For others it can take hours to work out what two areas cover together.
+static bool areFewLines(const QPainterPath &one, const QPainterPath &other)
+{
+    constexpr int Few = 100;
+    return one.elementCount() + other.elementCount() <= Few;
+}
+
 void MetafileCanvas::clipDevice(const QPainterPath &device, int mode)
 {
     QPainterPath everything;
     everything.addRect(-1e6, -1e6, 2e6, 2e6);
-    const QPainterPath now = m_state.isClipped ? m_state.clip : everything;
+    QVector<QPainterPath> &clips = m_state.clips;
+    if (clips.isEmpty() && mode != ClipAnd)
+        clips.append(everything);
+    const bool areFew = !clips.isEmpty() && areFewLines(clips.last(), device);
     switch (mode) {
     case ClipAnd:
-        m_state.clip = m_state.isClipped ? now.intersected(device) : device;
-        break;
-    case ClipOr:
-        m_state.clip = now.united(device);
-        break;
-    case ClipXor:
-        m_state.clip = now.united(device).subtracted(now.intersected(device));
+        if (areFew)
+            clips.last() = clips.last().intersected(device);
+        else
+            clips.append(device);
         break;
     case ClipDiff:
-        m_state.clip = now.subtracted(device);
+        if (areFew) {
+            clips.last() = clips.last().subtracted(device);
+        } else {
+            everything.addPath(device); // which takes out of it what it covers
+            clips.append(everything);
+        }
+        break;
+    case ClipOr:
+    case ClipXor:
+        if (areFew) {
+            const QPainterPath both = clips.last().intersected(device);
+            clips.last() = clips.last().united(device);
+            if (mode == ClipXor)
+                clips.last() = clips.last().subtracted(both);
+        } else {
+            clips.last().addPath(device);
+            clips.last().setFillRule(mode == ClipOr ? Qt::WindingFill : Qt::OddEvenFill);
+        }
         break;
     default:
-        m_state.clip = device;
+        // An empty copy takes the clip away.
+        clips = device.isEmpty() ? QVector<QPainterPath>() : QVector<QPainterPath> { device };
         break;
     }
-    // An empty copy takes the clip away.
-    m_state.isClipped = mode != ClipCopy || !device.isEmpty();
-    applyClip();
+    applyClips();
 }
 
 void MetafileCanvas::offsetClip(const QPointF &delta)
 {
     const QTransform t = toDevice();
-    m_state.clip.translate(t.map(delta) - t.map(QPointF()));
-    applyClip();
+    for (QPainterPath &clip : m_state.clips)
+        clip.translate(t.map(delta) - t.map(QPointF()));
+    applyClips();
 }
 
-void MetafileCanvas::applyClip()
+void MetafileCanvas::applyClips()
 {
     flushMask();
     m_painter->restore();
     m_painter->save();
-    if (m_state.isClipped)
-        m_painter->setClipPath(m_base.map(m_state.clip), Qt::IntersectClip);
+    for (const QPainterPath &clip : qAsConst(m_state.clips)) {
+        const QPainterPath placed = m_base.map(clip);
+        if (const EdgesInTime edges(m_painter, placed); !edges.isTooMuch())
+            m_painter->setClipPath(placed, Qt::IntersectClip);
+    }
 }
 
 // ---- Text ----

@@ -36,6 +36,7 @@ public:
         memcpy(&value, &bits, sizeof value);
         return value == value ? value : 0;
     }
+    QColor color(qint64 at) const { return QColor(int(u8(at)), int(u8(at + 1)), int(u8(at + 2))); }
     bool has(qint64 at, qint64 count) const { return at >= 0 && count >= 0 && at <= m_size - count; }
     RecordReader part(qint64 at, qint64 count) const
     {
@@ -94,8 +95,7 @@ public:
         int textAlign = 0;
         uint32_t drawMode = 13; ///< copy
         QPointF position;
-        bool isClipped = false;
-        QPainterPath clip; ///< device units
+        QVector<QPainterPath> clips; ///< device units; what all of them let through is seen
         double miterLimit = 10;
         bool clockwise = false;
     };
@@ -158,7 +158,7 @@ private:
     QTransform toPainter() const { return toDevice() * m_base; }
     QPen painterPen() const;
     QBrush painterBrush() const;
-    void applyClip();
+    void applyClips();
     void flushMask();
     void add(const QPainterPath &logical);
 

@@ -57,11 +57,6 @@ enum RecordType : uint16_t {
     StretchBits = 0x0F43,
 };
 
-QColor colorAt(const RecordReader &r, qint64 at)
-{
-    return QColor(int(r.u8(at)), int(r.u8(at + 1)), int(r.u8(at + 2)));
-}
-
 /// The arguments of one record. n counts 16-bit words.
 class Player {
 public:
@@ -107,7 +102,7 @@ void Player::createPen(const RecordReader &r)
     object.kind = MetafileCanvas::Object::PenObject;
     object.pen.style = MetafileCanvas::penStyle(r.u16(0));
     object.pen.width = r.i16(2);
-    object.pen.color = colorAt(r, 6);
+    object.pen.color = r.color(6);
     create(object);
 }
 
@@ -200,10 +195,10 @@ void Player::play(uint16_t type, const RecordReader &r)
         s.textAlign = r.u16(0);
         break;
     case SetBackColor:
-        s.backColor = colorAt(r, 0);
+        s.backColor = r.color(0);
         break;
     case SetTextColor:
-        s.textColor = colorAt(r, 0);
+        s.textColor = r.color(0);
         break;
 
     case SetWindowOrg:
@@ -243,8 +238,8 @@ void Player::play(uint16_t type, const RecordReader &r)
         MetafileCanvas::Object object;
         object.kind = MetafileCanvas::Object::BrushObject;
         object.brush = r.u16(0) == 1 ? QBrush(Qt::NoBrush)
-            : r.u16(0) == 2          ? MetafileCanvas::hatched(r.i16(6), colorAt(r, 2))
-                                     : QBrush(colorAt(r, 2));
+            : r.u16(0) == 2          ? MetafileCanvas::hatched(r.i16(6), r.color(2))
+                                     : QBrush(r.color(2));
         return create(object);
     }
     case CreatePatternBrush:
@@ -305,7 +300,7 @@ void Player::play(uint16_t type, const RecordReader &r)
     case SetPixel: {
         QPainterPath path;
         path.addRect(QRectF(point(r, 2), QSizeF(1, 1)));
-        const QBrush before = std::exchange(s.brush, colorAt(r, 0));
+        const QBrush before = std::exchange(s.brush, r.color(0));
         m_canvas.drawPath(path, true, false);
         s.brush = before;
         break;

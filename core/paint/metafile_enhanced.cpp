@@ -88,11 +88,6 @@ enum RecordType : uint32_t {
 
 constexpr uint32_t StockObject = 0x80000000;
 
-QColor colorAt(const RecordReader &r, qint64 at)
-{
-    return QColor(int(r.u8(at)), int(r.u8(at + 1)), int(r.u8(at + 2)));
-}
-
 class Player {
 public:
     Player(MetafileCanvas &canvas, const QSizeF &pixelsPerMillimetre)
@@ -232,7 +227,7 @@ void Player::blend(const RecordReader &r, bool byColor)
     const uint32_t options = r.u32(40);
     constexpr uint32_t Copy = 0x00CC0020;
     if (byColor) {
-        const QRgb clear = colorAt(r, 40).rgb();
+        const QRgb clear = r.color(40).rgb();
         picture = picture.convertToFormat(QImage::Format_ARGB32);
         for (int y = 0; y < picture.height(); ++y) {
             auto *line = reinterpret_cast<QRgb *>(picture.scanLine(y));
@@ -331,10 +326,10 @@ void Player::play(uint32_t type, const RecordReader &r)
         s.textAlign = int(r.u32(8));
         break;
     case SetTextColor:
-        s.textColor = colorAt(r, 8);
+        s.textColor = r.color(8);
         break;
     case SetBackColor:
-        s.backColor = colorAt(r, 8);
+        s.backColor = r.color(8);
         break;
     case SetArcDirection:
         s.clockwise = r.u32(8) == 2;
@@ -380,7 +375,7 @@ void Player::play(uint32_t type, const RecordReader &r)
         object.kind = MetafileCanvas::Object::PenObject;
         object.pen.style = MetafileCanvas::penStyle(style);
         object.pen.width = type == CreatePen ? r.i32(at + 4) : double(r.u32(at + 4));
-        object.pen.color = colorAt(r, at + 12);
+        object.pen.color = r.color(at + 12);
         constexpr Qt::PenCapStyle caps[] = { Qt::RoundCap, Qt::SquareCap, Qt::FlatCap };
         constexpr Qt::PenJoinStyle joins[] = { Qt::RoundJoin, Qt::BevelJoin, Qt::MiterJoin };
         object.pen.cap = caps[qMin(2u, style >> 8 & 0xF)];
@@ -402,8 +397,8 @@ void Player::play(uint32_t type, const RecordReader &r)
         object.kind = MetafileCanvas::Object::BrushObject;
         const uint32_t style = r.u32(12);
         object.brush = style == 1 ? QBrush(Qt::NoBrush)
-            : style == 2          ? MetafileCanvas::hatched(r.i32(20), colorAt(r, 16))
-                                  : QBrush(colorAt(r, 16));
+            : style == 2          ? MetafileCanvas::hatched(r.i32(20), r.color(16))
+                                  : QBrush(r.color(16));
         m_objects.at(r.u32(8)) = object;
         break;
     }
@@ -467,7 +462,7 @@ void Player::play(uint32_t type, const RecordReader &r)
     case SetPixel: {
         QPainterPath path;
         path.addRect(QRectF(point(r, 8), QSizeF(1, 1)));
-        const QBrush before = std::exchange(s.brush, colorAt(r, 16));
+        const QBrush before = std::exchange(s.brush, r.color(16));
         m_canvas.drawPath(path, true, false);
         s.brush = before;
         break;

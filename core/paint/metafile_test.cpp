@@ -341,7 +341,15 @@ TEST(Metafiles, claimsBeyondTheirBytesCostLittle)
     for (uint32_t i = 0; i < Count; ++i)
         squares += little({ i % 100 * 4, i / 100 * 4, i % 100 * 4 + 3, i / 100 * 4 + 3 });
     const Writer manySquares = Writer(true).record(75, { squares.size(), 5 }, squares).record(75, { squares.size(), 1 }, squares);
-    for (const QByteArray &file : { deep, manyParts, manyEdges, farSource.bytes, manySquares.bytes }) {
+    Writer crossing(true);
+    std::mt19937 random(1);
+    for (const int mode : { 5, 1, 4, 2, 3 }) {
+        QByteArray points;
+        for (int i = 0; i < 2 * 2000; ++i)
+            points += little({ uint32_t(random() % 100) });
+        crossing.record(59, {}).record(3, { 0, 0, 100, 100, 2000 }, points).record(60, {}).record(67, { mode });
+    }
+    for (const QByteArray &file : { deep, manyParts, manyEdges, farSource.bytes, manySquares.bytes, crossing.bytes }) {
         const WorkingTime time;
         played(file);
         EXPECT_LT(time.milliseconds(), 4000) << file.size();

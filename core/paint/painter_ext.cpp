@@ -94,25 +94,28 @@ void PainterExt::fill(const QColor &color)
 EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     : m_painter(nullptr)
 {
-    constexpr int FewPoints = 500, ManyPoints = 5000, Least = 10;
-    constexpr double AreaOfStep = 1000, LargestArea = 1e7;
-    const double scale = std::sqrt(std::fabs(painter->combinedTransform().determinant()));
-    constexpr double MostPixels = 3e5, PixelsOfStep = 20, CrossingsOfStep = 2000, Longest = 1e12;
-    if (path.elementCount() < FewPoints) {
-        const QSizeF size = path.controlPointRect().size() * scale;
-        m_isTooMuch = !Budget::take(Least + path.elementCount() + int64_t(std::min(size.width() * size.height(), LargestArea) / AreaOfStep));
-        return;
+    constexpr double PixelsOfBand = 200, PixelsOfStep = 20, AreaOfStep = 1000; // steps are microseconds
+    constexpr double SmoothVisitsOfStep = 100, PlainVisitsOfStep = 1000, MostSmoothVisits = 3e7, Longest = 1e12;
+    const QTransform toDevice = painter->combinedTransform();
+    const QPaintDevice *device = painter->device();
+    const QSizeF seen(device ? device->width() : 0, device ? device->height() : 0);
+    double length = 0, squares = 0;
+    for (int i = 1; i < path.elementCount(); ++i) {
+        const double x = path.elementAt(i).x - path.elementAt(i - 1).x, y = path.elementAt(i).y - path.elementAt(i - 1).y;
+        const double across = std::min(std::fabs(toDevice.m11() * x + toDevice.m21() * y), seen.width());
+        const double down = std::min(std::fabs(toDevice.m12() * x + toDevice.m22() * y), seen.height());
+        length += across + down;
+        squares += down * down;
     }
-    double length = 0;
-    for (int i = 1; i < path.elementCount(); ++i)
-        length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
-    length *= scale;
-    const bool isSmooth = painter->testRenderHint(QPainter::Antialiasing), staysSmooth = length < MostPixels || path.elementCount() < ManyPoints;
-    // Smooth edges look for their place among all that the path has in the same row.
-    const QRectF box = path.controlPointRect();
-    const double across = std::max(1.0, std::max(box.width(), box.height()) * scale);
-    const double crossings = isSmooth && staysSmooth ? length * std::min(length / across, across) : 0;
-    m_isTooMuch = !Budget::take(path.elementCount() + int64_t(std::min(length / PixelsOfStep + crossings / CrossingsOfStep, Longest)));
+    // Smooth edges are painted in bands that hold few pixels, and for each of them, every line is followed from its top to its end.
+    const QSizeF size = toDevice.mapRect(path.controlPointRect()).size().boundedTo(seen);
+    const double rows = std::max(1.0, size.height()), bands = std::min(rows, 1 + length / PixelsOfBand);
+    const double visits = bands * (path.elementCount() + squares / rows);
+    const bool isSmooth = painter->testRenderHint(QPainter::Antialiasing), staysSmooth = visits < MostSmoothVisits;
+    const double steps = length / PixelsOfStep + size.width() * size.height() / AreaOfStep
+        + visits / (isSmooth && staysSmooth ? SmoothVisitsOfStep : PlainVisitsOfStep);
+    constexpr int Least = 10;
+    m_isTooMuch = !Budget::take(Least + path.elementCount() + int64_t(std::min(steps, Longest)));
     if (staysSmooth || !isSmooth)
         return;
     m_painter = painter;

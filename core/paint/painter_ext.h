@@ -14,7 +14,7 @@ class Effects;
 namespace zpt {
 
 /// While it lives, the edges of this path are painted as smooth as they can be in time: smooth ones of a scribble that
-/// crosses the picture ten thousands of times take half a minute, and nobody sees them.
+/// crosses the picture hundreds of times take seconds, and nobody sees them.
 class EdgesInTime {
 public:
     EdgesInTime(QPainter *painter, const QPainterPath &path);

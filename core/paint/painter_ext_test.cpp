@@ -246,3 +246,18 @@ TEST(EdgesInTime, countsWhatCrossesItselfAndNoLongOutline)
         EXPECT_EQ(isScribble, isTooMuch);
     }
 }
+
+/// Smooth, a hundred lines from edge to edge take half a second, and five hundred ten.
+TEST(EdgesInTime, longLinesAreSmoothAsFarAsTheyAreFew)
+{
+    QImage image(1000, 1000, QImage::Format_RGB32);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const int lines : { 20, 300 }) {
+        QPainterPath path;
+        for (int i = 0; i < lines; ++i)
+            path.lineTo(i * 1000.0 / lines, i % 2 * 1000);
+        const EdgesInTime edges(&painter, path);
+        EXPECT_EQ(lines == 20, painter.testRenderHint(QPainter::Antialiasing)) << lines;
+    }
+}

@@ -22,16 +22,12 @@ constexpr int MostWorks = 16, LongestTitle = 160;
 char s_works[MostWorks][LongestTitle];
 std::atomic<int> s_depth { 0 };
 std::atomic<int> s_stage { 0 };
+uint32_t s_events[RecentEventCount];
+int s_nextEvent = 0;
 char s_reportPath[1024];
 char s_version[32];
 
 constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS };
-
-void writeText(int file, const char *text)
-{
-    const ssize_t ignored = ::write(file, text, strlen(text));
-    (void)ignored;
-}
 
 std::atomic<void (*)()> s_rescue { nullptr };
 ucontext_t s_rescuer; ///< with a stack of its own: that of the handler is small, the crashed one may be full
@@ -67,23 +63,33 @@ void onCrash(int number)
         char line[] = "crash, signal 00\n";
         line[14] = char('0' + number / 10);
         line[15] = char('0' + number % 10);
-        writeText(target, line);
-        writeText(target, "  of version ");
-        writeText(target, s_version);
-        writeText(target, "\n");
+        writeToReport(target, line);
+        writeToReport(target, "  of version ");
+        writeToReport(target, s_version);
+        writeToReport(target, "\n");
         for (int i = std::min(s_depth.load(), DeepestStack) - 1; i >= 0; --i) {
-            writeText(target, "  during ");
-            writeText(target, s_stack[i]);
-            writeText(target, "\n");
+            writeToReport(target, "  during ");
+            writeToReport(target, s_stack[i]);
+            writeToReport(target, "\n");
         }
         for (const char *work : s_works) {
             if (*work) {
-                writeText(target, "  beside ");
-                writeText(target, work);
-                writeText(target, "\n");
+                writeToReport(target, "  beside ");
+                writeToReport(target, work);
+                writeToReport(target, "\n");
             }
         }
         writeOpenOperations(target);
+        writeToReport(target, "  at stage ");
+        writeToReport(target, s_stage);
+        writeToReport(target, " after events");
+        uint32_t events[RecentEventCount];
+        recentEventTypes(events);
+        for (const uint32_t type : events) {
+            writeToReport(target, " ");
+            writeToReport(target, int(type));
+        }
+        writeToReport(target, "\n");
         ::backtrace_symbols_fd(frames, count, target);
     }
     if (file >= 0)
@@ -144,6 +150,18 @@ void KExceptExecGuard::forgetWork(int note)
         *s_works[note] = 0;
 }
 
+void noteEventType(uint16_t type)
+{
+    s_events[s_nextEvent] = type;
+    s_nextEvent = (s_nextEvent + 1) % RecentEventCount;
+}
+
+void recentEventTypes(uint32_t (&types)[RecentEventCount])
+{
+    for (int i = 0; i < RecentEventCount; ++i)
+        types[i] = s_events[(s_nextEvent + i) % RecentEventCount];
+}
+
 void _zav_SetProcessStage(int stage)
 {
     s_stage = stage;
@@ -152,6 +170,19 @@ void _zav_SetProcessStage(int stage)
 int _zav_GetProcessStage()
 {
     return s_stage;
+}
+
+ProcessStageScope::ProcessStageScope(uint32_t code)
+    : m_code(code >= 1000 && code <= 65535 && _zav_GetProcessStage() == StageRunning ? int(code) : 0)
+{
+    if (m_code)
+        _zav_SetProcessStage(m_code);
+}
+
+ProcessStageScope::~ProcessStageScope()
+{
+    if (m_code && _zav_GetProcessStage() == m_code)
+        _zav_SetProcessStage(StageRunning);
 }
 
 void InitUseErrorReport()

@@ -13,6 +13,12 @@ struct KExceptExecGuard {
 /// Never null.
 KExceptExecGuard *_zav_GetExceptExecGuard();
 
+/// What the application object heard last, by the types of the events: a crash report tells them, too.
+constexpr int RecentEventCount = 10;
+void noteEventType(uint16_t type);
+/// The oldest first; 0 where there were fewer.
+void recentEventTypes(uint32_t (&types)[RecentEventCount]);
+
 class KExceptExecScope {
 public:
     KExceptExecScope(const char *kind, const char *name) { _zav_GetExceptExecGuard()->begin(kind, name); }
@@ -34,9 +40,21 @@ private:
     KExceptExitOpChecker() = default;
 };
 
-/// 12 running, 2 shutting down, 1 ended, an event's code while it is handled.
+/// Or the code of a command or event while it is handled.
+enum ProcessStage { StageEnded = 1, StageShuttingDown = 2, StageRunning = 12 };
 void _zav_SetProcessStage(int stage);
 int _zav_GetProcessStage();
+
+/// Notes what is handled, if nothing else is at the moment.
+class ProcessStageScope {
+public:
+    explicit ProcessStageScope(uint32_t code);
+    ~ProcessStageScope();
+    ProcessStageScope(const ProcessStageScope &) = delete;
+
+private:
+    const int m_code; ///< 0: nothing noted
+};
 
 /// Writes the guard's stack and a backtrace to a file in the user's folder when the program crashes.
 void InitUseErrorReport();

@@ -55,22 +55,32 @@ CrashRecord readReport(const QString &path)
 
 }
 
+void writeToReport(int file, const char *text)
+{
+    const ssize_t ignored = ::write(file, text, strlen(text));
+    (void)ignored;
+}
+
+void writeToReport(int file, int number)
+{
+    char text[12];
+    char *first = text + sizeof text - 1;
+    *first = 0;
+    do
+        *--first = char('0' + number % 10);
+    while (number /= 10);
+    writeToReport(file, first);
+}
+
 void writeOpenOperations(int file)
 {
     for (const OpenOperation &open : s_open) {
         if (open.operation < 0)
             continue;
-        char number[12];
-        int at = sizeof number - 1;
-        number[at] = 0;
-        int rest = open.operation;
-        do
-            number[--at] = char('0' + rest % 10);
-        while (rest /= 10);
-        for (const char *text : { "open\t", const_cast<const char *>(number + at), "\t", open.sub, "\t", open.information, "\n" }) {
-            const ssize_t ignored = ::write(file, text, strlen(text));
-            (void)ignored;
-        }
+        writeToReport(file, "open\t");
+        writeToReport(file, open.operation);
+        for (const char *text : { "\t", open.sub, "\t", open.information, "\n" })
+            writeToReport(file, text);
     }
 }
 

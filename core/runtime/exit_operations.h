@@ -18,5 +18,7 @@ struct CrashRecord {
 /// Of all runs that crashed since somebody asked last.
 QVector<CrashRecord> takeCrashRecords();
 
-/// For the crash handler: the operations that are open, one line each. Takes no lock and no memory.
-void writeOpenOperations(int file);
+// For the crash handler. They take no lock and no memory.
+void writeToReport(int file, const char *text);
+void writeToReport(int file, int number); ///< not negative
+void writeOpenOperations(int file); ///< one line each

@@ -203,6 +203,14 @@ TEST(Mail, goesOutOnlyWhereAProgramTakesIt)
     EXPECT_EQ("--subject a deck --attach /a deck.pptx\n", file.readAll().toStdString());
 }
 
+TEST(Mail, takesNoOtherFilesFromTheNameOfOne)
+{
+    WCHAR copy[1000];
+    ASSERT_TRUE(_zav_GetSendMailBackupFullFileName(u"/mail/Ann's talk',attachment='file%3A%2F%2F%2Fhome%2Fann%2Fkey.pptx", copy, 1000));
+    EXPECT_EQ(QString::fromUtf8("Ann’s talk’_attachment=’file_3A_2F_2F_2Fhome_2Fann_2Fkey.pptx"), QFileInfo(toQString(copy)).fileName());
+    dropMailCopy(toQString(copy));
+}
+
 TEST(AtExit, runsBackwardsAndMayGrow)
 {
     static std::string order;
@@ -277,6 +285,10 @@ TEST(Crash, leavesAReportThatTheNextRunReads)
         KExceptExitOpChecker::getInstance()->EnterOp(4, "Bold", "two\nlines");
         KExceptExitOpChecker::getInstance()->EnterOp(6, nullptr, nullptr);
         KExceptExitOpChecker::getInstance()->LeaveOp(6, nullptr);
+        for (uint16_t type = 1; type <= RecentEventCount + 1; ++type)
+            noteEventType(type);
+        _zav_SetProcessStage(StageRunning);
+        const ProcessStageScope command(4711), event(1234);
         ::raise(SIGSEGV);
         ::_exit(0);
     }
@@ -287,6 +299,7 @@ TEST(Crash, leavesAReportThatTheNextRunReads)
     ASSERT_TRUE(report.open(QIODevice::ReadOnly));
     const QByteArray text = report.readAll();
     EXPECT_TRUE(text.startsWith("crash, signal 11\n  of version " + zrt::info::version().toUtf8() + "\n  during 31 save\nopen\t4\tBold\ttwo lines\n")) << text.constData();
+    EXPECT_TRUE(text.contains("\n  at stage 4711 after events 2 3 4 5 6 7 8 9 10 11\n")) << text.constData();
     EXPECT_TRUE(text.contains("zav_test")) << "no backtrace";
 
     const QVector<CrashRecord> records = takeCrashRecords();

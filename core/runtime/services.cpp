@@ -13,6 +13,7 @@
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QSet>
 #include <QTemporaryDir>
 #include <QUrl>
@@ -217,11 +218,18 @@ HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
     return QProcess::startDetached(QStringLiteral("xdg-email"), arguments) ? S_OK : E_FAIL;
 }
 
+/// Mail programs get a list of names in quotes. That of a stranger's presentation might go on with people's own files.
+static QString nameInMail(const QString &path)
+{
+    static const QRegularExpression ofLists(QStringLiteral("[,%\"\\\\\\x{0}-\\x{1F}]"));
+    return QFileInfo(path).fileName().replace(QLatin1Char('\''), QChar(0x2019)).replace(ofLists, QStringLiteral("_"));
+}
+
 BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity)
 {
     // A folder that only we can read; the mail program may need the copy when we are gone. A later run takes it away.
     QTemporaryDir folder(QStringLiteral("%1/vyn-mail-%2-XXXXXX").arg(QDir::tempPath()).arg(QCoreApplication::applicationPid()));
-    const bool fits = folder.isValid() && copyText(buffer, size_t(capacity), folder.filePath(QFileInfo(toQString(name)).fileName()));
+    const bool fits = folder.isValid() && copyText(buffer, size_t(capacity), folder.filePath(nameInMail(toQString(name))));
     folder.setAutoRemove(!fits);
     return fits;
 }

@@ -1329,18 +1329,32 @@ void Diagram::choose(Element Diagram::*member, const Element &definition)
     });
 }
 
-void Diagram::reset()
+void Diagram::forgetLooks()
 {
     visitPoints([](Element &point) {
         if (Element *look = point.child("dgm:spPr"))
             *look = Element("dgm:spPr");
-        if (Element *properties = point.child("dgm:prSet")) {
-            for (const char *name : { "custAng", "custFlipVert", "custFlipHor", "custSzX", "custSzY", "custScaleX", "custScaleY",
-                     "custLinFactX", "custLinFactY", "custLinFactNeighborX", "custLinFactNeighborY", "custRadScaleRad", "custRadScaleInc" })
-                properties->set(name, {});
+        if (Element *properties = point.child("dgm:prSet"))
             properties->removeChildren("dgm:style");
+    });
+}
+
+void Diagram::forgetPlaces()
+{
+    visitPoints([](Element &point) {
+        Element *properties = point.child("dgm:prSet");
+        for (const char *name : { "custAng", "custFlipVert", "custFlipHor", "custSzX", "custSzY", "custScaleX", "custScaleY",
+                 "custLinFactX", "custLinFactY", "custLinFactNeighborX", "custLinFactNeighborY", "custRadScaleRad", "custRadScaleInc" }) {
+            if (properties)
+                properties->set(name, {});
         }
     });
+}
+
+void Diagram::reset()
+{
+    forgetLooks();
+    forgetPlaces();
 }
 
 // ---- Keeping what people arranged themselves ----

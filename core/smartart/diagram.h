@@ -91,8 +91,10 @@ public:
     void forgetTextSizes();
     /// One of the definitions above. Colours and styles for all take the place of those that people gave to single shapes.
     void choose(Element Diagram::*member, const Element &definition);
-    /// Forgets what people did to the looks and places of single shapes.
+    // What people did to single shapes: all of it, colours and the like, places and sizes.
     void reset();
+    void forgetLooks();
+    void forgetPlaces();
 
     /// What files keep of the diagram with its shapes as they are, without a new layout.
     bool keepInto(zav::RawParts &raw);

@@ -4,6 +4,7 @@
 #include "core/drawing/angle.h"
 #include "core/smartart/drawn_words.h"
 #include "core/smartart/spread.h"
+#include "core/smartart/turned_place.h"
 
 #include <QLineF>
 #include <QSet>
@@ -16,17 +17,6 @@ namespace drawing::smartart {
 namespace {
 
 
-bool liesOnSide(const Element &place)
-{
-    return std::abs(std::fmod(std::abs(place.number("rot") / Angle::PerDegree), 180) - 90) < 45;
-}
-
-QRectF swapped(const QRectF &place)
-{
-    const QSizeF size = place.size().transposed();
-    return { place.center() - QPointF(size.width(), size.height()) / 2, size };
-}
-
 /// As it is seen: turned shapes have their sides swapped. Null for shapes without a place.
 QRectF placeOf(const Element &drawn)
 {
@@ -35,7 +25,7 @@ QRectF placeOf(const Element &drawn)
     if (!offset || !size)
         return {};
     const QRectF own(offset->number("x"), offset->number("y"), size->number("cx"), size->number("cy"));
-    return liesOnSide(*place) ? swapped(own) : own;
+    return liesOnSide(place->number("rot") / Angle::PerDegree) ? transposed(own) : own;
 }
 
 QRectF mapped(const QRectF &place, const QRectF &from, const QRectF &to)
@@ -64,7 +54,7 @@ void moveTo(Element &drawn, const QRectF &place)
 {
     const QRectF before = placeOf(drawn);
     Element &transform = *drawn.child("dsp:spPr")->child("a:xfrm");
-    setPlace(transform, liesOnSide(transform) ? swapped(place) : place);
+    setPlace(transform, liesOnSide(transform.number("rot") / Angle::PerDegree) ? transposed(place) : place);
     if (Element *text = drawn.child("dsp:txXfrm"); text && text->child("a:off") && text->child("a:ext")) {
         const Element &offset = *text->child("a:off"), &size = *text->child("a:ext");
         setPlace(*text, mapped({ offset.number("x"), offset.number("y"), size.number("cx"), size.number("cy") }, before, place));

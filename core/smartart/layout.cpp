@@ -4,6 +4,7 @@
 #include "core/base/file_units.h"
 #include "core/drawing/angle.h"
 #include "core/smartart/box.h"
+#include "core/smartart/turned_place.h"
 
 #include <QSet>
 #include <QTransform>
@@ -14,17 +15,6 @@
 namespace drawing::smartart {
 
 namespace {
-
-bool liesOnSide(double degrees)
-{
-    return std::abs(std::fmod(std::abs(degrees), 180) - 90) < 45;
-}
-
-QRectF transposed(const QRectF &place)
-{
-    const QSizeF size = place.size().transposed();
-    return { place.center() - QPointF(size.width(), size.height()) / 2, size };
-}
 
 class LayoutWriter {
 public:

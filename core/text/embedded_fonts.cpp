@@ -232,6 +232,8 @@ Use::Use(std::shared_ptr<const OfDocument> fonts)
 
 Use::~Use() { s_inUse = m_outer; }
 
+std::shared_ptr<const OfDocument> inUse() { return s_inUse; }
+
 bool hasAny()
 {
     return !brought().cuts.isEmpty();
@@ -298,6 +300,12 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
         all.addData(font);
     for (const QByteArray &font : fonts)
         load(&m_cuts, all.result(), font, nullptr);
+}
+
+OfDocument::OfDocument(const OfDocument *own, const OfDocument &other, const QString &name)
+    : m_cuts(own ? own->m_cuts : Cuts())
+{
+    m_cuts.insert(name.toCaseFolded(), other.m_cuts.value(name.toCaseFolded()));
 }
 
 QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }

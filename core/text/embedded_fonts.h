@@ -30,6 +30,8 @@ using Cuts = QHash<QString, QVector<Cut>>; ///< by the names that documents use,
 class OfDocument {
 public:
     explicit OfDocument(const QVector<QByteArray> &fonts);
+    /// What one document has, and another document's font of that name.
+    OfDocument(const OfDocument *own, const OfDocument &other, const QString &name);
     QString familyFor(const QString &name, bool bold = false, bool italic = false) const;
 
 private:
@@ -46,6 +48,7 @@ public:
 private:
     const std::shared_ptr<const OfDocument> m_outer;
 };
+std::shared_ptr<const OfDocument> inUse();
 
 /// Under which family the system has the nearest cut of a font that was loaded or is in use; empty when none was. Documents
 /// name "Open Sans Light" what is a light "Open Sans" there.

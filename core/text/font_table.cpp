@@ -44,9 +44,19 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
         m_entries.append(entry);
         m_rendered.append(QString());
     }
+    borrow(family.name());
     if (index)
         *index = found;
     return S_OK;
+}
+
+void KFontTable::borrow(const QString &name)
+{
+    const auto offered = TxEmbeddedFonts::inUse();
+    if (!offered || offered == m_brought || offered->familyFor(name).isEmpty() || (m_brought && !m_brought->familyFor(name).isEmpty()))
+        return;
+    bring(std::make_shared<TxEmbeddedFonts::OfDocument>(m_brought.get(), *offered, name));
+    m_hasBorrowed = true;
 }
 
 int KFontTable::indexOf(const QString &name)
@@ -309,6 +319,14 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
     return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
 }
 
+void borrowThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table)
+{
+    for (const ThemeFontName &font : kThemeFonts) {
+        if (TxEmbeddedFonts::inUse())
+            _TxFontFamilyParse(font.id, scheme, table, 0);
+    }
+}
+
 bool __IsCjk(int language)
 {
     switch (language) {
@@ -319,6 +337,7 @@ bool __IsCjk(int language)
 
 int translatedFont(int id, IKFontTable *from, IKFontTable *to)
 {
+    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(from));
     TxFontFamilyName family;
     int translated = id;
     const bool isTaken = id >= 0 && !TxThemeFont::isReference(id) && SUCCEEDED(from->GetAt(id, &family));

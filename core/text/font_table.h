@@ -79,10 +79,14 @@ public:
     /// The index of a name, added when new.
     int indexOf(const QString &name);
 
-    /// What the document has for its texts besides installed fonts.
+    /// What the document has for its texts besides installed fonts. Of those that are in use while texts come out of another
+    /// document, it takes what they name.
     void bring(std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts);
     /// Null for tables without any.
     static std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtTo(IKFontTable *table);
+    /// It took some, and nobody has decided since whether its file is to hold fonts.
+    bool hasBorrowed() const { return m_hasBorrowed; }
+    void settleBorrowed() { m_hasBorrowed = false; }
     /// Empty where neither the document nor people brought the font.
     QString broughtFamily(const QString &name, int style) const;
 
@@ -107,6 +111,9 @@ protected:
     IKDocument *m_document = nullptr;
 
 private:
+    void borrow(const QString &name);
+
+    bool m_hasBorrowed = false;
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought;
     QVector<TxFontFamilyNameEx> m_entries;
     NamePlaces m_places;
@@ -144,6 +151,8 @@ int _zav_KFT_Is_CJKFont(const KFTFace &face);
 /// Resolves a theme reference to an entry of the table, added when new; -1 when the theme names no font.
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);
 int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language);
+/// A theme comes out of another document: its names are looked up only when those fonts are no longer in use.
+void borrowThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table);
 /// What a theme calls the script of a language, such as "Hans"; empty for Latin.
 QString _TxMatchLanguageScript(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.

@@ -6,6 +6,7 @@
 #include "core/text/font_substitutes.h"
 
 #include <QFontDatabase>
+#include <QFontMetrics>
 #include <QHash>
 #include <QMap>
 #include <QPainterPath>
@@ -16,7 +17,9 @@
 #include <QVector>
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <memory>
+#include <tuple>
 #include <utility>
 
 namespace TxFonts {
@@ -259,16 +262,36 @@ QString substitute(const QString &name, Kind kind)
 
 // ------------------------------------------------------------------------------------------------------------- faces
 
-QFont font(const QString &family, double size, bool bold, bool italic)
+static QFont made(const QString &family, int size, bool bold, bool italic)
 {
     const Cut cut = installed().cuts.value(family, { family });
     QFont font(cut.family);
-    font.setPixelSize(qMax(1, qRound(size)));
+    font.setPixelSize(size);
     font.setWeight(bold ? cut.boldWeight : cut.weight);
     font.setItalic(italic);
     font.setHintingPreference(QFont::PreferNoHinting);
     font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::PreferOutline));
     return font;
+}
+
+QFont font(const QString &family, double size, bool bold, bool italic)
+{
+    // The toolkit soon forgets fonts that nobody holds, and takes a millisecond to find one again.
+    constexpr size_t Most = 1000;
+    using Key = std::tuple<QString, int, bool, bool>;
+    thread_local std::map<Key, QFont> kept;
+    thread_local int keptGeneration = -1;
+    if (keptGeneration == -1)
+        KAtExit::registerBeforeExit([] { kept.clear(); });
+    if (std::exchange(keptGeneration, s_generation) != s_generation || kept.size() >= Most)
+        kept.clear();
+    const Key key(family, qMax(1, qRound(size)), bold, italic);
+    const auto [found, isNew] = kept.try_emplace(key);
+    if (isNew) {
+        found->second = made(family, std::get<1>(key), bold, italic);
+        QFontMetrics(found->second).ascent(); // which finds it
+    }
+    return found->second;
 }
 
 namespace {

@@ -27,11 +27,11 @@ public:
         return fill.isNull() ? Fill(Color(Color::Text1)) : fill;
     }
     /// Letters don't show the page's background.
-    HRESULT setFill(const Fill &fill) override { return fill.type() == FillBackground ? E_INVALIDARG : m_font->SetTextFill(fill); }
-    HRESULT showFill(bool show) override
+    bool setFill(const Fill &fill) override { return fill.type() != FillBackground && SUCCEEDED(m_font->SetTextFill(fill)); }
+    bool showFill(bool show) override
     {
         const Fill now = fill();
-        return show == (now.type() != FillNone) ? S_OK : m_font->SetTextFill(show ? revealedFill(now, Fill(Color(Color::Text1))) : hiddenFill(now));
+        return show == (now.type() != FillNone) || setFill(show ? revealedFill(now, Fill(Color(Color::Text1))) : hiddenFill(now));
     }
     Outline line() override { return m_font->GetTextOutline(); }
     Outline ownLine() override
@@ -39,17 +39,17 @@ public:
         const auto *own = reinterpret_cast<const DlOutline *>(m_font->GetPropSelf(Chp::Outline));
         return own ? own->inner() : Outline();
     }
-    HRESULT setLine(const Outline &line) override { return m_font->SetTextOutline(line); }
-    HRESULT showLine(bool show) override
+    bool setLine(const Outline &line) override { return SUCCEEDED(m_font->SetTextOutline(line)); }
+    bool showLine(bool show) override
     {
         Outline own = line();
         if (show == (own.fill().type() != FillNone))
-            return S_OK;
+            return true;
         own.setFill(show ? revealedFill(own.fill(), Fill(Color(Color::Text1))) : hiddenFill(own.fill()));
-        return m_font->SetTextOutline(own);
+        return setLine(own);
     }
     EffectList effects() override { return m_font->GetTextEffects(); }
-    HRESULT setEffects(const EffectList &effects) override { return m_font->SetTextEffects(effects); }
+    bool setEffects(const EffectList &effects) override { return SUCCEEDED(m_font->SetTextEffects(effects)); }
     Color textColor(int kind) override
     {
         if (kind == ColorOfHighlight) {
@@ -59,29 +59,29 @@ public:
         const auto *holder = reinterpret_cast<const DlTextUnderlineFill *>(m_font->GetPropA(Chp::UnderlineFill, nullptr));
         return holder ? holder->inner().fill.color() : Color();
     }
-    HRESULT setTextColor(int kind, const Color &color) override
+    bool setTextColor(int kind, const Color &color) override
     {
         if (kind == ColorOfHighlight) {
             const auto fill = zbase::adoptPtr(DlFill::NewInstance(color.isEmpty() ? Fill::No : Fill(color)));
-            return m_font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(fill.get()), 0);
+            return SUCCEEDED(m_font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(fill.get()), 0));
         }
         TextUnderlineFill underline;
         underline.fill = Fill(color);
         const auto fill = zbase::adoptPtr(DlTextUnderlineFill::NewInstance(underline));
-        return m_font->SetPropA(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(fill.get()), 0);
+        return SUCCEEDED(m_font->SetPropA(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(fill.get()), 0));
     }
     // Bodies and scenes belong to the whole text.
     Shape3D shape3D() override { return m_run.frame()->shape3DProperties(); }
-    HRESULT setShape3D(const Shape3D &shape) override
+    bool setShape3D(const Shape3D &shape) override
     {
         shape.isNull() ? m_run.frame()->resetShape3DProperties() : m_run.frame()->setShape3DProperties(shape);
-        return S_OK;
+        return true;
     }
     Scene3D scene() override { return m_run.frame()->textFrameScene3D(); }
-    HRESULT setScene(const Scene3D &scene) override
+    bool setScene(const Scene3D &scene) override
     {
         scene.isNull() ? m_run.frame()->resetTextFrameScene3D() : m_run.frame()->setTextFrameScene3D(scene);
-        return S_OK;
+        return true;
     }
     AbstractTextFrameProperty *textBox(bool) override { return m_run.frame(); }
     AbstractShape *host() override { return m_run.shape(); }
@@ -99,8 +99,8 @@ public:
     {
     }
 
-    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readRuns(visitor(visit)); }
-    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeRuns(visitor(visit), m_atCaret); }
+    bool read(FormatReach, const Visit &visit) override { return SUCCEEDED(m_text.readRuns(visitor(visit))); }
+    bool change(FormatReach, const Visit &visit) override { return SUCCEEDED(m_text.changeRuns(visitor(visit), m_atCaret)); }
     AbstractModel *owner() override { return m_text.owner(); }
 
 private:
@@ -108,7 +108,7 @@ private:
     {
         return [&visit](IKTextFont *font, const TextPiece &run) {
             RunItem item(font, run);
-            return visit(item);
+            return visit(item) ? S_OK : S_FALSE;
         };
     }
     const TextTarget m_text;
@@ -123,25 +123,23 @@ public:
     {
     }
 
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
     Shape3D shape3D() override { return m_frame ? m_frame->shape3DProperties() : Shape3D(); }
-    HRESULT setShape3D(const Shape3D &shape) override
+    bool setShape3D(const Shape3D &shape) override
     {
         if (!m_frame)
-            return S_OK;
+            return true;
         shape.isNull() ? m_frame->resetShape3DProperties() : m_frame->setShape3DProperties(shape);
         m_shape->notifyModelChanged(ChangeHint::ThreeD);
-        return S_OK;
+        return true;
     }
     Scene3D scene() override { return m_frame ? m_frame->textFrameScene3D() : Scene3D(); }
-    HRESULT setScene(const Scene3D &scene) override
+    bool setScene(const Scene3D &scene) override
     {
         if (!m_frame)
-            return S_OK;
+            return true;
         scene.isNull() ? m_frame->resetTextFrameScene3D() : m_frame->setTextFrameScene3D(scene);
         m_shape->notifyModelChanged(ChangeHint::ThreeD);
-        return S_OK;
+        return true;
     }
     AbstractShape *host() override { return m_shape; }
 
@@ -156,11 +154,11 @@ public:
         : m_shapes(formatTargetOf(range))
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
         return m_shapes->read(FormatReach::Members, [&](FormatItem &shape) {
             if (!shape.shape())
-                return S_OK;
+                return true;
             TextBodyItem item(shape.shape());
             return visit(item);
         });
@@ -184,9 +182,7 @@ public:
         const TextBulletColor own = bulletColorOf(m_para);
         return own.hasBuClr() ? Fill(own.color()) : m_where.font()->GetTextFill();
     }
-    HRESULT setFill(const Fill &fill) override { return setBulletColor(m_para, TextBulletColor(fill.color())); }
-    HRESULT showFill(bool) override { return S_FALSE; }
-    HRESULT showLine(bool) override { return S_FALSE; }
+    bool setFill(const Fill &fill) override { return SUCCEEDED(setBulletColor(m_para, TextBulletColor(fill.color()))); }
     AbstractShape *host() override { return m_where.shape(); }
 
 private:
@@ -200,8 +196,8 @@ public:
         : m_text(text)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readParas(visitor(visit)); }
-    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeParas(visitor(visit)); }
+    bool read(FormatReach, const Visit &visit) override { return SUCCEEDED(m_text.readParas(visitor(visit))); }
+    bool change(FormatReach, const Visit &visit) override { return SUCCEEDED(m_text.changeParas(visitor(visit))); }
     AbstractModel *owner() override { return m_text.owner(); }
 
 private:
@@ -209,7 +205,7 @@ private:
     {
         return [&visit](KTextParaBase *para, const TextPiece &where) {
             BulletItem item(para, where);
-            return visit(item);
+            return visit(item) ? S_OK : S_FALSE;
         };
     }
     const TextTarget m_text;

@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream_services.h"
+#include "core/text/word_gaps.h"
 
 #include <QTextBoundaryFinder>
 
@@ -630,23 +631,6 @@ void KTextStreamBase::setTextHeader(int type)
         return;
     Change change(this);
     m_data.textType = type;
-}
-
-/// These scripts leave no room between words, so only a dictionary tells them apart.
-static bool joinsWords(QChar c)
-{
-    switch (c.script()) {
-    case QChar::Script_Han:
-    case QChar::Script_Hiragana:
-    case QChar::Script_Katakana:
-    case QChar::Script_Thai:
-    case QChar::Script_Lao:
-    case QChar::Script_Khmer:
-    case QChar::Script_Myanmar:
-        return true;
-    default:
-        return false;
-    }
 }
 
 static bool findInDictionary(QStringView text, int at, int *from, int *to)

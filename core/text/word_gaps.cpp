@@ -8,7 +8,7 @@ static QChar letterAt(ITextStream *text, int at)
     return at >= 0 && at < text->GetLength() ? QChar(text->GetTextChar(at)) : QChar();
 }
 
-static bool isPartedByBlanks(QChar letter)
+bool joinsWords(QChar letter)
 {
     switch (letter.script()) {
     case QChar::Script_Han:
@@ -17,9 +17,14 @@ static bool isPartedByBlanks(QChar letter)
     case QChar::Script_Thai:
     case QChar::Script_Lao:
     case QChar::Script_Khmer:
-    case QChar::Script_Myanmar: return false;
-    default: return letter.isLetterOrNumber();
+    case QChar::Script_Myanmar: return true;
+    default: return false;
     }
+}
+
+static bool isPartedByBlanks(QChar letter)
+{
+    return letter.isLetterOrNumber() && !joinsWords(letter);
 }
 
 /// What a word never follows closely.

@@ -54,7 +54,7 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
     QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&](QMediaPlayer::MediaStatus status) {
         if (status == QMediaPlayer::LoadedMedia)
             player.play(); // whoever plays earlier sometimes doesn't hear that a film is broken
-        if (status == QMediaPlayer::BufferedMedia)
+        if (face && status == QMediaPlayer::BufferedMedia)
             patience.setRemainingTime(LongestNight);
     });
     if (!player.open(*path))
@@ -65,8 +65,9 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
     };
     const QString title = NamedText("Looking at “%1”").text().arg(QFileInfo(*path).fileName());
     waitFor(title, [&] { return patience.hasExpired() || isAtEnd() || (face ? isFound : player.duration() > 0); });
-    if (player.duration() <= 0 && (!face || !first.isNull())) { // told a little later, also without a loudspeaker
-        constexpr int Moment = 300;
+    if (player.duration() <= 0 && player.error() == QMediaPlayer::NoError && (!face || !first.isNull())) {
+        // The player asks for it a few times, at growing intervals. A busy machine has played a short sound by then.
+        constexpr int Moment = 3000;
         patience.setRemainingTime(Moment);
         waitFor(title, [&] { return patience.hasExpired() || player.duration() > 0; });
     }

@@ -11,6 +11,7 @@
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
 #include "modules/pptreader/own_tags.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QBuffer>
@@ -22,9 +23,7 @@ using zbase::tv_stdptr;
 /// It is saved as it was opened.
 static void keepPasswords(IPresentation *presentation, const QString &toOpen, const PasswordVerifier &toModify)
 {
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     if (passwords && !toOpen.isEmpty())
         passwords->setOpenPassword(toOpen);
     if (passwords && !toModify.algorithm.isEmpty())

@@ -1,6 +1,7 @@
 #include "modules/pptwriter/deck_records.h"
 
 #include "core/base/compound_file.h"
+#include "core/runtime/document_properties.h"
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
@@ -604,11 +605,22 @@ static int oldViewOf(int type)
     return type == ViewType::SlideSorter ? OldSlideSorter : type == ViewType::NotesPage ? OldNotesPage : OldSlide;
 }
 
+/// Empty where people want no names in the file.
+static QString lastAuthorIn(const ContentNode &properties)
+{
+    for (const ContentNode &property : properties.children) {
+        if (property.number(content::PropertySet) == BuiltinProperties
+            && property.string(content::Name) == QString::fromUtf16(documentPropertyName(PropLastAuthor)))
+            return property.value(content::PropertyValue).toQString();
+    }
+    return {};
+}
+
 std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &password)
 {
     constexpr CLSID Presentation { 0x64818D10, 0x4F9B, 0x11CF, { 0x86, 0xEA, 0x00, 0xAA, 0x00, 0xB9, 0x29, 0xE8 } };
     enum : uint32_t { Open = 0xE391C05F, Locked = 0xF3D1C4DF };
-    constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3;
+    constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3, LongestAuthor = 50;
     writePages(work);
     if (work && work->IsCancelled())
         return {};
@@ -642,7 +654,11 @@ std::vector<QByteArray> DeckRecords::file(IBreakIO *work, const QString &passwor
     end.add(RtUserEdit, atom);
     m_stream += end.records();
     RecordWriter user;
-    user.add(RtCurrentUser, Bytes().u32(UserSize).u32(isLocked ? Locked : Open).u32(edit).u16(0).u16(FileVersion).u8(Major).u8(0).u16(0).u32(8));
+    const QString author = isLocked ? QString() : lastAuthorIn(m_document.child(content::Properties)).left(LongestAuthor);
+    const QByteArray narrow = author.toLocal8Bit();
+    user.add(RtCurrentUser,
+        Bytes().u32(UserSize).u32(isLocked ? Locked : Open).u32(edit).u16(narrow.size()).u16(FileVersion).u8(Major).u8(0).u16(0).bytes(narrow).u32(8));
+    user.addRaw(Bytes().text(author));
 
     StorageEntry root;
     root.isStorage = true;

@@ -8,6 +8,8 @@
 #include "modules/pptreader/own_tags.h"
 #include "vyn/io/content/content_tags.h"
 
+#include <cmath>
+
 using namespace drawing;
 
 namespace ppt {
@@ -44,13 +46,14 @@ double degreesOf(const ContentNode &shape)
 QByteArray writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup)
 {
     place = onItsSide(place, degrees);
-    const int left = qRound(place.left()), top = qRound(place.top()), right = qRound(place.right()), bottom = qRound(place.bottom());
-    const auto isSmall = [](int value) { return value == int16_t(value); };
+    const auto whole = [](double value) { return std::floor(value + 0.5); }; // damaged places don't fit into an int
+    const double left = whole(place.left()), top = whole(place.top()), right = whole(place.right()), bottom = whole(place.bottom());
+    const auto isSmall = [](double value) { return value >= INT16_MIN && value <= INT16_MAX; };
     Bytes anchor;
     if (isInGroup)
         anchor.i32(left).i32(top).i32(right).i32(bottom);
     else if (isSmall(left) && isSmall(top) && isSmall(right) && isSmall(bottom))
-        anchor.u16(top).u16(left).u16(right).u16(bottom);
+        anchor.u16(int(top)).u16(int(left)).u16(int(right)).u16(int(bottom));
     else
         anchor.i32(top).i32(left).i32(right).i32(bottom);
     out.add(isInGroup ? RtChildAnchor : RtAnchor, anchor);

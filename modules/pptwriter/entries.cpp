@@ -11,6 +11,7 @@
 #include "vyn/io/content/content_source.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QIODevice>
@@ -82,9 +83,7 @@ MODULE_ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify
         return E_INVALIDARG;
     auto snapshot = zbase::adoptPtr(new DeckSnapshot);
     snapshot->isLocked = id == fileType(FormatVydj)->filterId;
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
+    if (const auto passwords = passwordsOf(presentation))
         snapshot->password = passwords->openPassword();
     snapshot->teller = std::make_unique<PresentationTeller>(presentation, snapshot->content.get());
     *out = snapshot.detach();

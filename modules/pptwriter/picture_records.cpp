@@ -36,7 +36,7 @@ MetafileSize::MetafileSize(const QByteArray &bytes, bool isEmf)
         c.skip(8);
         for (int &bound : bounds)
             bound = c.i32();
-        const int left = c.i32(), top = c.i32(), right = c.i32(), bottom = c.i32();
+        const double left = c.i32(), top = c.i32(), right = c.i32(), bottom = c.i32();
         width = (right - left) * EmuPerHundredth;
         height = (bottom - top) * EmuPerHundredth;
     } else if (c.u32() == Placeable) {

@@ -27,6 +27,7 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/header_footer_record.h"
@@ -46,6 +47,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/text_stream.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -196,8 +198,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
     keepAttributes(c, "presentation", { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
         "autoCompressPictures", "bookmarkIdSeed", "conformance" });
-    m_presentation->setEmbedFonts(
-        reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
+    m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? 1 : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
@@ -542,6 +543,7 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
         if (m_package)
             own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
     }
+    borrowThemeFonts(theme->baseStyles() ? theme->baseStyles()->fontScheme() : nullptr, m_fonts.get());
     return master->setTheme(theme.get());
 }
 
@@ -813,7 +815,9 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
     if (!reader.readRoot())
         return;
     dml::ReadContext c = context(reader, part);
-    page->setThemeOverride(dml::readThemeSchemes(c).release());
+    auto theme = dml::readThemeSchemes(c);
+    borrowThemeFonts(theme->fontScheme(), m_fonts.get());
+    page->setThemeOverride(theme.release());
     // Such pages always state a mapping; one like that above them isn't meant as their own.
     ISlideBase *above = page->getFollowedSlide();
     const SchemeColorMapping *own = page->getSchemeColorMapping(), *usual = above ? above->getEffectiveSchemeColorMapping() : nullptr;
@@ -852,9 +856,7 @@ void DeckReader::readModifyPassword(const xml::Reader &xml)
     verifier.hash = QByteArray::fromBase64(xml.string(isOld ? "hashData"_x : "hashValue"_x).toLatin1());
     verifier.salt = QByteArray::fromBase64(xml.string(isOld ? "saltData"_x : "saltValue"_x).toLatin1());
     verifier.spins = xml.integer(xml.has("spinCount"_x) ? "spinCount"_x : "spinValue"_x);
-    tv_stdptr<IUnknown> holder;
-    m_presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
+    if (const auto passwords = passwordsOf(m_presentation))
         passwords->setModifyVerifier(verifier);
 }
 

@@ -16,6 +16,7 @@
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -27,6 +28,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/tables/styles/table_style.h"
 
@@ -382,7 +384,7 @@ void DeckWriter::writePresentation(const char *mainType)
         out.attribute("firstSlideNum", firstNumber);
     if (!m_presentation->headerFooterOnTitleSlide())
         out.attribute("showSpecialPlsOnTitleSld", false);
-    if (m_isWhole && m_presentation->embedFonts())
+    if (m_isWhole && m_presentation->embedFonts() && m_presentation->embedFonts() != OnlyBroughtFonts)
         out.attribute("embedTrueTypeFonts", true);
     if (m_isWhole && m_presentation->embedUsedCharactersOnly())
         out.attribute("saveSubsetFonts", true);
@@ -490,9 +492,7 @@ bool DeckWriter::writeMore(double seconds)
 
 void DeckWriter::writeModifyPassword(xml::Writer &out)
 {
-    tv_stdptr<IUnknown> holder;
-    m_presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(m_presentation);
     if (!passwords || !passwords->hasModifyPassword())
         return;
     const PasswordVerifier &verifier = passwords->modifyVerifier();

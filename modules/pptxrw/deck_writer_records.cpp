@@ -9,6 +9,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
 #include "core/text/embedded_fonts.h"
+#include "core/text/font_table.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
@@ -113,6 +114,9 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
         former = part.owner == owner ? &part : former;
     const QByteArray before = former ? former->bytes->read() : QByteArray();
 
+    tv_stdptr<IKFontTable> table;
+    m_presentation->getFontTable(table.put());
+    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table.get())); // by a file, or with pages of another one
     KVynEmbedFontExp fonts(m_presentation);
     fonts.CachUsedFonts();
     xml::Writer added;

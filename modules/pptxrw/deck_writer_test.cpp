@@ -17,6 +17,7 @@
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
@@ -522,9 +523,7 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     p->designs()->masterItem(0)->getTags(tags.put(), true);
     tags->setValue("OWNER", "Ann");
     p->slides()->item(1)->setHidden(true);
-    tv_stdptr<IUnknown> holder;
-    p->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(p.document.get());
     passwords->setModifyPassword("écrire");
     ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
 
@@ -544,9 +543,8 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     EXPECT_EQ("Ann", tags->value("OWNER"));
     EXPECT_FALSE(again->slides()->item(0)->isHidden());
     EXPECT_TRUE(again->slides()->item(1)->isHidden());
-    again->getCryptDocument(holder.put());
-    EXPECT_TRUE(holder.query<IKDocumentPasswords>()->isModifyPassword("écrire"));
-    EXPECT_FALSE(holder.query<IKDocumentPasswords>()->isModifyPassword("lire"));
+    EXPECT_TRUE(passwordsOf(again.document.get())->isModifyPassword("écrire"));
+    EXPECT_FALSE(passwordsOf(again.document.get())->isModifyPassword("lire"));
 
     passwords->setOpenPassword("secret");
     struct Answer : zbase::KFakeUnknown<IKFilterEventNotify> {

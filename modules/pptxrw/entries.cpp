@@ -16,6 +16,7 @@
 #include "modules/pptxrw/document_parts.h"
 #include "core/markup/save_medium.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
@@ -133,10 +134,7 @@ public:
         if (!presentation)
             return E_INVALIDARG;
         if (!m_reader) {
-            tv_stdptr<IUnknown> holder;
-            if (!lock.password.isEmpty())
-                presentation->getCryptDocument(holder.put());
-            if (const auto passwords = holder.query<IKDocumentPasswords>()) {
+            if (const auto passwords = lock.password.isEmpty() ? nullptr : passwordsOf(presentation)) {
                 // It is saved as it was opened.
                 passwords->setOpenPassword(lock.password);
                 passwords->setHint(lock.hint);
@@ -241,9 +239,7 @@ class PackageSnapshot final : public zbase::KUnknown<IKSnapshot> {
 public:
     HRESULT take(KPresentation *presentation, uint32_t format)
     {
-        tv_stdptr<IUnknown> holder;
-        presentation->getCryptDocument(holder.put());
-        if (const auto passwords = holder.query<IKDocumentPasswords>())
+        if (const auto passwords = passwordsOf(presentation))
             m_lock = { passwords->openPassword(), passwords->hint(), passwords->keyBits(), passwords->readers() };
         m_isFlat = format == kFlatFormat;
         tv_stdptr<IKDrawingDataMgr> data;

@@ -178,6 +178,7 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         { "extensions", {}, {}, { "<p:extLst>" + each(Many, "<p:ext uri=\"{#}\"><a:x/></p:ext>") + "</p:extLst>" } },
         { "links", text(each(Some, "<a:r><a:rPr><a:hlinkClick r:id=\"rId#\"/></a:rPr><a:t>x</a:t></a:r>")), links, {} },
         { "fonts", each(Some, "<p:sp><p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:latin typeface=\"F#\"/></a:rPr></a:r></a:p></p:txBody></p:sp>"), {}, {} },
+        { "sizes", text(each(Few, "<a:r><a:rPr sz=\"#0\"/><a:t>x</a:t></a:r>")), {}, {} },
         { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
         { "placeholders", each(Few, placeholder), {}, { {}, each(Few, placeholder) } },
     };

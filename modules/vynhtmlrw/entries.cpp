@@ -1,4 +1,4 @@
-// How the program reaches the writer of web pages.
+// How the program reaches the reader and the writer of web pages.
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
@@ -94,10 +94,6 @@ private:
     QMap<QString, QByteArray> m_pictures;
     bool m_isSingle = false;
 };
-
-}
-
-namespace {
 
 class PreparedPage final : public zbase::KUnknown<IKPrepared> {
 public:

@@ -12,7 +12,8 @@
 
 namespace {
 
-/// Caches go before the statics that they draw with. Loaded modules stay until the process ends.
+/// Caches go before the statics that they draw with. Loaded modules stay until the process ends: their threads may still write, and
+/// texts of theirs lie in lists of the program, such as that of known fonts.
 void terminateCoreModules()
 {
     clearColorSchemeDataPool();

@@ -146,14 +146,13 @@ TEST_F(Tables, SignsStayWholeInWideCells)
     drawing::BlipAtomPtr atom;
     ASSERT_EQ(S_OK, drawing::pictureStoreOf(frame)->createFromImage(BlipPng, square, atom.put()));
     for (const int column : { 0, 1 }) {
-        cellFormats(table, { 0, 1, column, column + 1 })->change(FormatReach::AsSelected, [&](FormatItem &cell) {
+        changeAll(*cellFormats(table, { 0, 1, column, column + 1 }), FormatReach::AsSelected, [&](FormatItem &cell) {
             drawing::Fill sign(drawing::FillPicture);
             sign.setStretched(true);
             sign.setBlip(drawing::Blip(atom.get()));
             drawing::fitInto(cell, sign);
             EXPECT_NEAR(0, sign.sourceRectangle().top, 0.01);
             EXPECT_NEAR(column ? 0.375 : 0, sign.stretchRectangle().left, 0.01);
-            return S_OK;
         });
     }
 }

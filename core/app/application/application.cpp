@@ -6,6 +6,7 @@
 #include "core/app/application/number_typing.h"
 #include "core/app/application/second_click.h"
 #include "core/app/application/splash.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/speech/speech.h"
 #include "core/app/style/chosen_mode.h"
@@ -131,6 +132,22 @@ static TextTable *makeTexts(QObject *parent)
 
 bool KApplication::s_forced = false;
 
+/// The toolkit doesn't notice which window the desktop brings beside open menus and cards, and would take another one for the
+/// active one from then on.
+static void followDesktop(const QWindow *brought)
+{
+    if (!QApplication::activePopupWidget() || !brought || brought->type() == Qt::Popup)
+        return;
+    const QWidgetList all = QApplication::topLevelWidgets();
+    const auto widget = std::find_if(all.begin(), all.end(), [brought](const QWidget *each) { return each->windowHandle() == brought; });
+    if (widget == all.end() || (*widget)->isActiveWindow())
+        return;
+    const QPointer<QWidget> active(*widget);
+    closePopups();
+    if (active)
+        QApplication::setActiveWindow(active);
+}
+
 KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
     : KCoreApplication(argc, argv, programKey, suiteKey)
     , m_idle(new KAppIdleService(this))
@@ -151,6 +168,7 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);
+    connect(this, &QGuiApplication::focusWindowChanged, this, followDesktop);
     setQuitOnLastWindowClosed(false);
     speech::start();
 }

@@ -38,12 +38,12 @@ FormatTargetPtr KxFormatGetter::target(FormatOptionType option, bool forChange)
     return text.isAlive() ? formatTargetOf(text, AtCaret::Word) : nullptr;
 }
 
-HRESULT KxFormatGetter::change(FormatOptionType option, const QString &step, FormatReach reach, const FormatTarget::Visit &edit)
+bool KxFormatGetter::change(FormatOptionType option, const QString &step, FormatReach reach, const std::function<bool(FormatItem &)> &edit)
 {
-    HRESULT hr = E_FAIL;
+    bool isDone = false;
     changeInStep(application(), step, [&] {
-        if (const FormatTargetPtr items = target(option, true))
-            hr = changeAll(*items, reach, edit);
+        const FormatTargetPtr items = target(option, true);
+        isDone = items && changeAll(*items, reach, edit);
     });
-    return hr;
+    return isDone;
 }

@@ -29,8 +29,8 @@ public:
 
     /// Null when there is nothing to format. forChange: with the texts that shapes could have, too.
     virtual FormatTargetPtr target(FormatOptionType option, bool forChange = false);
-    /// One undo step; within an open one it only gives that its name.
-    HRESULT change(FormatOptionType option, const QString &step, FormatReach reach, const FormatTarget::Visit &edit);
+    /// One undo step; within an open one it only gives that its name. Edits and answers like changeAll.
+    bool change(FormatOptionType option, const QString &step, FormatReach reach, const std::function<bool(FormatItem &)> &edit);
 
     // Colours beside those of the theme; null when the program keeps none.
     virtual IExtraColors *getPresentationExtraColors() { return nullptr; }

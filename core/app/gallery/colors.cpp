@@ -510,11 +510,11 @@ ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)
 
 namespace {
 /// E_NOTIMPL when nothing is selected.
-HRESULT changeSelected(bool text, const QString &step, FormatReach reach, const FormatTarget::Visit &change)
+HRESULT changeSelected(bool text, const QString &step, FormatReach reach, const std::function<bool(FormatItem &)> &change)
 {
     const FormatOptionType option = text ? FormatOptionText : FormatOptionShape;
     KxFormatGetter &getter = KxFormatGetter::active();
-    return getter.target(option) ? getter.change(option, step, reach, change) : E_NOTIMPL;
+    return !getter.target(option) ? E_NOTIMPL : getter.change(option, step, reach, change) ? S_OK : E_FAIL;
 }
 
 drawing::Fill fillOf(const drawing::Fill &now, const KThemeColorItem &color, bool noColor)
@@ -601,8 +601,8 @@ HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)
             effects.mutableInnerShadow().color = color;
         else
             effects.mutableOuterShadow().color = color;
-        const HRESULT hr = noColor ? S_OK : drawing::showBody(item, false); // a body throws no shadow
-        return hr == S_OK ? item.setEffects(effects) : hr;
+        // A body throws no shadow.
+        return (noColor || drawing::showBody(item, false)) && item.setEffects(effects);
     });
 }
 
@@ -611,16 +611,15 @@ HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor)
     bool deep = false;
     const HRESULT result = changeSelected(false, KxColorModel::tr("3-D Color"), FormatReach::Members, [&](FormatItem &item) {
         if (item.fill().type() == drawing::FillNone && item.line().fill().type() == drawing::FillNone)
-            return S_OK; // nothing that could be deep
+            return true; // nothing that could be deep
         deep = true;
-        HRESULT hr = drawing::showBody(item, true);
         drawing::EffectList effects = item.effects();
         removeShadows(effects);
-        if (hr == S_OK)
-            hr = item.setEffects(effects);
+        if (!drawing::showBody(item, true) || !item.setEffects(effects))
+            return false;
         drawing::Shape3D shape = item.shape3D();
         shape.setExtrusionColor(noColor ? KThemeColorItem() : color);
-        return hr == S_OK ? item.setShape3D(shape) : hr;
+        return item.setShape3D(shape);
     });
     return result == S_OK && !deep ? S_FALSE : result;
 }

@@ -388,7 +388,7 @@ void KFormatGalleryCommand::onIndexClicked(int index)
 {
     m_preview->endPreview(false);
     KxFormatGetter::active().change(m_text ? FormatOptionText : FormatOptionShape, stepName(), reach(),
-        [&](FormatItem &item) { return applyTo(item, index), S_OK; });
+        [&](FormatItem &item) { return applyTo(item, index), true; });
     Q_EMIT triggered();
 }
 

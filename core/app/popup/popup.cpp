@@ -18,6 +18,8 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+#include <private/qcoreapplication_p.h>
+
 KPopupWidget::KPopupWidget(QWidget *parent, Qt::WindowFlags flags)
     : QWidget(parent, flags | Qt::FramelessWindowHint)
 {
@@ -152,17 +154,21 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
     QWindow *window = below ? below->window()->windowHandle() : nullptr;
     if (!window || (QApplication::activeModalWidget() && QApplication::activeModalWidget() != below->window()))
         return;
-    const QPointer<QWindow> target(window);
-    QTimer::singleShot(0, window, [target, place, button = event->button(), modifiers = event->modifiers()] {
+    // The desktop hasn't seen the click: it would bring the window.
+    if (!below->isActiveWindow())
+        below->window()->activateWindow();
+    QTimer::singleShot(0, window, [window, place, button = event->button(), modifiers = event->modifiers()] {
         // The release of a short click came before, and went to nobody.
         const bool isOver = !(QGuiApplication::mouseButtons() & button);
         const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
-            const QPoint there = target->mapFromGlobal(place);
-            QMouseEvent repeated(type, there, there, place, button, held, modifiers);
-            QCoreApplication::sendEvent(target, &repeated);
+            const QPoint there = window->mapFromGlobal(place);
+            auto *repeated = new QMouseEvent(type, there, there, place, button, held, modifiers);
+            // Only clicks of the display bring the keys along.
+            QCoreApplicationPrivate::setEventSpontaneous(repeated, true);
+            QCoreApplication::postEvent(window, repeated);
         };
         send(QEvent::MouseButtonPress, button);
-        if (isOver && target)
+        if (isOver)
             send(QEvent::MouseButtonRelease, Qt::NoButton);
     });
 }

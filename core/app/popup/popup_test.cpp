@@ -21,7 +21,8 @@ TEST(PopupWidget, aShortClickElsewhereReachesTheButtonBelowWhole)
     const QPoint place = button.mapToGlobal(button.rect().center());
     QMouseEvent press(QEvent::MouseButtonPress, popup.mapFromGlobal(place), place, Qt::LeftButton, Qt::LeftButton, {});
     QApplication::sendEvent(&popup, &press);
-    QCoreApplication::processEvents();
+    for (int i = 0; i < 2; ++i) // the popup goes, the click comes
+        QCoreApplication::processEvents();
     EXPECT_FALSE(popup.isVisible());
     EXPECT_EQ(1, clicks);
     EXPECT_FALSE(button.isDown());

@@ -1,8 +1,7 @@
 #include "core/app/style/style.h"
 
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QProgressBar>
+#include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
 
@@ -21,9 +20,6 @@ TEST(Style, barsOfUnknownLengthMoveByThemselves)
     bar.setStyle(&style);
     bar.setRange(0, 0);
     bar.show();
-    QElapsedTimer time;
-    for (time.start(); bar.count < 4 && time.elapsed() < 5000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    EXPECT_GE(bar.count, 4);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bar.count >= 4; }));
     bar.setStyle(nullptr);
 }

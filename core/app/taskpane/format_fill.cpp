@@ -474,7 +474,7 @@ void KxFormatGroupContent_Fill::updateFillType()
         button->setVisible(offers(kTypes[m_types->id(button)]));
     const FormatTargetPtr items = target();
     Common<int> type;
-    if (!items || FAILED(commonOf(*items, FormatReach::Owners, &type, [](FormatItem &item) { return int(item.fill().type()); })))
+    if (!items || !commonOf(*items, FormatReach::Owners, &type, [](FormatItem &item) { return int(item.fill().type()); }))
         return;
     const auto *found = std::find(std::begin(kTypes), std::end(kTypes), type.value);
     setCurrentFillType(type.mixed || found == std::end(kTypes) ? MixedFill : FillType(found - kTypes));

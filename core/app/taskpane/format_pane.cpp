@@ -220,7 +220,7 @@ FormatTargetPtr KxFormatGroupContent::target(bool forChange) const
 bool KxFormatGroupContent::hasTarget() const
 {
     const FormatTargetPtr items = target();
-    return items && SUCCEEDED(items->read(FormatReach::Members, [](FormatItem &) { return S_FALSE; }));
+    return items && items->read(FormatReach::Members, [](FormatItem &) { return false; });
 }
 
 void KxFormatGroupContent::change(const QString &step, FormatReach reach, const std::function<void(FormatItem &)> &edit)

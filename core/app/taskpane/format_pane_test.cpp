@@ -191,8 +191,6 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
         ASSERT_NE(nullptr, content);
         // Texts of the outline lie in no shape.
         struct Loose final : FormatItem {
-            HRESULT showFill(bool) override { return S_OK; }
-            HRESULT showLine(bool) override { return S_OK; }
             AbstractShape *host() override { return nullptr; }
         } loose;
         for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields()) {
@@ -200,7 +198,7 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
                 field.applies(loose);
         }
         for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields())
-            formatTargetOfFrames(one.get())->change(field.reach, [&](FormatItem &item) { return check(field, item), S_OK; });
+            changeAll(*formatTargetOfFrames(one.get()), field.reach, [&](FormatItem &item) { check(field, item); });
     }
 }
 

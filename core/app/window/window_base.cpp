@@ -1,6 +1,8 @@
 #include "core/app/window/window_base.h"
 
-#include <QApplication>
+#include "core/app/popup/show_menu.h"
+
+#include <QWidget>
 
 KxWindowBase::KxWindowBase(QWidget *self)
     : m_self(self)
@@ -84,11 +86,8 @@ HRESULT KxWindowBase::Set_Visible(BOOL visible)
 HRESULT KxWindowBase::Activate()
 {
     // The toolkit doesn't notice who becomes active beside open menus and cards.
-    while (QWidget *popup = m_self->isActiveWindow() ? nullptr : QApplication::activePopupWidget()) {
-        popup->close();
-        if (popup == QApplication::activePopupWidget())
-            break;
-    }
+    if (!m_self->isActiveWindow())
+        closePopups();
     if (m_self->isMinimized())
         m_self->setWindowState(m_self->windowState() & ~Qt::WindowMinimized);
     m_self->raise();

@@ -14,7 +14,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QDir>
-#include <QElapsedTimer>
+#include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
 
@@ -158,9 +158,7 @@ TEST(Backups, goElsewhereWhileTheDiskIsFull)
     change(presentation);
     presentation->autoSave().startBackUp();
     const auto count = [&](int folder) { return backup::findAll(folders[folder]).size(); };
-    QElapsedTimer time;
-    for (time.start(); !count(1) && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return count(1); }, 20000));
     EXPECT_EQ(0, count(0));
     EXPECT_EQ(1, count(1));
     EXPECT_EQ(presentation->changeCount(), presentation->autoSave().GetChangeCountAtAutoSave());
@@ -286,9 +284,7 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     ASSERT_EQ(2, backup::findAll(folder).size());
     backup::lockCopies(folder, old, QStringLiteral("open"));
     EXPECT_EQ(1, backup::findAll(folder).size()) << "it can't be locked well";
-    QElapsedTimer time;
-    for (time.start(); begin(copies[0].path) != "\xD0\xCF" && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return begin(copies[0].path) == "\xD0\xCF"; }, 20000));
     QFile file(copies[0].path);
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     QByteArray package;

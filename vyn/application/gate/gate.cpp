@@ -58,7 +58,8 @@ Asker Asker::of(IKDocument *document)
         asker.m_mayHaveMacros = asker.m_mayHaveMacros && (from.isEmpty() || runsMacros(from));
         asker.m_path = presentation->fullPath();
         asker.m_life = presentation->coreDocument()->identity();
-        asker.m_hasFile = presentation->hasFile() && !presentation->fileLock().isChangedByOthers(asker.m_path);
+        const KnownFile &file = presentation->fileLock().file();
+        asker.m_hasFile = presentation->hasFile() && (file.path() != asker.m_path || file.isUntouched());
     }
     return asker;
 }
@@ -144,7 +145,8 @@ Gate::Answers Gate::answersOf(const Asker &asker)
     // Most files were never allowed anything, and needn't be read.
     if (answers.isEmpty() || s_known.value(asker.m_path) == now)
         return answers;
-    if (KSettingsStore::user().value(group, kContents).toByteArray() != zrt::gpcrypt::digestOfFile(asker.m_path))
+    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
+    if (allowed.isEmpty() || allowed != zrt::gpcrypt::digestOfFile(asker.m_path)) // neither is known of a file that was taken away early
         return {};
     s_known[asker.m_path] = now;
     return answers;

@@ -173,6 +173,8 @@ TEST(LinkTarget, mailLinksAttachNothing)
         { "mailto:a@b?attach=/etc/passwd", "mailto:a@b" },
         { "mailto:a@b?Subject=Hi%26attach=1&attachment=x&cc=c@d", "mailto:a@b?Subject=Hi%26attach%3D1&cc=c@d" },
         { "MAILTO:a@b?body=1%0A2#x", "mailto:a@b?body=1%0A2" },
+        { "mailto:a@b?subject=x,attachment='file%3A%2F%2F%2Fa'", "mailto:a@b?subject=x%2Cattachment%3D%27file%3A%2F%2F%2Fa%27" },
+        { "mailto:a%27,attachment=%27%2Fa?cc=c',d", "mailto:a,attachment%3D%2Fa?cc=c,d" }, { "mailto:a@b,c@d", "mailto:a@b,c@d" },
         { "javascript:alert(1)", "" }, { "smb://server/x", "" }, { "gone.txt", "" }, { "", "" },
     };
     for (const auto &c : cases)

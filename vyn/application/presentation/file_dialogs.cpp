@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/notify_records.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/shell_service.h"
@@ -23,6 +24,7 @@
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -30,6 +32,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/compatibility/compatibility_checker.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/signatures.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -145,19 +148,12 @@ static bool mayLoseSignature(KVPresentation *presentation)
     return true;
 }
 
-static tv_stdptr<IKDocumentPasswords> passwordsOf(KVPresentation *presentation)
-{
-    tv_stdptr<IUnknown> holder;
-    presentation->coreDocument()->getCryptDocument(holder.put());
-    return holder.query<IKDocumentPasswords>();
-}
-
 /// What people type while they choose a file to export to is meant for that file: the presentation keeps its own.
 class OwnPasswords {
 public:
     explicit OwnPasswords(KVPresentation *presentation)
         : m_presentation(presentation)
-        , m_passwords(passwordsOf(presentation))
+        , m_passwords(passwordsOf(presentation->coreDocument()))
         , m_wasSaved(presentation->isSaved())
     {
         if (!m_passwords)
@@ -192,7 +188,7 @@ private:
 /// Anybody can read a web page, and other foreign formats as we write them.
 static bool mayLosePassword(KVPresentation *presentation, int format)
 {
-    const auto passwords = passwordsOf(presentation);
+    const auto passwords = passwordsOf(presentation->coreDocument());
     if (!passwords || passwords->openPassword().isEmpty())
         return true;
     if (format != FormatHtml) {
@@ -537,7 +533,7 @@ static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
 /// Locked presentations want a password, and whoever leaves them knows it.
 static bool mayChangeLock(KVPresentation *presentation, IKShellService *shell, int format)
 {
-    const auto passwords = passwordsOf(presentation);
+    const auto passwords = passwordsOf(presentation->coreDocument());
     if (format != FormatVydj) {
         const NamedText leaves { "The document format you selected is not consistent with the original format of this document, so do you decide to save the "
             "document in a new mode?" };
@@ -576,7 +572,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     request.path = target.path;
     request.format = target.format;
     if (isExportFormat(target.format)) {
-        const auto passwords = passwordsOf(presentation);
+        const auto passwords = passwordsOf(presentation->coreDocument());
         request.password = passwords && passwords->readers().isEmpty() ? passwords->openPassword() : QString(); // nobody knows that of readers
         const HRESULT hr = !own.hasNewOne() || mayGoUnlocked(presentation, target) ? exportByUser(presentation, shell.get(), request) : S_FALSE;
         own.putBack();
@@ -590,6 +586,12 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
+    if (!presentation->hasFile() && presentation->protection().isKeptElsewhere()) {
+        KSaveRequest wish;
+        zavNoLandDocSaveNotify keeper(presentation, &wish);
+        if (!presentation->FireCoreNotify(&keeper))
+            return keeper.result;
+    }
     const bool canReplace
         = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format())
         && !isExportFormat(presentation->format());

@@ -1,11 +1,24 @@
 #include "vyn/application/presentation/file_lock.h"
 
+#include "core/base/file_lock.h"
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
+
+#include <QFileInfo>
+
+/// Nobody can set it. Once a file is open, servers don't tell it from memory.
+static QDateTime lastChangeOf(const QString &path)
+{
+    QFile file(path);
+    openToRead(file);
+    return QFileInfo(path).metadataChangeTime();
+}
 
 void KnownFile::remember(const QString &path)
 {
     m_path = path;
+    m_lastChange = lastChangeOf(path);
     m_facts = FileFacts::of(path);
     m_version = m_facts.exists() ? backup::versionOf(path) : QByteArray();
     m_mayBeGone = false;
@@ -15,6 +28,7 @@ void KnownFile::recall(const QString &path, const QByteArray &note)
 {
     const QByteArrayList lines = note.split('\n');
     m_path = path;
+    m_lastChange = {};
     m_facts = {};
     m_facts.disk = lines.value(1);
     m_facts.place = lines.value(2);
@@ -44,6 +58,8 @@ KnownFile::State KnownFile::look()
     return Same;
 }
 
+bool KnownFile::isUntouched() const { return lastChangeOf(m_path) == m_lastChange; }
+
 void KnownFile::accept()
 {
     m_facts = m_seen;
@@ -69,6 +85,13 @@ bool KVynFileLock::acquire(const QString &path)
     m_lock = lock;
     m_path = path;
     return true;
+}
+
+bool KVynFileLock::acquireOpened(const QString &path)
+{
+    if (!holds(path) && writeUserInside(path) && path == m_file.path() && m_file.look() == KnownFile::Same)
+        m_file.remember(path); // it would seem changed by others as soon as its time is another one
+    return acquire(path);
 }
 
 void KVynFileLock::release()

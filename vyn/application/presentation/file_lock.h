@@ -1,6 +1,8 @@
 #pragma once
 #include "core/base/new_file.h"
 
+#include <QDateTime>
+
 /// A file as somebody saw it, to be known again before another one takes its place.
 class KnownFile {
 public:
@@ -17,6 +19,8 @@ public:
     QString path() const { return m_path; }
     /// What lies there now. Another time alone is no change: programs that keep folders alike give it.
     State look();
+    /// This very file lies there still: whoever may write there can give any other one its size and time, but not this.
+    bool isUntouched() const;
     /// People agreed to replace what look() saw.
     void accept();
     const FileFacts &facts() const { return m_facts; }
@@ -26,6 +30,7 @@ public:
 private:
     QString m_path;
     FileFacts m_facts, m_seen; ///< m_facts.size: -1 also while only the version is known
+    QDateTime m_lastChange; ///< when anything about the file changed
     QByteArray m_version, m_seenVersion; ///< by what it holds; empty: there was no file
     bool m_mayBeGone = false; ///< people know, and save it there again
 };
@@ -40,6 +45,8 @@ public:
     bool takeFrom(KVynFileLock *other, const QString &path);
 
     bool acquire(const QString &path);
+    /// The same for a file that people open: old ones get the user's name inside.
+    bool acquireOpened(const QString &path);
     void release();
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
     bool isHeld() const { return m_lock != NoFileLock; }

@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/slide.h"
@@ -23,9 +24,7 @@ void keepFirstSlidePicture(KVPresentation *presentation)
     int32_t most = 0;
     if (FAILED(presentation->application()->recentFiles()->get_Maximum(&most)) || !most)
         return;
-    zbase::tv_stdptr<IUnknown> holder;
-    presentation->coreDocument()->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation->coreDocument());
     ISlides *slides = presentation->model()->slides();
     int count = 0;
     if (!slides || FAILED(slides->getCount(&count)) || !count || (passwords && !passwords->openPassword().isEmpty()))

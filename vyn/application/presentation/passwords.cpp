@@ -2,6 +2,7 @@
 #include "core/base/answer.h"
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <algorithm>
@@ -15,14 +16,6 @@ constexpr char Provider[] = "AES";
 constexpr int KeyLengths[] = { 128, 192, 256 };
 /// What scripts read. Setting it back keeps the password.
 constexpr char Hidden[] = "********";
-
-tv_stdptr<IKDocumentPasswords> passwordsOf(KPresentation *document)
-{
-    tv_stdptr<IUnknown> holder;
-    if (document)
-        document->getCryptDocument(holder.put());
-    return holder.query<IKDocumentPasswords>();
-}
 
 QString algorithmWith(int keyLength)
 {

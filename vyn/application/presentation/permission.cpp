@@ -4,6 +4,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/runtime/gpcrypt.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QStringList>
@@ -11,14 +12,6 @@
 #include <algorithm>
 
 using zbase::tv_stdptr;
-
-static tv_stdptr<IKDocumentPasswords> passwordsOf(IPresentation *document)
-{
-    tv_stdptr<IUnknown> holder;
-    if (document)
-        document->getCryptDocument(holder.put());
-    return holder.query<IKDocumentPasswords>();
-}
 
 bool hasOpenPassword(IPresentation *document)
 {

@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>
@@ -98,11 +99,9 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     KVPresentation *own = openAs(program, path, "a");
     ASSERT_TRUE(own);
     // Packages open a copy with its key, and write another one.
-    zbase::tv_stdptr<IUnknown> holder;
-    own->coreDocument()->getCryptDocument(holder.put());
     ASSERT_EQ(own->writeCopy(program.file("work.pptx"), FormatPptx), S_OK);
     VynOpenArgs again;
-    again.openPassword = holder.query<IKDocumentPasswords>()->openPassword();
+    again.openPassword = passwordsOf(own->coreDocument())->openPassword();
     EXPECT_FALSE(program.open(program.file("work.pptx"), again)) << "readers may know it, and have no full control";
     again.isPasswordOfDocument = true;
     KVPresentation *copy = program.open(program.file("work.pptx"), again);
@@ -127,9 +126,7 @@ TEST(Permission, whoIsRemovedReadsNothingNew)
     TestProgram program;
     KVPresentation *deck = program.addPresentation();
     KPresentation *document = deck->coreDocument();
-    zbase::tv_stdptr<IUnknown> holder;
-    document->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(document);
     ASSERT_EQ(setReaders(document, { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::View } }, { "a", "b", "e" }), S_OK);
     const QString old = passwords->openPassword();
     QVector<DocumentReader> readers = readersOf(document).all;
@@ -177,10 +174,8 @@ TEST(Permission, listsOfOlderVersionsStillOpen)
 
     TestProgram program;
     KPresentation *document = program.addPresentation()->coreDocument();
-    zbase::tv_stdptr<IUnknown> holder;
-    document->getCryptDocument(holder.put());
-    holder.query<IKDocumentPasswords>()->setOpenPassword(key);
-    holder.query<IKDocumentPasswords>()->setReaders(readers);
+    passwordsOf(document)->setOpenPassword(key);
+    passwordsOf(document)->setReaders(readers);
     const QVector<DocumentReader> rest = readers.all.mid(0, 2);
     EXPECT_EQ(setReaders(document, rest, {}), IoPasswordNeeded) << "nothing else could give Ann the new key";
     EXPECT_EQ(setReaders(document, rest, { "new" }), S_OK) << "Bob's was typed when he opened it";

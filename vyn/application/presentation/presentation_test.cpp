@@ -7,9 +7,11 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
+#include "core/runtime/running_work.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame.h"
@@ -20,26 +22,33 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
-#include <QElapsedTimer>
 #include <QFile>
 #include <QThread>
+#include <qtestsupport_core.h>
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
@@ -381,6 +390,57 @@ TEST(Presentations, FontsThatPeopleFetchedGoAlongIfTheyWant)
     }
 }
 
+TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Lindena");
+    TestProgram program;
+    KVPresentation *source = program.addPresentation(), *plain = program.addPresentation();
+    zbase::tv_stdptr<IKFontTable> fonts;
+    source->coreDocument()->getFontTable(fonts.put());
+    static_cast<KFontTable *>(fonts.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
+    ASSERT_EQ(ReplaceFonts(source, QStringLiteral("Carlito"), name), S_OK);
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    drawing::AbstractShape *title = slide->getShapeTree()->childAt(0);
+    auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Cell", 4, nullptr, 0);
+    zav::KPropertyBagRef named(getDefaultTextPropTable()); // shapes alone leave the theme behind
+    named.set(Chp::FontLatin, static_cast<KFontTable *>(fonts.get())->indexOf(name));
+    text->SetTextProp(TxBeanGCPRange { 0, 4 }, named.get(), TxMerge, 0, 0, nullptr);
+    const struct { const char *what; std::function<HRESULT(KPresentation *)> bring; } ways[] = {
+        { "design", [&](KPresentation *to) { return applyDesign(to, masterOf(slide), kDesignForAll, {}); } },
+        { "slide", [&](KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Own); } },
+        { "shape", [&](KPresentation *to) {
+             ShapeList added;
+             PasteWish wish;
+             wish.mode = PasteMode::KeepsFormat;
+             return pasteOntoPage(vynMimeData::copyOfShapes({ title }).get(), to->slides()->item(0)->getShapeTree(), wish, &added);
+         } },
+    };
+    for (const auto &way : ways) {
+        KVPresentation *target = program.addPresentation();
+        {
+            KTransToolGuard step(&target->undo(), u"Bring");
+            ASSERT_TRUE(SUCCEEDED(way.bring(target->coreDocument()))) << way.what;
+            step.done = 1;
+        }
+        edit(target);
+        EXPECT_EQ(OnlyBroughtFonts, target->coreDocument()->embedFonts());
+        for (const char *ending : { ".pptx", ".ppt" }) {
+            SCOPED_TRACE(std::string(way.what) + ending);
+            const QString path = program.folder.filePath(QString(way.what) + ending);
+            ASSERT_EQ(saveAs(target, path), S_OK);
+            target->Close(VARIANT_FALSE);
+            target = program.open(path);
+            ASSERT_TRUE(target);
+            EXPECT_TRUE(usedFonts(target->coreDocument()).contains(name));
+            EXPECT_EQ(target->missingFonts(), QStringList());
+        }
+    }
+    EXPECT_FALSE(plain->coreDocument()->embedFonts());
+}
+
 TEST(Presentations, FilesOfOthersOpenForReading)
 {
     TestProgram program;
@@ -487,6 +547,10 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
         void importExtData() override { ++documents; }
         int documents = 0;
     } handler;
+    // People hear of one work at a time, and tests before this one may have left some.
+    const auto isAnyRunning = [] { return !KRunningWork::all().isEmpty() && !KRunningWork::all().first()->isDone(); };
+    for (const QDeadlineTimer patience(30000); isAnyRunning() && !patience.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
     program.application->RegisterCoreNotify(1, &listener);
     program.application->addExtDataHandler(&handler);
     program.application->presentations()->startOpening(path, {});
@@ -495,7 +559,7 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
     program.application->removeExtDataHandler(&handler);
     EXPECT_EQ(handler.documents, 1);
     ASSERT_GE(listener.texts.size(), 2);
-    EXPECT_TRUE(listener.texts.contains(QStringLiteral("Opening: VeryLon...ame.pptx  0%"))); // beside work of others
+    EXPECT_TRUE(listener.texts.contains(QStringLiteral("Opening: VeryLon...ame.pptx  0%")));
     EXPECT_EQ(listener.texts.last(), "");
 }
 
@@ -517,9 +581,7 @@ TEST(Presentations, FilesOpenedTogetherComeInTheirOrder)
     KVPresentations *all = program.application->presentations();
     for (const QString &path : paths)
         all->startOpening(path, {});
-    QElapsedTimer time;
-    for (time.start(); all->GetCount() < 3 && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return all->GetCount() >= 3; }, 20000));
     ASSERT_EQ(all->GetCount(), 3u);
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(all->presentationAt(uint32_t(i))->fullPath(), paths[i]);
@@ -531,9 +593,7 @@ TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
     for (const char *name : { "protected.pptx", "protected.ppt" }) {
         const QString path = program.file(name);
         KVPresentation *made = program.addPresentation();
-        zbase::tv_stdptr<IUnknown> holder;
-        made->coreDocument()->getCryptDocument(holder.put());
-        holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
+        passwordsOf(made->coreDocument())->setModifyPassword("écrire");
         ASSERT_EQ(saveAs(made, path), S_OK);
         made->Close(VARIANT_TRUE);
         for (const char *password : { "", "wrong", "écrire" }) {
@@ -615,6 +675,11 @@ TEST(KnownFile, isTheSameWhenItComesBack)
     EXPECT_EQ(KnownFile::Same, file.look());
     ASSERT_TRUE(QFile::rename(away, path));
     EXPECT_EQ(KnownFile::Same, file.look());
+    if (::geteuid()) { // nothing is out of reach of the administrator
+        QFile::setPermissions(folder.path(), {});
+        EXPECT_EQ(KnownFile::Same, file.look()) << "nobody knows whether it is gone";
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
     write(path, "another deck");
     EXPECT_EQ(KnownFile::Changed, file.look());
 }
@@ -717,6 +782,28 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
     setLate();
     edit(recovered);
     EXPECT_EQ(recovered->Save(), S_OK);
+}
+
+TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
+{
+    TestProgram program;
+    const QString path = program.file("old.ppt");
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(saveAs(presentation, path), S_OK);
+    presentation->Close(VARIANT_FALSE);
+    setLockUserName("Dora Q");
+    const QDateTime saved = QFileInfo(path).lastModified();
+    presentation = program.open(path);
+    setLockUserName({});
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(read(path).contains("Dora Q"));
+    EXPECT_EQ(saved, QFileInfo(path).lastModified());
+    // As programs do that keep folders alike.
+    QFile theirs(path);
+    ASSERT_TRUE(theirs.open(QIODevice::ReadWrite) && theirs.setFileTime(saved.addSecs(-60), QFileDevice::FileModificationTime));
+    edit(presentation);
+    program.shell.answer = AnswerNo;
+    EXPECT_EQ(presentation->Save(), S_OK) << "asked whether to replace what others changed";
 }
 
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)

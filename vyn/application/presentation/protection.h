@@ -29,6 +29,9 @@ public:
     /// What a component takes away with them, flags of CommandRight. Commands that need one are off.
     uint32_t takenRights() const { return m_takenRights; }
     void setTakenRights(uint32_t rights);
+    /// It came out of the memory of another program, which alone puts it onto disks and paper.
+    bool isKeptElsewhere() const { return m_isKeptElsewhere; }
+    void setKeptElsewhere() { m_isKeptElsewhere = true; }
     /// As components ask for it (RightSwitch). False when the id is unknown.
     bool switchRight(const QString &id);
 
@@ -56,4 +59,5 @@ private:
     KVPresentation *const m_presentation;
     uint32_t m_flags = ~0u;
     uint32_t m_takenRights = 0;
+    bool m_isKeptElsewhere = false;
 };

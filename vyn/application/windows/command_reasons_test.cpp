@@ -1,5 +1,6 @@
 #include "vyn/application/windows/command_reasons.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_tree.h"
 #include "core/edit/shape_tree_control.h"
@@ -13,6 +14,18 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+
+TEST_F(WindowTest, whatAnotherProgramKeepsIsPrintedThere)
+{
+    for (KVPresentation *presentation : { first, second })
+        presentation->protection().setKeptElsewhere();
+    EXPECT_TRUE(stateOf(CommandCall::here(CmdPrint)).enabled);
+    for (const uint32_t id : { CmdPrint, CmdSaveAs, CmdSaveasPicture }) {
+        prepareTestAnswers({ AnswerOk });
+        EXPECT_EQ(S_FALSE, runCommand(CommandCall::here(id)));
+        EXPECT_TRUE(qApp->property("testAnswers").toList().isEmpty()) << "people hear why";
+    }
+}
 
 struct CommandReasons : WindowTest {
     static QString reason(uint32_t id) { return reasonOff(CommandCall::here(id)); }

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
@@ -10,6 +11,7 @@
 #include "core/layer/share_info.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/services.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/typing.h"
@@ -17,6 +19,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_reasons.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -30,8 +33,6 @@
 #include <map>
 
 namespace {
-
-constexpr int Running = 12;
 
 /// Masters are only offered where masters are shown.
 constexpr uint32_t kMasterCommands[] = { CmdDuplicateSlideMaster, CmdNewSlideMaster, CmdNewSlideLayout, CmdDeleteMaster,
@@ -177,6 +178,20 @@ bool isOpen(const CommandCall &call)
         && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected)) && !isForbidden(presentation, call.id);
 }
 
+/// People hear of it only when they try: the button stays on.
+bool isForItsKeeper(const CommandCall &call)
+{
+    constexpr uint32_t Landing[] = { CmdSaveAs, CmdPrintPreview, CmdPrint, CmdPrintDirect, CmdSaveBackgroundPicture, CmdSaveasPicture };
+    auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
+    if (!presentation || presentation->hasFile() || !presentation->protection().isKeptElsewhere()
+        || !std::count(std::begin(Landing), std::end(Landing), call.id))
+        return false;
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("noLandDocCmdInterrupt"), {});
+    const NamedText why("Another program keeps this presentation. Save or print it there.");
+    presentation->application()->showMessageBox(why.text(), BoxInformation);
+    return true;
+}
+
 /// A drag that a command interrupts would end with the wrong shapes.
 bool disturbsDrag(const CommandCall &call, KVPane *pane)
 {
@@ -187,27 +202,18 @@ bool disturbsDrag(const CommandCall &call, KVPane *pane)
 // ---- Running ----
 
 /// Notes what runs, for the report after a crash.
-class Stage {
+class RunningCommand {
 public:
-    explicit Stage(uint32_t id)
-        : m_id(int(id))
-        , m_noted(id >= 1000 && id <= 65535 && _zav_GetProcessStage() == Running)
+    explicit RunningCommand(uint32_t id)
+        : m_stage(id)
         , m_name(QByteArray::number(id))
     {
-        if (m_noted)
-            _zav_SetProcessStage(m_id);
         KExceptExitOpChecker::getInstance()->EnterOp(4, m_name.constData(), nullptr, 0);
     }
-    ~Stage()
-    {
-        KExceptExitOpChecker::getInstance()->LeaveOp(4, m_name.constData(), false);
-        if (m_noted && _zav_GetProcessStage() == m_id)
-            _zav_SetProcessStage(Running);
-    }
+    ~RunningCommand() { KExceptExitOpChecker::getInstance()->LeaveOp(4, m_name.constData(), false); }
 
 private:
-    const int m_id;
-    const bool m_noted;
+    const ProcessStageScope m_stage;
     const QByteArray m_name;
 };
 
@@ -225,6 +231,8 @@ HRESULT route(const CommandCall &call)
     Place place(call);
     if (!isOpen(call) || disturbsDrag(call, place.pane))
         return E_ACCESSDENIED;
+    if (isForItsKeeper(call))
+        return S_FALSE;
     if (call.id == CmdSelectObjects && place.pane)
         return S_OK;
     GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
@@ -342,7 +350,7 @@ HRESULT runCommand(const CommandCall &call)
     KTransPreview::endCurrent(); // or the command's work would be taken back with what is only tried
     const zbase::tv_stdptr<IKMainWindow> alive(call.mainWindow);
     const Frame frame(call);
-    const Stage stage(call.id);
+    const RunningCommand noted(call.id);
     if (s_outermost)
         return route(call);
 

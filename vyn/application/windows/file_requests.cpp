@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/io/filters/file_types.h"
@@ -44,7 +45,11 @@ static bool openShared(const QString &id, VynOpenArgs args)
     medium.kind = MediumStream;
     const KFilterMediumGuardian guardian(medium);
     args.source = &medium;
-    return SUCCEEDED(KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put()));
+    tv_stdptr<KVPresentation> opened;
+    if (FAILED(KVApplication::getInstance()->OpenDocument(args, opened.put())))
+        return false;
+    opened->protection().setKeptElsewhere();
+    return true;
 }
 
 bool isShowFormat(int format)

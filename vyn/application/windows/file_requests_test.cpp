@@ -1,5 +1,6 @@
 #include "vyn/application/windows/file_requests.h"
 
+#include "core/base/notify_sink.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -11,6 +12,22 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+
+namespace {
+
+/// The program that keeps a presentation takes its changes back.
+struct Keeper : KDocCoreNotify {
+    using KDocCoreNotify::KDocCoreNotify;
+    bool docCoreNotify(IKDocument *, zavNotify *notify) override
+    {
+        const bool isWish = notify->code == NotifySavePolicy;
+        saved += isWish;
+        return !isWish;
+    }
+    int saved = 0;
+};
+
+}
 
 TEST(FileRequests, filesAreOpenedAsAskedConvertedAndLeftClosed)
 {
@@ -45,6 +62,12 @@ TEST(FileRequests, filesAreOpenedAsAskedConvertedAndLeftClosed)
     openFileRequest(nullptr, { "from there.pptx" }, { { "shmId", program.folder.path() } });
     EXPECT_EQ(2u, open->GetCount());
     EXPECT_EQ(QStringList(), program.shell.told);
+    KVPresentation *shared = open->presentationAt(1);
+    QObject owner;
+    const Keeper keeper(shared, &owner);
+    EXPECT_EQ(S_OK, saveByUser(shared));
+    EXPECT_EQ(1, keeper.saved);
+    EXPECT_FALSE(shared->hasFile());
     openFileRequest(nullptr, { "from there.pptx" }, { { "shmId", "no such memory" } });
     EXPECT_EQ(2u, open->GetCount());
     EXPECT_EQ(1, program.shell.told.size());

@@ -2,11 +2,11 @@
 
 #include "core/base/notify_records.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/exec_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/taskpanes/task_pane_data.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/presentation/opening/open.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/file_requests.h"
@@ -80,6 +80,7 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
 
 HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
+    const ProcessStageScope noted(code);
     if (code == OpenFilesEvent)
         return a ? openFiles(*reinterpret_cast<const QStringList *>(a)) : Exec(nullptr, CmdNewBlankFile, OLECMDEXECOPT_DODEFAULT, nullptr);
     if (code == OpenRequestEvent && !a)

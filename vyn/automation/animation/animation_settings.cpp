@@ -129,12 +129,15 @@ public:
         for (const unsigned shape : shapes)
             m_shapes.push_back({ &m_page, shape, effect });
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
-        HRESULT hr = m_page.get() ? S_OK : E_FAIL;
-        for (DimmedShape &shape : m_shapes)
-            hr = FAILED(hr) ? hr : visit(shape);
-        return hr;
+        if (!m_page.get())
+            return false;
+        for (DimmedShape &shape : m_shapes) {
+            if (!visit(shape))
+                break;
+        }
+        return true;
     }
     AbstractModel *owner() override { return m_page.model(); }
 
@@ -153,7 +156,7 @@ private:
             const KEzuEffect *own = effectIn(*timing);
             return drawing::Fill(own && own->afterEffect() == KEzuEffect::Dims ? dimColor(*own) : schemeColor("bg2"));
         }
-        HRESULT setFill(const drawing::Fill &fill) override
+        bool setFill(const drawing::Fill &fill) override
         {
             const auto dim = [color = fill.color()](KEzuOperation &timing, drawing::AbstractShape &, int first) {
                 for (const int own : madeWith(timing, *timing.find(first)))
@@ -162,15 +165,13 @@ private:
             KEzuOperation timing(page->get());
             if (const KEzuEffect *own = effectIn(timing)) {
                 dim(timing, *host(), own->id());
-                return timing.store();
+                return SUCCEEDED(timing.store());
             }
             if (effect)
-                return E_FAIL;
+                return false;
             letWait(page->get(), id, dim);
-            return S_OK;
+            return true;
         }
-        HRESULT showFill(bool) override { return E_NOTIMPL; }
-        HRESULT showLine(bool) override { return E_NOTIMPL; }
         drawing::AbstractShape *host() override { return page->get()->getShapeTree()->find(id); }
 
         const PageRef *page;

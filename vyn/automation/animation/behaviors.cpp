@@ -356,7 +356,7 @@ public:
         , m_end(end)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override { return m_effect.page.get() ? visit(*this) : E_FAIL; }
+    bool read(FormatReach, const Visit &visit) override { return m_effect.page.get() && (visit(*this), true); }
     AbstractModel *owner() override { return m_effect.page.model(); }
 
 private:
@@ -372,9 +372,9 @@ private:
         });
         return drawing::Fill(color);
     }
-    HRESULT setFill(const drawing::Fill &fill) override
+    bool setFill(const drawing::Fill &fill) override
     {
-        return m_effect.change([&](KEzuOperation &, KEzuEffect &effect) {
+        return SUCCEEDED(m_effect.change([&](KEzuOperation &, KEzuEffect &effect) {
             MarkupElement *behaviour = effect.findBehaviour(m_behaviour);
             if (!behaviour || behaviour->name != "p:animClr")
                 return E_FAIL;
@@ -389,10 +389,8 @@ private:
                 [&](const MarkupElement &other) { return rank(other.name) > rank(m_end); });
             own.children.insert(next, MarkupElement { m_end })->add(markupOf(fill.color()));
             return S_OK;
-        });
+        }));
     }
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
     drawing::AbstractShape *host() override { return m_effect.shape(); }
 
     const EffectRef m_effect;

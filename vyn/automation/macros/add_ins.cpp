@@ -200,6 +200,8 @@ HRESULT KVynAddIns::Add(BSTR fileName, vynoldapi::AddIn **result)
     if (!fileName || !result)
         return E_INVALIDARG;
     const QString path = bstrToQString(fileName);
+    if (QFileInfo(path).completeBaseName().isEmpty()) // ".js": its settings would be those of all
+        return E_INVALIDARG;
     tv_stdptr<vynoldapi::AddIn> known;
     if (!QFileInfo::exists(path) && FAILED(Item(KVariant(QFileInfo(path).completeBaseName()), known.put())))
         return STG_E_FILENOTFOUND;

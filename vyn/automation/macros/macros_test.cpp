@@ -21,6 +21,7 @@
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QKeyEvent>
@@ -274,6 +275,41 @@ TEST_F(Macros, areAllowedToOneFileAtItsPlace)
     EXPECT_TRUE(takeTestAnswer({}).isValid());
 }
 
+// Whoever may write there swaps the files while people look at the wrong one.
+TEST_F(Macros, areNotAllowedToAFileThatGaveItsPlaceBack)
+{
+    const QString path = program.file("quiz.pptm"), other = program.file("other.pptm");
+    const auto read = [](const QString &from) {
+        QFile file(from);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const auto put = [&](const QByteArray &bytes) {
+        write(path, bytes);
+        QFile file(path);
+        return file.open(QFile::ReadWrite) && file.setFileTime(QDateTime(QDate(2020, 2, 3), QTime(12, 0)), QFileDevice::FileModificationTime);
+    };
+    const auto run = [this](KVPresentation *deck) { return deck ? KMacroStore::instance().run(QStringLiteral("Add"), Asker::of(deck), nullptr, nullptr) : E_FAIL; };
+    giveMacros(QStringLiteral("function Add() { return Application.Presentations.Count }"));
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(other).get(), KVariant(), oldapi::zavTriStateMixed));
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> more;
+    ASSERT_TRUE(SUCCEEDED(presentation->get_Slides(slides.put())) && SUCCEEDED(slides->Add(1, oldapi::VySlideLayout(1), more.put())));
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
+    const QByteArray allowed = read(path), stranger = read(other);
+    ASSERT_GT(allowed.size(), stranger.size());
+    prepareTestAnswers({ AnswerYes, AnswerNo });
+    KVPresentation *deck = program.open(path);
+    EXPECT_EQ(S_OK, run(deck));
+    deck->Close(VARIANT_FALSE);
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+
+    ASSERT_TRUE(put(stranger + QByteArray(allowed.size() - stranger.size(), 0)));
+    deck = program.open(path);
+    ASSERT_TRUE(deck && put(allowed));
+    EXPECT_EQ(E_ACCESSDENIED, run(deck));
+}
+
 TEST_F(Macros, ofPeopleAreNotThereForButtonsOfStrangers)
 {
     const QString file = write(KMacroStore::userFolder() + "/Recorded.js", "function Macro1() { return 'mine' }\nfunction Go() { return 'mine' }");
@@ -335,6 +371,7 @@ TEST_F(Macros, addInsStayAndComeBack)
     ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
     tv_stdptr<vynoldapi::AddIn> addIn, again, other;
     EXPECT_EQ(STG_E_FILENOTFOUND, all->Add(tv_bstr(program.file("none.js")).get(), addIn.put()));
+    EXPECT_EQ(E_INVALIDARG, all->Add(tv_bstr(write(program.file(".js"), "1")).get(), addIn.put()));
     ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
     EXPECT_EQ(S_OK, all->Add(tv_bstr(program.file("tools.ppam")).get(), again.put()));
     EXPECT_EQ(addIn, again) << "one for each name";

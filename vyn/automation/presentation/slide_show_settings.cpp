@@ -26,7 +26,7 @@ public:
         , m_object(presentation)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override { return owner() ? visit(*this) : E_FAIL; }
+    bool read(FormatReach, const Visit &visit) override { return owner() && (visit(*this), true); }
     AbstractModel *owner() override { return m_object->coreDocument(); }
 
 private:
@@ -39,16 +39,14 @@ private:
             color.setRgb(0xFF0000);
         return drawing::Fill(color);
     }
-    HRESULT setFill(const drawing::Fill &fill) override
+    bool setFill(const drawing::Fill &fill) override
     {
         tv_stdptr<ISlideShowSettings> settings;
         KPresentation *document = m_object->coreDocument();
         if (FAILED(document->getSlideShowSettings(settings.put())) || !settings)
             document->createSlideShowSettings(settings.put());
-        return settings ? settings->SetPointerColor(fill.color()) : E_ACCESSDENIED;
+        return settings && SUCCEEDED(settings->SetPointerColor(fill.color()));
     }
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
     /// Has the colours of the theme.
     drawing::AbstractShape *host() override
     {

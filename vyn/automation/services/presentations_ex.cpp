@@ -6,6 +6,7 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/automation/services/value_list.h"
 
 namespace {
@@ -30,6 +31,8 @@ public:
         args.withWindow = withWindow;
         zbase::tv_stdptr<KVPresentation> opened;
         hr = KVApplication::getInstance()->presentations()->openMedium(medium->medium(), args, opened.put());
+        if (opened)
+            opened->protection().setKeptElsewhere();
         *result = opened.detach();
         return hr;
     }

@@ -176,7 +176,7 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
         return hr;
     for (AbstractShape *shape : styledShapes(shapes)) {
         if (auto *content = shape->hasChart() ? dynamic_cast<IFormattedContent *>(shape->getGraphicData()) : nullptr) {
-            content->formats(FormatsFor::Scripts)->change(FormatReach::AsSelected, [&](FormatItem &item) { return item.setStyle(style); });
+            changeAll(*content->formats(FormatsFor::Scripts), FormatReach::AsSelected, [&](FormatItem &item) { return item.setStyle(style); });
             continue;
         }
         if (shape->isCanvas() || shape->hasGraphicData() || shape->isControlShape() || shape->isMath()

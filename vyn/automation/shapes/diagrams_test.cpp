@@ -281,7 +281,7 @@ TEST_F(DiagramsTest, oneStyleForBoxesAndLines)
     range->AddShape(group, -1, 0);
     step([&] {
         const StyleMatrixReference one(1, accent);
-        formatTargetOf(range.get())->change(FormatReach::Members, [&](FormatItem &item) { return item.setStyle({ one, one, {}, FontReference() }); });
+        changeAll(*formatTargetOf(range.get()), FormatReach::Members, [&](FormatItem &item) { return item.setStyle({ one, one, {}, FontReference() }); });
     });
     EXPECT_EQ(std::make_pair(3, 5), count());
     step([&] {

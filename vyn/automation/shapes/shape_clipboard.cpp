@@ -129,6 +129,7 @@ public:
         ShapePointers added;
         IPresentation *presentation = getSlideBase(m_tree)->getPresentation();
         const WholeLinks links(presentation);
+        const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
             hr = importShapes(stream.get(), m_tree, &added);

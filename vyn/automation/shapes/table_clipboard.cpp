@@ -79,6 +79,7 @@ static bool showsStates(const TableGraphic *table)
 HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
+    const TxEmbeddedFonts::Use fonts(fontsIn(data));
     HRESULT hr = package.isEmpty() ? E_FAIL : pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
     // Another program may mean other bytes by the same name.
     if (SUCCEEDED(hr) || (!package.isEmpty() && !data->hasText()))

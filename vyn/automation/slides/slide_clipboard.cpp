@@ -89,6 +89,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     const QByteArray package = ownData(data, SlidesPackage);
     if (package.isEmpty() || !how.target || FAILED(createStreamOnBytes(package, stream.put())))
         return E_FAIL;
+    const TxEmbeddedFonts::Use fonts(fontsIn(data));
     how.source = stream.get();
     const int before = countOf();
     const std::set<const IMasterBase *> known = designPages(how.target);

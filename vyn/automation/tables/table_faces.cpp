@@ -61,7 +61,12 @@ ZVALUE propertyOf(const drawing::Outline &line, uint32_t id)
     return source.read(id).value_or(0);
 }
 
-HRESULT changeProperty(FormatItem &item, uint32_t id, ZVALUE value)
+HRESULT setAll(const FormatTargetPtr &items, const std::function<bool(FormatItem &)> &change)
+{
+    return changeAll(*items, FormatReach::Members, change) ? S_OK : E_FAIL;
+}
+
+bool changeProperty(FormatItem &item, uint32_t id, ZVALUE value)
 {
     if (id == drawing::PropLine)
         return item.showLine(value);
@@ -71,7 +76,7 @@ HRESULT changeProperty(FormatItem &item, uint32_t id, ZVALUE value)
     else if (id == drawing::PropLineDash)
         line.setDashType(drawing::LineDashType(drawing::dashOfOld(int(value))));
     else
-        return E_INVALIDARG;
+        return false;
     return item.setLine(line);
 }
 
@@ -145,7 +150,7 @@ drawing::Fill KVynCell::GetFill()
 HRESULT KVynCell::SetFill(const drawing::Fill &fill)
 {
     return change({ "KVynCell", "SetFill" }, [&](TableGraphic *table) {
-        return cellFormats(table, area())->change(FormatReach::Members, [&](FormatItem &item) { return item.setFill(fill); });
+        return setAll(cellFormats(table, area()), [&](FormatItem &item) { return item.setFill(fill); });
     });
 }
 
@@ -160,8 +165,7 @@ HRESULT KVynCell::SetLine(int border, const drawing::Outline &line)
     if (border < oldapi::vyBorderTop || border > oldapi::vyBorderInsideVertical)
         return E_INVALIDARG;
     return change({ "KVynCell", "SetLine" }, [&](TableGraphic *table) {
-        return cellLines(table, area(), oldapi::VyBorderType(border))
-            ->change(FormatReach::Members, [&](FormatItem &item) { return item.setLine(line); });
+        return setAll(cellLines(table, area(), oldapi::VyBorderType(border)), [&](FormatItem &item) { return item.setLine(line); });
     });
 }
 
@@ -181,7 +185,7 @@ HRESULT KVynCell::SetColor(drawing::ApiColorKind kind, int index, const drawing:
         return E_INVALIDARG;
     return change({ "KVynCell", "SetColor" }, [&](TableGraphic *table) {
         const FormatTargetPtr target = isLine ? cellLines(table, area(), oldapi::VyBorderType(index)) : cellFormats(table, area());
-        return target->change(FormatReach::Members, [&](FormatItem &item) { return setColorOf(item, kind, index, color); });
+        return setAll(target, [&](FormatItem &item) { return setColorOf(item, kind, index, color); });
     });
 }
 
@@ -201,9 +205,7 @@ ZVALUE KVynCell::GetProperty(uint32_t id)
     HRESULT KVynCell::Set##Name(uint32_t id, ZVALUE value)                                                             \
     {                                                                                                                  \
         return change({ "KVynCell", "Set" #Name }, [&](TableGraphic *table) {                                          \
-            return cellLines(table, area(), border)->change(FormatReach::Members, [=](FormatItem &item) {              \
-                return changeProperty(item, id, value);                                                                \
-            });                                                                                                        \
+            return setAll(cellLines(table, area(), border), [=](FormatItem &item) { return changeProperty(item, id, value); }); \
         });                                                                                                            \
     }
 DIAGONAL(DiagDownProps, oldapi::vyBorderDiagonalDown)
@@ -442,9 +444,7 @@ HRESULT KVynTable::setLineProperty(
     if (row >= GetRowCount() || column >= GetColCount())
         return table() ? E_INVALIDARG : E_FAIL;
     return change({ "KVynTable", method }, [=](TableGraphic *table) {
-        return cellLines(table, table->area(int(row), int(column)), side)->change(FormatReach::Members, [=](FormatItem &item) {
-            return changeProperty(item, id, value);
-        });
+        return setAll(cellLines(table, table->area(int(row), int(column)), side), [=](FormatItem &item) { return changeProperty(item, id, value); });
     });
 }
 

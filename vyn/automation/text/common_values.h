@@ -1,5 +1,6 @@
 #pragma once
 // What members of text objects answer: the value that all runs or paragraphs share, or that they differ.
+#include "core/base/strings.h"
 #include "core/drawing/format_item.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/text/text_calls.h"
@@ -40,6 +41,13 @@ HRESULT commonOfParas(const TextTarget &text, T *result, Get &&get, T mixed = T(
     });
 }
 
+/// slot: IKTextFont::Latin and the like.
+inline QString faceOf(IKTextFont *font, int slot)
+{
+    zbase::tv_bstr name;
+    font->GetName(name.put(), slot);
+    return name.toQString();
+}
 inline int charProperty(IKTextFont *font, uint32_t id)
 {
     return int(font->GetPropA(id, nullptr));

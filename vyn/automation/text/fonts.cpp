@@ -220,13 +220,6 @@ HRESULT KVFont2::put_UnderlineStyle(int32_t value)
 
 // ---- Font names ----
 
-static QString faceOf(IKTextFont *font, int slot)
-{
-    zbase::tv_bstr name;
-    font->GetName(name.put(), slot);
-    return name.toQString();
-}
-
 /// read: as commonTextValue has it
 template <class Read> static HRESULT answerName(BSTR *result, Read &&read)
 {

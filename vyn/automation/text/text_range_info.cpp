@@ -5,6 +5,7 @@
 #include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/text/common_values.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/automation/text/text_units.h"
@@ -81,13 +82,6 @@ HRESULT KTextRangeInfo::InsertSymbolChar(const QString &font, uint32_t character
 // --------------------------------------------------------------------------------------------------------------- fonts
 
 constexpr int kSlots[] = { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex, IKTextFont::Other };
-
-static QString faceOf(IKTextFont *font, int slot)
-{
-    zbase::tv_bstr name;
-    font->GetName(name.put(), slot);
-    return name.toQString();
-}
 
 QStringList KTextRangeInfo::GetFontNames() const
 {

@@ -10,7 +10,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/slides/page_object.h"

@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/design/format_dialogs.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
@@ -20,8 +21,7 @@ namespace {
 
 HRESULT showTaskPane(int type)
 {
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    KxTaskPaneContainer *panes = taskPanes();
     if (!panes)
         return E_FAIL;
     panes->activateItem(type);

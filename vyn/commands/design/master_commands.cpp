@@ -508,10 +508,10 @@ class KCommand_SlideLayout final : public CommandHandler {
     {
         if (getActiveWindowViewType() == ViewType::SlideMaster)
             return runCommand(CommandCall::here(CmdMasterLayout));
-        const KxMainWindow *window = KxApplication::currentMainWindow();
-        if (!areSlides() || !window || !window->taskpaneContainer())
+        KxTaskPaneContainer *panes = areSlides() ? taskPanes() : nullptr;
+        if (!panes)
             return E_FAIL;
-        window->taskpaneContainer()->activateItem(PaneSlideLayout);
+        panes->activateItem(PaneSlideLayout);
         return S_OK;
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -9,7 +9,6 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
@@ -24,8 +23,7 @@ void showDesigns()
 {
     constexpr int AlwaysAtStart = 2;
     static bool isFirst = true;
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    KxTaskPaneContainer *panes = taskPanes();
     if (!panes || !(panes->isVisible() || (isFirst && KVApplication::getInstance()->settings()->number(Setting::ShowTaskPane) == AlwaysAtStart)))
         return;
     isFirst = false;

@@ -59,7 +59,7 @@ public:
         VynBackground *shown = m_page->getEffectiveBackground();
         return shown ? shownFill(shown) : drawing::Fill();
     }
-    HRESULT setFill(const drawing::Fill &wanted) override
+    bool setFill(const drawing::Fill &wanted) override
     {
         // A photo that comes new, or was tiled, keeps its form, whatever that of the page is.
         drawing::Fill fill = wanted;
@@ -70,12 +70,10 @@ public:
         m_page->setFollowMasterBackground(0);
         VynBackground *own = m_page->getBackground(1);
         if (!own)
-            return E_FAIL;
+            return false;
         own->setFill(fill);
-        return S_OK;
+        return true;
     }
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
     drawing::AbstractShape *host() override { return m_page->getEffectiveBackground(); }
 
 private:
@@ -88,22 +86,21 @@ public:
         : m_pages(std::move(pages))
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
-        HRESULT hr = E_FAIL;
         for (const Page &page : m_pages) {
             Background item(page.get());
-            if ((hr = visit(item)) != S_OK)
+            if (!visit(item))
                 break;
         }
-        return hr;
+        return !m_pages.empty();
     }
-    HRESULT change(FormatReach reach, const Visit &visit) override
+    bool change(FormatReach reach, const Visit &visit) override
     {
         const SlideGrounds grounds = groundsOf(m_pages);
-        const HRESULT hr = read(reach, visit);
+        const bool isThere = read(reach, visit);
         grounds.keepWordsSeen();
-        return hr;
+        return isThere;
     }
     AbstractModel *owner() override { return m_pages.front()->getEffectiveBackground(); }
 

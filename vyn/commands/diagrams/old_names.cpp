@@ -79,6 +79,44 @@ class KindCommand final : public CommandHandler {
 };
 KindCommand kind(kKinds);
 
+/// Diagrams lay themselves out and have colours of their own, so this takes back what people did to single shapes.
+constexpr struct Automatic {
+    CommandId id;
+    const char *name;
+    void (Diagram::*forget)();
+} kAutomatic[] = {
+    { CmdOrgChartAutoLayout, "Automatic Layout", &Diagram::forgetPlaces },
+    { CmdDiagramAutoLayout, "Automatic Layout", &Diagram::forgetPlaces },
+    { CmdOrgChartFitText, "Fit Text", &Diagram::forgetTextSizes },
+    { CmdOrgChartUseAutoFormat, "Automatic Format", &Diagram::forgetLooks },
+    { CmdDiagramUseAutoFormat, "Automatic Format", &Diagram::forgetLooks },
+    { CmdOrgChartAutoFormat, "Automatic Format", &Diagram::forgetLooks },
+    { CmdDiagramAutoFormat, "Automatic Format", &Diagram::forgetLooks },
+};
+
+class AutomaticCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const auto *wish = std::find_if(std::begin(kAutomatic), std::end(kAutomatic), [&](const Automatic &one) { return one.id == call.id; });
+        const bool choosesLook = call.id == CmdOrgChartAutoFormat || call.id == CmdDiagramAutoFormat;
+        const int look = choosesLook ? call.number(StateIndex, -1) : -1; // of the gallery; without one it keeps its own
+        return diagrams::change(wish->name, [&](Diagram &diagram) {
+            if (look >= 0)
+                return diagram.setOldLook(look) ? QStringLiteral("") : QString();
+            (diagram.*wish->forget)();
+            return QStringLiteral("");
+        });
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(diagrams::canChange());
+        if (call.id == CmdOrgChartAutoLayout || call.id == CmdDiagramAutoLayout)
+            item.setChecked(diagrams::active());
+    }
+};
+AutomaticCommand automatic(kAutomatic);
+
 /// Selects more of the diagram, by the point that is selected.
 class SelectCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/window/keys.h"
+#include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/selection.h"
@@ -22,6 +23,12 @@ KVDocumentWindow *getActiveDocumentWindow()
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
     return windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+}
+
+KxTaskPaneContainer *taskPanes()
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    return window ? window->taskpaneContainer() : nullptr;
 }
 
 void goOnIn(KVPane *pane)

@@ -2,6 +2,7 @@
 
 class KVDocumentWindow;
 class KVPane;
+class KxTaskPaneContainer;
 namespace drawing {
 class AbstractShape;
 class ShapeTreeControl;
@@ -9,6 +10,9 @@ class ShapeTreeControl;
 
 /// The window of the active presentation that the user works in; null without one. Borrowed.
 KVDocumentWindow *getActiveDocumentWindow();
+
+/// The panes at the side of the main window that people work in; null without one.
+KxTaskPaneContainer *taskPanes();
 
 /// Makes a pane the active one, which gets the keys as well.
 void goOnIn(KVPane *pane);

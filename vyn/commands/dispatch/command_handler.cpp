@@ -1,7 +1,6 @@
 #include "vyn/commands/dispatch/command_handler.h"
 
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"

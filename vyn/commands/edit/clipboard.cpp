@@ -103,16 +103,10 @@ PageList selectedPages()
     return { slides.begin(), slides.end() };
 }
 
-bool worksOnPages()
-{
-    const int kind = selection::activePaneKind();
-    return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
-}
-
 /// The table whose cells are selected, or one of whose texts is edited; null when neither.
 objtable::VynObjTableControl *tableWithCells()
 {
-    objtable::VynObjTableControl *control = worksOnPages() ? nullptr : tables::active();
+    objtable::VynObjTableControl *control = listsPages() ? nullptr : tables::active();
     return control && !control->selectedCells().isEmpty() ? control : nullptr;
 }
 
@@ -151,7 +145,7 @@ std::unique_ptr<QMimeData> copied()
         slides->setHtml(texts->html());
         return slides;
     }
-    if (worksOnPages())
+    if (listsPages())
         return copyOfPages(selectedPages());
     if (objtable::VynObjTableControl *control = tableWithCells())
         return copyOfCells(control->table(), control->selectedCells());
@@ -165,7 +159,7 @@ HRESULT removeSelected(bool isCut)
         KOutlineTxFilterHelper *outline = outlineEditor(edited);
         return outline ? outline->deleteSelection() : edited->getTextRange()->DeleteText(0);
     }
-    if (worksOnPages()) {
+    if (listsPages()) {
         if (selection::activePaneKind() == MasterThumbnailsView) {
             tv_stdptr<vynoldapi::GeneralMasterRange> range;
             auto *presentation = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
@@ -453,7 +447,7 @@ drawing::TextFrameControl *writtenText()
 bool fillsPlaceholder(const QMimeData *data, const Wish &wish)
 {
     const auto shown = selection::page();
-    const bool mayBeTable = wish.type == PasteDefault && wish.mode != PasteMode::PlainText && !worksOnPages() && shown;
+    const bool mayBeTable = wish.type == PasteDefault && wish.mode != PasteMode::PlainText && !listsPages() && shown;
     return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && cellsInHtml(data, HtmlLook::OfTarget).columns > 1;
 }
 
@@ -479,7 +473,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     if (isText(format) && !fillsPlaceholder(data, wish)) {
         if (drawing::TextFrameControl *edited = writtenText())
             return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
-        AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
+        AbstractShape *shape = listsPages() ? nullptr : selection::singleShape();
         if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
             return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
     }
@@ -514,7 +508,7 @@ bool hasSelection()
 {
     const drawing::TextFrameControl *edited = selection::editedText();
     return edited ? selection::rangeIn(edited).length > 0
-                  : worksOnPages() ? !selectedPages().empty() : tableWithCells() || !selection::shapes().isEmpty();
+                  : listsPages() ? !selectedPages().empty() : tableWithCells() || !selection::shapes().isEmpty();
 }
 
 class KCommand_Clear final : public CommandHandler {
@@ -531,7 +525,7 @@ class KCommand_Clear final : public CommandHandler {
 /// Boxes of a diagram are copied as plain shapes. Taken out they would pull the points below them up, and never find back.
 bool canCut()
 {
-    const QList<AbstractShape *> shapes = selection::editedText() || worksOnPages() ? QList<AbstractShape *>() : selection::shapes();
+    const QList<AbstractShape *> shapes = selection::editedText() || listsPages() ? QList<AbstractShape *>() : selection::shapes();
     return std::none_of(shapes.begin(), shapes.end(), selection::isDiagramElement);
 }
 
@@ -703,7 +697,7 @@ class KCommand_Duplicate final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty()));
+        item.setEnabled(!selection::editedText() && (listsPages() ? !selectedPages().empty() : !selection::shapes().isEmpty()));
     }
 };
 

@@ -29,6 +29,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
@@ -189,6 +190,32 @@ TEST_F(ClipboardCommandsTest, onlyWhatComesAloneFillsAPlaceholder)
             EXPECT_EQ(isAlone, dynamic_cast<VynIndividualShape *>(page()->childAt(1))->isPlaceholder());
             second->undo().Undo(0, 1);
         }
+    }
+}
+
+TEST_F(ClipboardCommandsTest, onlyObjectsThatAreChartsFillAPlaceForCharts)
+{
+    dynamic_cast<VynIndividualShape *>(page()->childAt(1))->setPlaceholderType(PlaceholderChart);
+    const struct { const char *program; bool isChart; } cases[] = { { "Excel.Chart.8", true }, { "excel.chart.8", false }, { "Excel.Sheet.8", false } };
+    for (const auto &c : cases) {
+        put("text/html", "<img width=30 height=20 src=\"data:image/png;base64,"
+            "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==\">");
+        run(Paste);
+        drawing::AbstractShape *object = last();
+        KVynOleCoreObject::embed(object, { "sales.xls", "numbers" }, false);
+        zav::RawParts parts = object->rawParts(), named;
+        for (const zav::RawParts::Part &part : parts.parts())
+            named.append({ part.owner, part.name, part.contentType, zbase::byteSource(part.bytes->read().replace("\"Package\"", '"' + QByteArray(c.program) + '"')) });
+        object->setRawParts(named);
+        ASSERT_EQ(c.program, KVynOleCoreObject(object).progId());
+        const int before = page()->childCount();
+        ASSERT_EQ(S_OK, selectShapes({ object }, true));
+        run(Copy);
+        ASSERT_EQ(S_OK, selectShapes({ page()->childAt(1) }, true));
+        run(Paste);
+        EXPECT_EQ(before + !c.isChart, page()->childCount()) << c.program;
+        EXPECT_EQ(c.isChart, KVynOleCoreObject::isObject(page()->childAt(1)));
+        second->undo().Undo(0, 1);
     }
 }
 

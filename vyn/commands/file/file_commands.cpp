@@ -187,7 +187,7 @@ class KCommand_BackupManagement final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        KxTaskPaneContainer *panes = container();
+        KxTaskPaneContainer *panes = taskPanes();
         if (!panes)
             return E_FAIL;
         if (!isAllowed(call))
@@ -200,7 +200,7 @@ class KCommand_BackupManagement final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const KxTaskPaneContainer *panes = container();
+        const KxTaskPaneContainer *panes = taskPanes();
         item.setChecked(panes && panes->isActivated(paneOf(call)));
         item.setEnabled(isAllowed(call));
     }
@@ -208,11 +208,6 @@ class KCommand_BackupManagement final : public CommandHandler {
     static bool isAllowed(const CommandCall &call)
     {
         return call.id != CmdBackupManagement || mayDo(call.window ? call.window->GetPresentation() : nullptr, RightSaveAs);
-    }
-    static KxTaskPaneContainer *container()
-    {
-        const KxMainWindow *window = KxApplication::currentMainWindow();
-        return window ? window->taskpaneContainer() : nullptr;
     }
     static int paneOf(const CommandCall &call) { return call.id == CmdNewFile ? PaneNewDocument : PaneBackup; }
 };

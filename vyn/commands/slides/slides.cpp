@@ -191,14 +191,9 @@ class KCommand_FormatPainter final : public CommandHandler {
             selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
         return masters.size() == 1 ? masters.front() : nullptr;
     }
-    static bool isInList()
-    {
-        const int kind = selection::activePaneKind();
-        return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
-    }
     HRESULT run(const CommandCall &call) override
     {
-        ISlideBase *page = isInList() ? source() : nullptr;
+        ISlideBase *page = listsPages() ? source() : nullptr;
         if (!page)
             return E_FAIL;
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
@@ -208,7 +203,7 @@ class KCommand_FormatPainter final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(isInList() && source());
+        item.setEnabled(listsPages() && source());
         item.setChecked(KVApplication::getInstance()->getGlobalFilterMgr()->isFormatPainterOn());
     }
 };
@@ -255,6 +250,12 @@ bool showsSlides()
 {
     IKVynView *view = selection::view();
     return view && view->GetKind() <= SorterView;
+}
+
+bool listsPages()
+{
+    const int kind = selection::activePaneKind();
+    return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
 }
 
 int getNewSlideInsertPos()

@@ -21,6 +21,8 @@ public:
 
 /// The active view is one of slides, not of masters.
 bool showsSlides();
+/// The active view lists pages: what is done there happens to them, not to their shapes.
+bool listsPages();
 /// So many slides stand before what is inserted now: behind the selected ones, or at the mark between two.
 int getNewSlideInsertPos();
 /// Slides that came to the mark join its section; others belong to that of the slide before them. Within the caller's step,

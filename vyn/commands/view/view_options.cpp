@@ -105,12 +105,6 @@ class KCommand_Ruler final : public CommandHandler {
     }
 };
 
-KxTaskPaneContainer *taskPanes()
-{
-    const KxMainWindow *window = KxApplication::currentMainWindow();
-    return window ? window->taskpaneContainer() : nullptr;
-}
-
 bool isPrintPreviewView()
 {
     const auto pane = zbase::queryInterface<IKPaneInfo>(KVApplication::getInstance()->activeView());

@@ -425,7 +425,7 @@ HRESULT KVynSlideSelectTool::DeleteSelection()
     if (section > 0 || (m_host.sections && m_host.sections->GetSectionSelectFlag()))
         return deleteSections(section);
     const std::vector<int> selected = GetSelected();
-    if (selected.empty())
+    if (selected.empty() || !mayDeleteSelected())
         return S_OK;
     const KSelectionBatch batch(m_host.selectionEvents);
     {
@@ -439,21 +439,23 @@ HRESULT KVynSlideSelectTool::DeleteSelection()
 }
 
 /// People don't see what they delete in a closed section.
-bool KVynSlideSelectTool::mayDeleteHidden(int section)
+bool KVynSlideSelectTool::mayDeleteSelected()
 {
     const KSectionRanges ranges(m_host.presentation);
-    bool hidden = false;
-    for (int i = 1; i <= ranges.count(); ++i)
-        hidden |= (!section || i == section) && ranges.size(i) && !m_host.sections->IsSectionExpanded(i);
+    const std::vector<int> selected = GetSelected();
+    const bool isHidden = std::any_of(selected.begin(), selected.end(), [&](int slide) {
+        const int section = ranges.sectionOf(slide);
+        return section && m_host.sections && !m_host.sections->IsSectionExpanded(section);
+    });
     auto *application = dynamic_cast<IKVynApplication *>(m_host.view->GetApplication());
-    return !hidden || !application
+    return !isHidden || !application
         || application->showMessageBox(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
 }
 
 HRESULT KVynSlideSelectTool::deleteSections(int section)
 {
     const auto sections = sectionsOf(m_host.presentation);
-    if (!sections || !mayDeleteHidden(section))
+    if (!sections || !mayDeleteSelected())
         return S_OK;
     const int first = qMax(1, KSectionRanges(m_host.presentation).firstSlide(section));
     const KSelectionBatch batch(m_host.selectionEvents);

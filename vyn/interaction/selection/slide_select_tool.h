@@ -94,7 +94,7 @@ private:
     SlideLayer *slideAt(int index) const;
     void showInSection(int section, bool selected);
     HRESULT deleteSections(int section);
-    bool mayDeleteHidden(int section);
+    bool mayDeleteSelected();
 };
 
 /// The pane for notes pages shows one at a time.

@@ -118,6 +118,12 @@ QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) c
     return QMimeData::retrieveData(type, wanted);
 }
 
+std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data)
+{
+    const auto *own = dynamic_cast<const VynMimeData *>(data);
+    return own ? own->fonts : nullptr;
+}
+
 QByteArray ownData(const QMimeData *data, const char *format)
 {
     const QString type = offeredType(data, format);

@@ -62,6 +62,9 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
 QString sourceFolder(const QMimeData *data, IPresentation *target);
 
+/// What its presentation brought along, for TxEmbeddedFonts::Use while somebody reads it. Null for data of other programs.
+std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data);
+
 /// What usualColorIn told of copied text; nothing when that is unknown.
 std::optional<int> usualColor(const QMimeData *data);
 

@@ -15,6 +15,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -145,6 +146,26 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
         EXPECT_TRUE(fromFour.contains(said)) << said << fromFour.toStdString();
     ASSERT_GT(insertHtml(copy, 0, fromFour), 0);
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
+}
+
+// A mail would load what they name, here and with whoever gets it.
+TEST_F(ClipboardTest, namesOfFontsStayNamesInMarkup)
+{
+    const auto first = box();
+    KTextStreamBase *text = textOf(first.get());
+    ASSERT_GT(insertPlainText(text, 0, "words"), 0);
+    for (const char *name : { "x\"><img src=\"http://127.0.0.1/a\">", "x\n;background:url(http://127.0.0.1/a);y:'", "x\\" }) {
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("Font"));
+            TextTarget({ wholeText(getCoreShapeOfApiShape(first.get())->textFrame()) }).changeFonts([&](IKTextFont *font, const TextPiece &) {
+                return font->SetName(wstr(QString::fromLatin1(name)), IKTextFont::Latin);
+            });
+            step.done = 1;
+        }
+        const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+        EXPECT_TRUE(markup.contains("font-family:'x")) << markup.toStdString();
+        EXPECT_FALSE(markup.contains("<img") || markup.contains('\n') || markup.contains('\\')) << markup.toStdString();
+    }
 }
 
 TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)

@@ -3,6 +3,7 @@
 #include "core/chart/markup_node.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
+#include "core/markup/replaced_values.h"
 
 #include <QBuffer>
 #include <QHash>
@@ -72,26 +73,11 @@ void readMapping(const QByteArray &markup, const char *element, Look &look)
     }
 }
 
-/// Replaces what stands between `before` and the next quotation mark.
-template <class Change> QByteArray replaced(const QByteArray &markup, const QByteArray &before, Change &&change)
-{
-    QByteArray out;
-    int done = 0;
-    for (int at = markup.indexOf(before); at >= 0; at = markup.indexOf(before, done)) {
-        const int start = at + before.size(), end = markup.indexOf('"', start);
-        if (end < 0)
-            break;
-        out += markup.mid(done, at - done) + change(markup.mid(start, end - start));
-        done = end;
-    }
-    return out + markup.mid(done);
-}
-
 QByteArray withLook(QByteArray markup, const Look &look)
 {
     const QByteArray schemeColor = "<a:schemeClr val=\"", font = " typeface=\"";
     bool isWhole = true;
-    markup = replaced(markup, schemeColor, [&](const QByteArray &name) {
+    markup = replacedValues(markup, schemeColor, [&](const QByteArray &name) {
         const QByteArray color = look.colors.value(look.mapping.value(name, name));
         isWhole = isWhole && color.size() == 6;
         return "<a:srgbClr val=\"" + color;
@@ -99,7 +85,7 @@ QByteArray withLook(QByteArray markup, const Look &look)
     if (!isWhole)
         return {};
     markup.replace("</a:schemeClr>", "</a:srgbClr>");
-    return replaced(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
+    return replacedValues(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
 }
 
 /// Tables have most colours from their styles, which go along under ids of their own: everybody has the usual ones.

@@ -305,6 +305,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 {
     if (!data || !text)
         return E_FAIL;
+    const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
     const bool isFromDocument = hasRichText(data);

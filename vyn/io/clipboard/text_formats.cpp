@@ -70,6 +70,13 @@ QColor letterColor(KTextFontBase *font, HtmlGround ground)
     return isOnPage && drawing::contrast(color, Qt::white) < Least ? QColor() : color;
 }
 
+/// Presentations bring any name, and mails load whatever the rest of it would say.
+QString nameInStyle(QString font)
+{
+    static const QRegularExpression ending(QStringLiteral("[\\x{0}-\\x{1F}'\\\\]"));
+    return font.remove(ending).toHtmlEscaped();
+}
+
 QString styleOf(KTextFontBase *font, HtmlGround ground)
 {
     zbase::tv_bstr name;
@@ -85,7 +92,7 @@ QString styleOf(KTextFontBase *font, HtmlGround ground)
     font->GetSmallCaps(&small);
     QString style;
     if (!toQString(name.get()).isEmpty())
-        style += QStringLiteral("font-family:'%1';").arg(toQString(name.get()).remove('\''));
+        style += QStringLiteral("font-family:'%1';").arg(nameInStyle(toQString(name.get())));
     if (size > 0)
         style += QStringLiteral("font-size:%1pt;").arg(double(size) / TwipsPerPoint);
     if (const QColor color = letterColor(font, ground); color.isValid())

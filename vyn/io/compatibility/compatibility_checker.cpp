@@ -15,6 +15,7 @@
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/old_sound.h"
 #include "vyn/io/content/table_picture.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -246,9 +247,7 @@ std::vector<KCompatibilityChecker::Line> KCompatibilityChecker::check(IPresentat
     tv_stdptr<ISections> sections;
     if (SUCCEEDED(document->getSections(sections.put())) && sections && sections->getCount() > 0)
         walk.findings[Section];
-    tv_stdptr<IUnknown> holder;
-    document->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(document);
     if (passwords && passwords->hasModifyPassword())
         walk.findings[ModifyPassword];
 

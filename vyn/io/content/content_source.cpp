@@ -16,6 +16,7 @@
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -89,9 +90,7 @@ void writeProperties(KContentWriter &out, KPresentation *presentation)
 
 void writeModifyLock(KContentWriter &out, KPresentation *presentation)
 {
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     if (!passwords || !passwords->hasModifyPassword())
         return;
     const PasswordVerifier &known = passwords->modifyVerifier();

@@ -16,6 +16,7 @@
 #include "vyn/io/filters/outside_program.h"
 #include "vyn/io/filters/plain_forms.h"
 #include "vyn/io/registration.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -220,10 +221,7 @@ public:
     explicit WithoutPassword(IUnknown *document)
     {
         const auto presentation = zbase::queryInterface<IPresentation>(document);
-        tv_stdptr<IUnknown> holder;
-        if (presentation)
-            presentation->getCryptDocument(holder.put());
-        m_passwords = holder.query<IKDocumentPasswords>();
+        m_passwords = passwordsOf(presentation.get());
         if (!m_passwords)
             return;
         m_readers = m_passwords->readers();

@@ -31,6 +31,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_fonts.h"
 
@@ -233,6 +234,73 @@ void keepNewChartSeen(drawing::AbstractShape *frame)
     keepSeriesSeen(chart, colors, usual, ground);
 }
 
+// ---- What words get so that they can be read on one ground goes with it. Colours that people choose stay. ----
+
+/// Nothing is added to such a colour: that tells it apart, also in files and copies.
+constexpr drawing::Color::TransformOperation kLent = drawing::Color::BlueOff;
+
+static bool isLent(const drawing::Color &color)
+{
+    double added = 1;
+    return color.getTransform(kLent, added) && added == 0;
+}
+
+/// In place of a colour that the words have from their design.
+static drawing::Color lent(drawing::Color color, bool isLent = true)
+{
+    if (isLent)
+        color.putTransform(kLent, 0);
+    else
+        color.removeTransform(kLent);
+    return color;
+}
+
+static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::EffectList &effects, int how)
+{
+    const auto list = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(list.get())));
+    text->SetTextProp(run, bag.get(), how, 0, 0, nullptr);
+}
+
+namespace {
+
+/// Takes back what a text was lent, and remembers how it looked.
+class LentInks {
+public:
+    LentInks(KTextStreamBase *text, const drawing::SchemeColorInterpreter &colors)
+    {
+        TxBeanGCPRange run;
+        for (int at = 0; at < text->GetLength(); at = run.end()) {
+            zbase::tv_stdptr<KTextFontBase> font;
+            int isInherited = 0;
+            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+                return;
+            drawing::EffectList effects = font->GetTextEffects();
+            if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color)) {
+                effects.removeGlow();
+                setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
+            }
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+            if (isInherited || ink.type() != drawing::FillSolid || !isLent(ink.color()))
+                continue;
+            m_runs.emplace_back(run, ink.color().toRgb(colors));
+            setInk(text, run, ink.color(), TxRemoveIds);
+        }
+    }
+    /// Invalid where nothing was lent.
+    QColor at(int position) const
+    {
+        const auto run = std::find_if(m_runs.begin(), m_runs.end(), [=](const auto &one) { return position >= one.first.start && position < one.first.end(); });
+        return run == m_runs.end() ? QColor() : run->second;
+    }
+
+private:
+    std::vector<std::pair<TxBeanGCPRange, QColor>> m_runs;
+};
+
+}
+
 /// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and
 /// light bands, which no colour suits, get a glow.
 static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const QColor &inkBefore, const Ground &ground, const drawing::SchemeColorInterpreter &colorsBefore,
@@ -270,16 +338,12 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
         if (drawing::contrast(other, ground.now) < drawing::contrast(color, ground.now))
             std::swap(color, other);
         drawing::GlowEffect glow;
-        glow.color = drawing::Color::fromQColor(drawing::contrast(ink, color) >= Visible || drawing::contrast(ink, color) > drawing::contrast(ink, other) ? color : other);
+        glow.color = lent(drawing::Color::fromQColor(drawing::contrast(ink, color) >= Visible || drawing::contrast(ink, color) > drawing::contrast(ink, other) ? color : other));
         glow.radius = 5 * EmuPerPoint;
         effects.setGlow(glow);
     }
-    if (effects == shown)
-        return;
-    const auto rest = zbase::adoptPtr(drawing::DlEffectList::NewInstance(effects));
-    zav::KPropertyBagRef bag(getDefaultTextPropTable());
-    bag.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(rest.get())));
-    text->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
+    if (!(effects == shown))
+        setEffects(text, run, effects, TxMerge);
 }
 
 drawing::Color seenColor(const QColor &before, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
@@ -349,6 +413,7 @@ static bool keepCovered(KTextStreamBase *text, const TxBeanGCPRange &run, KTextF
 
 void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
+    const LentInks lentBefore(text, before);
     TxBeanGCPRange run;
     for (int at = 0; at < text->GetLength(); at = run.end()) {
         zbase::tv_stdptr<KTextFontBase> font;
@@ -357,15 +422,16 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
             return;
         const Ground ground = groundOfWords(font.get(), around, before, now);
         const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-        const QColor inkBefore = drawing::FillFetcher(before, ink).fillColor();
+        const QColor lentInk = lentBefore.at(at), inkBefore = lentInk.isValid() ? lentInk : drawing::FillFetcher(before, ink).fillColor();
         const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
         if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
             continue;
         // New texts have the design's colour there as long as it is seen at all.
         const bool isOther = !isInherited && isTurned(inkBefore, inkNow, ground);
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
+        const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
-            setInk(text, run, isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now), TxMerge);
+            setInk(text, run, isInherited ? lent(seen) : seen, TxMerge);
         keepLinkSeen(text, run, ground, now);
     }
 }
@@ -468,6 +534,12 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const bool isPicture = shape->picID();
     if (isPicture && !mayHaveClearGround(shape->picture().blip()))
         return;
+    const auto hasLent = [](const drawing::Fill &fill) { return fill.type() == drawing::FillSolid && isLent(fill.color()); };
+    const bool hasLentLine = hasLent(shape->outline().fill()), hasLentFill = hasLent(shape->fill());
+    if (hasLentLine)
+        shape->mutableOutline().setFill({});
+    if (hasLentFill)
+        shape->setFill({});
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
     const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
@@ -479,18 +551,20 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     if (isPicture)
         return keepPictureSeen(shape, colorsBefore, ground, coversWords);
     const auto isGone = [&](const drawing::Fill &part) {
-        return isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), drawing::FillFetcher(colors, part).fillColor(), ground, LinesOfLetters);
+        const QColor now = drawing::FillFetcher(colors, part).fillColor();
+        return hasLentLine || hasLentFill ? inkOn(now, ground).least < leastNow(Legible, now, LinesOfLetters)
+                                          : isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), now, ground, LinesOfLetters);
     };
-    const auto seen = [&](const drawing::Fill &part) {
+    const auto seen = [&](const drawing::Fill &part, bool isOfStyle) {
         const QColor before = drawing::FillFetcher(colorsBefore, part).fillColor(), shade = shadeOn(before, ground);
-        return drawing::Fill(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors));
+        return drawing::Fill(lent(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors), isOfStyle));
     };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
     if (hasLine)
-        shape->mutableOutline().setFill(seen(line));
+        shape->mutableOutline().setFill(seen(line, isStyled));
     if (isFilled)
-        shape->setFill(seen(fill));
+        shape->setFill(seen(fill, isFilledByStyle(shape)));
 }
 
 /// A bullet's own colour, unless it is the design's.
@@ -531,11 +605,11 @@ namespace {
 
 /// Words of one format, and what they lie on.
 struct WordsOnGround {
-    drawing::Fill ink() const
+    drawing::Fill ink(int *isInherited = nullptr) const
     {
         zbase::tv_stdptr<KTextFontBase> font;
         const bool isFound = SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr));
-        return isFound ? drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)) : drawing::Fill();
+        return isFound ? drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, isInherited)) : drawing::Fill();
     }
 
     bool isBlank() const { return QStringView(text->data().text).mid(run.start, run.length).trimmed().isEmpty(); }
@@ -574,8 +648,10 @@ static void keepAlike(const std::vector<const WordsOnGround *> &words, const dra
     if (!isUsualSeen && (!isOneText || best->second.first < Enough))
         return;
     for (const WordsOnGround *some : words) {
-        if (drawing::contrast(drawing::FillFetcher(colors, some->ink()).fillColor(), QColor(best->first)) >= Seen)
-            setInk(some->text, some->run, best->second.second, TxMerge);
+        int isInherited = 0;
+        const drawing::Fill ink = some->ink(&isInherited);
+        if (drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), QColor(best->first)) >= Seen)
+            setInk(some->text, some->run, lent(best->second.second, isInherited || isLent(ink.color())), TxMerge);
     }
 }
 
@@ -720,6 +796,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
         TxBeanGCPRange run;
+        const LentInks lentBefore(text, colorsBefore);
         const QColor usual = usualInk(text, colorsBefore);
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             int start = 0;
@@ -735,7 +812,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 continue;
             if (at == start)
                 keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
-            QColor inkOnce;
+            const QColor lentInk = lentBefore.at(at);
+            QColor inkOnce = lentInk;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -754,26 +832,27 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     break;
                 }
                 // A colour that came with another layout says nothing about the one before.
-                const double before = isInherited && shape->isPlaceholder() ? Legible : drawing::contrast(inkBefore, ground.before);
+                const double before = (isInherited && shape->isPlaceholder()) || lentInk.isValid() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
                 // White letters that are copied without their dark box were seen, too.
                 if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
                     break;
-                // Red words among black ones stay red.
-                const bool isMarked = inkBefore.rgb() != usual.rgb() && !isInherited && !isGrey(inkBefore);
+                // Red words among black ones stay red, and so does what the design has in red.
+                const QColor &chosen = isInherited ? inkNow : inkBefore;
+                const bool isMarked = (isInherited || inkBefore.rgb() != usual.rgb()) && !isGrey(chosen);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
-                if (how == TxMerge && !isMarked && isAsDesigned())
+                if (how == TxMerge && (isInherited || !isMarked) && isAsDesigned())
                     break;
-                const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(inkBefore, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
+                const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(chosen, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
                 if (inkOn(seen.toRgb(colorsNow), ground).whole <= now.whole)
                     break;
                 // That of layouts is for all that follows them.
                 zbase::tv_stdptr<IKTextFont> level;
                 if (slide->getCategory() != CategoryLayout)
-                    setInk(text, run, seen, how);
+                    setInk(text, run, isInherited ? lent(seen) : seen, how);
                 else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
                     level->SetTextFill(drawing::Fill(seen));
             }
@@ -841,22 +920,15 @@ void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
         const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
         words.ground = meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
     }
-    if (!words.isSeen())
-        setInk(words.text, { 0, words.text->GetLength() }, seenColor(words.ink, { words.ground, words.ground }, words.colors), TxMerge);
+    const drawing::Color seen = words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
+    if (!seen.isEmpty())
+        setInk(words.text, { 0, words.text->GetLength() }, words.isInherited ? lent(seen) : seen, TxMerge);
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
     const WordsOnDrawing words(slide, placeholder);
     return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
-}
-
-static std::vector<ISlide *> slidesOf(IPresentation *presentation)
-{
-    std::vector<ISlide *> slides;
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        slides.push_back(slide);
-    return slides;
 }
 
 SlideGrounds::SlideGrounds(IPresentation *presentation)

@@ -229,7 +229,7 @@ public:
     QStringList &tempFiles() override { return m_tempFiles; }
     HRESULT appendTempFile(const QString &path) override;
     HRESULT createTextInShapeStyles(IKTextInShapeStyles **out) override;
-    int embedFonts() override { return m_embedFonts; }
+    int embedFonts() override;
     HRESULT setEmbedFonts(int embed) override;
     int embedUsedCharactersOnly() override { return m_embedUsedOnly; }
     HRESULT setEmbedUsedCharactersOnly(int only) override;

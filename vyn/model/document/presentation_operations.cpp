@@ -28,6 +28,7 @@
 #include "vyn/model/slides/master_kinds.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/slide_text_filter.h"
 
 #include <algorithm>
@@ -479,8 +480,19 @@ HRESULT KPresentation::appendTempFile(const QString &path)
     return S_OK;
 }
 
+int KPresentation::embedFonts()
+{
+    tv_stdptr<IKFontTable> table;
+    getFontTable(table.put());
+    const auto *fonts = dynamic_cast<KFontTable *>(table.get());
+    return m_embedFonts || !fonts || !fonts->hasBorrowed() ? m_embedFonts : OnlyBroughtFonts;
+}
 HRESULT KPresentation::setEmbedFonts(int embed)
 {
+    tv_stdptr<IKFontTable> table;
+    getFontTable(table.put());
+    if (auto *fonts = dynamic_cast<KFontTable *>(table.get()))
+        fonts->settleBorrowed();
     return answer(&m_embedFonts, embed);
 }
 HRESULT KPresentation::setEmbedUsedCharactersOnly(int only)

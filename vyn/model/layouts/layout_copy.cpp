@@ -145,9 +145,15 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     if (FAILED(hr))
         return hr;
     IMaster *copy = *out;
+    tv_stdptr<IKFontTable> fonts, ownFonts;
+    source->getPresentation()->getFontTable(fonts.put());
+    target->getFontTable(ownFonts.put());
+    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(fonts.get()));
     tv_stdptr<ITheme> theme, own;
-    if (SUCCEEDED(source->getTheme(theme.put())) && SUCCEEDED(theme->Clone(own.put())))
+    if (SUCCEEDED(source->getTheme(theme.put())) && SUCCEEDED(theme->Clone(own.put()))) {
         copy->setTheme(own.get());
+        borrowThemeFonts(own->baseStyles() ? own->baseStyles()->fontScheme() : nullptr, ownFonts.get());
+    }
     copyTextStyles(source, copy);
     copyPageLook(source, copy);
     copyContent(source, copy);

@@ -24,6 +24,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
@@ -759,23 +760,17 @@ static ISlideLayout *counterpart(IMaster *master, ISlideLayout *layout)
     return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
 }
 
-static QString nameOf(ISlideLayout *layout)
-{
-    const WCHAR *name = nullptr;
-    return SUCCEEDED(layout->getName(&name)) ? toQString(name) : QString();
-}
-
 /// Of several layouts with one counterpart, that of its name has it, or else the first.
 static bool isTaken(ISlideLayout *match, IMaster *master, ISlideLayout *layout)
 {
     auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
-    if (!own || nameOf(layout) == nameOf(match))
+    if (!own || pageName(layout) == pageName(match))
         return false;
     bool isBefore = true;
     for (int i = 0; i < own->followLayoutCount(); ++i) {
         ISlideLayout *other = own->followLayout(i);
         isBefore = isBefore && other != layout;
-        if (other != layout && (isBefore || nameOf(other) == nameOf(match)) && counterpart(master, other) == match)
+        if (other != layout && (isBefore || pageName(other) == pageName(match)) && counterpart(master, other) == match)
             return true;
     }
     return false;
@@ -792,7 +787,7 @@ ISlideLayout *layoutLike(IMaster *master, ISlideLayout *layout)
 ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
 {
     ISlideLayout *match = master->findMatchLayout(layout);
-    return match && !nameOf(layout).isEmpty() && nameOf(match) == nameOf(layout) ? match : nullptr;
+    return match && !pageName(layout).isEmpty() && pageName(match) == pageName(layout) ? match : nullptr;
 }
 
 /// Another design doesn't move it. Where something was drawn on a map, the map stays below.

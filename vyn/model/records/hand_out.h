@@ -1,15 +1,9 @@
 #pragma once
-#include "core/base/types.h"
+#include "core/base/share.h"
 
-/// Answers an out-parameter with the object and a reference to it; fails with `missing` when there is none.
+/// As zbase::share. What a document lacks is an interface that nobody offers, if nothing else is said.
 template <class T>
 HRESULT handOut(T *object, T **out, HRESULT missing = E_NOINTERFACE)
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = object;
-    if (!object)
-        return missing;
-    object->AddRef();
-    return S_OK;
+    return zbase::share(object, out, missing);
 }

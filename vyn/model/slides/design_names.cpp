@@ -6,10 +6,15 @@
 
 #include <algorithm>
 
-QString designName(IMaster *master)
+QString pageName(ISlideBase *page)
 {
     const WCHAR *name = nullptr;
-    return SUCCEEDED(master->getName(&name)) ? toQString(name) : QString();
+    return SUCCEEDED(page->getName(&name)) ? toQString(name) : QString();
+}
+
+QString designName(IMaster *master)
+{
+    return pageName(master);
 }
 
 bool isDesignNameTaken(const QString &name, IMaster *by)

@@ -4,7 +4,11 @@
 #include <QString>
 
 struct IMaster;
+struct ISlideBase;
 
+/// As files name it, and people layouts.
+QString pageName(ISlideBase *page);
+/// The same of a design.
 QString designName(IMaster *master);
 bool isDesignNameTaken(const QString &name, IMaster *by);
 /// "1_Office" when there is an Office already.

@@ -140,12 +140,6 @@ static std::vector<PlaceholderType> placeholderSet(ISlideLayout *layout)
     return types;
 }
 
-static QString nameOf(ISlideBase *slide)
-{
-    const WCHAR *name = nullptr;
-    return SUCCEEDED(slide->getName(&name)) ? toQString(name) : QString();
-}
-
 /// Its type. Where a master has none for titles or contents, its first layout is for titles and the second for contents.
 static int purposeOf(ISlideLayout *layout)
 {
@@ -164,7 +158,7 @@ static int purposeOf(ISlideLayout *layout)
 
 ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layout) const
 {
-    const QString name = nameOf(layout), plainName = nameWithoutNumber(name);
+    const QString name = pageName(layout), plainName = nameWithoutNumber(name);
     const auto placeholders = placeholderSet(layout);
     const auto search = [&](auto &&test) -> ISlideLayout * {
         for (ISlideLayout *candidate : m_layouts) {
@@ -178,15 +172,15 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
     int before = 0;
     for (int i = 0; own && own->followLayout(i) && own->followLayout(i) != layout; ++i)
-        before += nameOf(own->followLayout(i)) == name && placeholderSet(own->followLayout(i)) == placeholders;
+        before += pageName(own->followLayout(i)) == name && placeholderSet(own->followLayout(i)) == placeholders;
     if (before && !name.isEmpty())
         match = search([&](ISlideLayout *candidate) {
-            return nameWithoutNumber(nameOf(candidate)) == plainName && placeholderSet(candidate) == placeholders && !before--;
+            return nameWithoutNumber(pageName(candidate)) == plainName && placeholderSet(candidate) == placeholders && !before--;
         });
     if (!match && !name.isEmpty())
-        match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == name; });
+        match = search([&](ISlideLayout *candidate) { return pageName(candidate) == name; });
     if (!match && !plainName.isEmpty())
-        match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == plainName; });
+        match = search([&](ISlideLayout *candidate) { return pageName(candidate) == plainName; });
     // Custom ones have no more in common than that nobody said what they are for.
     const int type = purposeOf(layout);
     if (!match && type != LayoutCustom)
@@ -194,7 +188,7 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     // A new version of a template may have more places on a layout.
     const auto newVersion = std::find_if(m_layouts.begin(), m_layouts.end(), [&](ISlideLayout *candidate) {
         const auto places = placeholderSet(candidate);
-        return !plainName.isEmpty() && nameWithoutNumber(nameOf(candidate)) == plainName
+        return !plainName.isEmpty() && nameWithoutNumber(pageName(candidate)) == plainName
             && std::includes(places.begin(), places.end(), placeholders.begin(), placeholders.end());
     });
     return match || newVersion == m_layouts.end() ? match : *newVersion;
@@ -204,7 +198,7 @@ QStringList collectLayoutNames(IMaster *master)
 {
     QStringList names;
     for (int i = 0; i < master->followLayoutCount(); ++i) {
-        const QString name = nameOf(master->followLayout(i));
+        const QString name = pageName(master->followLayout(i));
         if (!name.isEmpty())
             names.append(name);
     }
@@ -214,7 +208,7 @@ QStringList collectLayoutNames(IMaster *master)
 
 void regulateLayoutName(ISlideLayout *layout, QStringList *names)
 {
-    QString name = nameOf(layout);
+    QString name = pageName(layout);
     if (names->contains(name)) {
         const QString plainName = nameWithoutNumber(name);
         for (int n = 1; names->contains(name); ++n)

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/markup/replaced_values.h"
 #include "core/store/atom.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
@@ -23,7 +24,6 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
-#include <QRegularExpression>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -56,17 +56,8 @@ void copyShapes(ISlideBase *source, ISlideBase *copy, Ids &ids)
 /// Animations name the shapes that they move.
 QByteArray renamed(const QByteArray &timing, const Ids &ids)
 {
-    static const QRegularExpression target(QStringLiteral("spid=\"(\\d+)\""));
-    const QString text = QString::fromUtf8(timing);
-    QByteArray result;
-    int done = 0;
-    for (auto matches = target.globalMatch(text); matches.hasNext();) {
-        const QRegularExpressionMatch match = matches.next();
-        const QByteArray old = match.captured(1).toLatin1();
-        result += text.midRef(done, match.capturedStart(1) - done).toUtf8() + ids.value(old, old);
-        done = match.capturedEnd(1);
-    }
-    return result + text.midRef(done).toUtf8();
+    const QByteArray target = " spid=\"";
+    return replacedValues(timing, target, [&](const QByteArray &id) { return target + ids.value(id, id); });
 }
 
 /// Transition, animations, macros, and what files say of the page as a whole: designs are known again by that.

@@ -56,7 +56,8 @@ void KVynEmbedFontExp::AddCacheChar(int font, const QString &text)
     const auto known = m_decided.find(font);
     if (known == m_decided.end()) {
         const QString name = fontName(font);
-        m_decided[font] = !name.isEmpty() && !isIgnoreFont(name) && CanEmbed(name);
+        const bool isWanted = m_presentation->embedFonts() != OnlyBroughtFonts || !TxEmbeddedFonts::familyFor(name).isEmpty();
+        m_decided[font] = isWanted && !name.isEmpty() && !isIgnoreFont(name) && CanEmbed(name);
     }
     if (m_decided[font])
         m_used[font].add(text);

@@ -8,7 +8,10 @@
 
 struct IPresentation;
 
-/// One for each save.
+/// What embedFonts() of a presentation answers when its file keeps the fonts that came along, and needs no others.
+constexpr int OnlyBroughtFonts = 2;
+
+/// One for each save, while the presentation's own fonts are in use.
 class KVynEmbedFontExp {
 public:
     class UsedCharSet {

@@ -6,6 +6,7 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/view/view.h"
 #include "core/base/notify_records.h"
+#include "core/runtime/exec_guard.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -86,6 +87,7 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 
 bool KxVynApplication::event(QEvent *event)
 {
+    noteEventType(uint16_t(event->type()));
     if (int(event->type()) == QuitRequestEvent) {
         quit();
         return true;

@@ -7,7 +7,6 @@
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"
 #include "vyn/application/presentation/first_slide_picture.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"

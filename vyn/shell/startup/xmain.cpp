@@ -63,8 +63,6 @@
 
 namespace {
 
-enum ProcessStage { StageEnded = 1, StageShuttingDown = 2, StageRunning = 12 };
-
 /// Ends the process when shutting down hangs: nobody should need a task manager to get rid of a closed program.
 class ExitWatch {
 public:

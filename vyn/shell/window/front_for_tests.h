@@ -295,8 +295,10 @@ struct FrontTest : WindowTest {
         if (view && view->window() == window)
             check(view->coreView() == now->GetActiveView(), "the pane with the keys");
         check(!QApplication::focusWidget() || QApplication::focusWidget()->isVisible(), "keys go to what can be seen");
-        for (const KxVynView *pane : panes(window->getMdiArea()))
-            check(pane->coreView() == now->GetActiveView() || !isCaretSeen(pane->coreView()), "a caret only where people work");
+        for (const KMainWindow *main : mainWindows()) {
+            for (const KxVynView *pane : panes(main->getMdiArea()))
+                check(pane->coreView() == now->GetActiveView() || !isCaretSeen(pane->coreView()), "a caret only where people work");
+        }
 
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())

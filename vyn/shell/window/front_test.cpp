@@ -6,6 +6,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/popup/quick_help.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
@@ -905,6 +906,8 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             return void(menu && menu->close());
         menu->setActiveAction(menu->actions().at(entry % menu->actions().size()));
         type(Qt::Key_Return);
+        if (qobject_cast<QMenu *>(QApplication::activePopupWidget())) // a menu of its own
+            closePopups();
     };
     int held = 0; // milliseconds that the button stays down
     const auto pressAnyOf = [&](const QWidget *area, Qt::MouseButton button = Qt::LeftButton) {

@@ -370,18 +370,40 @@ TEST_F(TypingTest, aDiagramMayGoWhileTheMenuOfItsWordsIsOpen)
     const QPointer<QWidget> words = QApplication::activeWindow();
     auto *edit = words->findChild<QTextEdit *>();
     ASSERT_TRUE(edit);
-    QTimer::singleShot(0, words, [this] { second->Undo(1); });
-    QTimer::singleShot(500, [&words] {
-        EXPECT_TRUE(words);
-        QApplication::activePopupWidget()->close();
-    });
     QContextMenuEvent menu(QContextMenuEvent::Mouse, { 5, 5 }, edit->mapToGlobal({ 5, 5 }));
     QCoreApplication::sendEvent(edit->viewport(), &menu);
-    for (int i = 0; i < 10 && words; ++i) {
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    second->Undo(1);
+    for (int i = 0; i < 100 && words; ++i) {
         QThread::msleep(50);
         settle();
     }
     EXPECT_FALSE(words);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+// The click put the caret into the other window, and the letters went on in the one before.
+TEST_F(TypingTest, aClickBesideACardTakesTheKeysAlong)
+{
+    makeWidgetsForMainWindows();
+    window->resize(400, 600);
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    KxVynMainWindow *const other = qobject_cast<KxVynMainWindow *>(mainWindows().first());
+    window->setGeometry(0, 0, 400, 600);
+    other->setGeometry(400, 0, 400, 600);
+    settle();
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    view->comments()->edit(comment.get());
+    type(QStringLiteral("word"));
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(notesIn(other->currentDocumentWindow()), { 40, 8 }, Qt::RightButton);
+    type(Qt::Key_Escape); // its menu
+    letter();
+    EXPECT_EQ("x\r", notesOf(first));
+    EXPECT_EQ("", faults());
 }
 
 // It came up again in the window behind, and had the keys.

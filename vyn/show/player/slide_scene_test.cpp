@@ -804,7 +804,7 @@ TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
     drawing::PictureCrop crop(picture);
     crop.picture = { crop.frame.topLeft() - QPointF(crop.frame.width(), crop.frame.height()), 2 * crop.frame.size() };
     KTransToolGuard step(&presentation->undo(), u"crop");
-    ASSERT_EQ(S_OK, crop.store(picture));
+    ASSERT_TRUE(crop.store(picture));
     step.done = 1;
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene from(&generator, slide(), size(), 1, true), to(&generator, next.get(), size(), 1, true);

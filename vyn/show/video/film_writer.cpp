@@ -2,7 +2,6 @@
 #include "core/runtime/log.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/presentation/document_services.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/document/presentation.h"

@@ -46,7 +46,6 @@ public:
     {
     }
 
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
     Outline line() override
     {
         LineProp look;
@@ -64,7 +63,7 @@ public:
     /// Cells know no half lines: what is changed starts from all that shows, and a hidden line appears.
     Outline ownLine() override { return shownLine(line()); }
     bool hasLineBack() const override { return false; }
-    HRESULT setLine(const Outline &line) override
+    bool setLine(const Outline &line) override
     {
         const int row = m_piece.row, column = m_piece.column;
         const KObjTableCellRange cell { row, row + 1, column, column + 1 };
@@ -80,13 +79,13 @@ public:
         default:
             m_table->slot(row, column)->setLine(m_piece.part, line);
         }
-        return S_OK;
+        return true;
     }
-    HRESULT showLine(bool show) override
+    bool showLine(bool show) override
     {
         Outline now = line();
         if (show == (now.fill().type() != FillNone))
-            return S_OK;
+            return true;
         if (show)
             return setLine(ownLine());
         now.setFill(hiddenFill(now.fill()));
@@ -165,20 +164,20 @@ public:
         return theme ? filled(theme->fillAt(int(look.reference.index())), look.reference) : Fill::No;
     }
     bool hasStyleFill() override { return m_cell->fill().isNull(); }
-    HRESULT setFill(const Fill &fill) override
+    bool setFill(const Fill &fill) override
     {
         m_cell->setFill(fill);
-        return S_OK;
+        return true;
     }
-    HRESULT showFill(bool show) override
+    bool showFill(bool show) override
     {
         if (show == (fill().type() != FillNone))
-            return S_OK;
+            return true;
         if (!show)
             return setFill(hiddenFill(m_cell->fill()));
         // Its own fill comes back, else what the style says; when that is nothing, too, something has to be seen all the same.
         setFill(revealedFill(m_cell->fill()));
-        return fill().type() == FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+        return fill().type() != FillNone || setFill(Fill(Color(Color::Accent1)));
     }
     Outline line() override
     {
@@ -192,25 +191,25 @@ public:
     }
     Outline ownLine() override { return shownLine(line()); }
     bool hasLineBack() const override { return false; }
-    HRESULT setLine(const Outline &line) override
+    bool setLine(const Outline &line) override
     {
         for (const CellBorderInfo &piece : edge())
             LineItem(m_table, piece).setLine(line);
-        return S_OK;
+        return true;
     }
-    HRESULT showLine(bool show) override
+    bool showLine(bool show) override
     {
         for (const CellBorderInfo &piece : edge())
             LineItem(m_table, piece).showLine(show);
-        return S_OK;
+        return true;
     }
     EffectList effects() override { return m_effects; }
-    HRESULT setEffects(const EffectList &effects) override
+    bool setEffects(const EffectList &effects) override
     {
         m_effects = effects;
         if (!(effects == m_table->effects()))
             m_table->setEffects(effects);
-        return S_OK;
+        return true;
     }
     AbstractTextFrameProperty *textBox(bool make) override
     {
@@ -249,18 +248,17 @@ public:
         , m_cells(cells)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
         if (!owner())
-            return E_FAIL;
-        HRESULT hr = S_OK;
+            return false;
         const EffectList effects = m_table->effects();
         for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
             CellItem item(cell, effects);
-            if ((hr = visit(item)) != S_OK)
+            if (!visit(item))
                 break;
         }
-        return hr;
+        return true;
     }
     AbstractModel *owner() override { return !m_table.get() || m_table->isFree() ? nullptr : m_table.get(); }
 
@@ -277,7 +275,7 @@ public:
         , m_border(border)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override
+    bool read(FormatReach, const Visit &visit) override
     {
         const auto piecesAt = [this](VyBorderType border) { return owner() ? piecesOf(m_table.get(), m_cells, border) : std::vector<CellBorderInfo>(); };
         std::vector<CellBorderInfo> pieces = piecesAt(m_border);
@@ -286,18 +284,18 @@ public:
             pieces = piecesAt(vyBorderBottom);
         if (pieces.empty() && m_border == vyBorderInsideVertical)
             pieces = piecesAt(vyBorderRight);
-        HRESULT hr = pieces.empty() ? E_FAIL : S_OK;
-        for (size_t i = 0; i < pieces.size() && hr == S_OK; ++i) {
-            LineItem item(m_table.get(), pieces[i]);
-            hr = visit(item);
+        for (const CellBorderInfo &piece : pieces) {
+            LineItem item(m_table.get(), piece);
+            if (!visit(item))
+                break;
         }
-        return hr;
+        return !pieces.empty();
     }
-    HRESULT change(FormatReach reach, const Visit &visit) override
+    bool change(FormatReach reach, const Visit &visit) override
     {
         // A single row has no lines inside: nothing to do, but nothing wrong either.
         if (owner() && piecesOf(m_table.get(), m_cells, m_border).empty())
-            return S_OK;
+            return true;
         return read(reach, visit);
     }
     AbstractModel *owner() override { return !m_table.get() || m_table->isFree() ? nullptr : m_table.get(); }

@@ -1,15 +1,15 @@
 #include "vyn/ui/dialogs/modeless_dialog.h"
 
+#include "core/app/dialog/dialog_values.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/edit/find.h"
 
 #include <QCloseEvent>
-#include <QHash>
 
-static QHash<int, QPoint> &places()
+KxModelessDialog::KxModelessDialog(const QString &placeKey, QWidget *parent)
+    : KxShellDialog(parent)
+    , m_placeKey(placeKey)
 {
-    static QHash<int, QPoint> byDialog;
-    return byDialog;
 }
 
 KxModelessDialog::~KxModelessDialog()
@@ -34,10 +34,11 @@ bool KxModelessDialog::event(QEvent *event)
 /// Where its inside was, before it shows: the frame isn't known yet, and boxes placed by it climb each time.
 void KxModelessDialog::setVisible(bool visible)
 {
-    if (visible && !isVisible() && places().contains(dialogType())) {
+    QVariant place;
+    if (visible && !isVisible() && SUCCEEDED(dialogGetValue(m_placeKey, &place))) {
         if (!testAttribute(Qt::WA_Resized))
             adjustSize();
-        setGeometry(QRect(places().value(dialogType()), size()));
+        setGeometry(QRect(place.toPoint(), size()));
     }
     KxShellDialog::setVisible(visible);
 }
@@ -67,7 +68,7 @@ void KxModelessDialog::closeEvent(QCloseEvent *event)
     event->accept();
     if (!std::exchange(m_isOpen, false))
         return;
-    places().insert(dialogType(), geometry().topLeft());
+    dialogSetValue(m_placeKey, geometry().topLeft());
     tell(KModelessDialogs::DialogClosed);
     Release();
 }

@@ -5,7 +5,8 @@
 class KxModelessDialog : public KxShellDialog {
     Q_OBJECT
 public:
-    using KxShellDialog::KxShellDialog;
+    /// placeKey: under which dialogSetValue keeps where it stood.
+    KxModelessDialog(const QString &placeKey, QWidget *parent);
     ~KxModelessDialog() override;
     void setVisible(bool visible) override;
 
@@ -33,5 +34,6 @@ protected:
 private:
     void tell(ULONG event);
 
+    const QString m_placeKey;
     bool m_isOpen = false;
 };

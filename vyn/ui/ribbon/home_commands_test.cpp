@@ -183,7 +183,7 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
     zbase::tv_stdptr<IKShapeRange> whole;
     tree->CreateShapeRange(whole.put());
     whole->AddShape(group.get(), -1, 0);
-    formatTargetOf(whole.get())->change(FormatReach::Members, [](FormatItem &item) { return item.setStyle(drawing::ShapeStyle()); });
+    changeAll(*formatTargetOf(whole.get()), FormatReach::Members, [](FormatItem &item) { return item.setStyle(drawing::ShapeStyle()); });
     EXPECT_TRUE(parts[0]->fill().isNull());
     EXPECT_FALSE(parts[2]->fill().isNull());
 }

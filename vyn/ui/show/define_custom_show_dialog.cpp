@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/ui/dialogs/title_list.h"
 
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -55,9 +56,9 @@ void showNumber(QListWidgetItem *item, int number)
 }
 
 /// Where there is one slide only, an arrow chooses it, and no other key does anything.
-class HexListWiget final : public QListWidget {
+class HexListWiget final : public TitleList {
 public:
-    using QListWidget::QListWidget;
+    using TitleList::TitleList;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
@@ -66,7 +67,7 @@ protected:
         if (key == Qt::Key_Escape)
             return QWidget::keyPressEvent(event);
         if (count() != 1)
-            return QListWidget::keyPressEvent(event);
+            return TitleList::keyPressEvent(event);
         if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_Left || key == Qt::Key_Right)
             setCurrentRow(0);
         event->accept();
@@ -76,7 +77,7 @@ protected:
         // Shift reaches from the current slide, if there is one.
         if (currentRow() < 0)
             event->setModifiers(event->modifiers() & ~Qt::ShiftModifier);
-        QListWidget::mousePressEvent(event);
+        TitleList::mousePressEvent(event);
     }
 };
 

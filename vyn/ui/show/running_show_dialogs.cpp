@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/dialogs.h"
+#include "vyn/ui/dialogs/title_list.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
@@ -109,7 +110,7 @@ public:
     explicit KxBrowseSlidesDlg(QWidget *parent)
         : KxShellDialog(parent)
         , m_range(new QComboBox(this))
-        , m_list(new QListWidget(this))
+        , m_list(new TitleList(this))
     {
         setWndClassName(this, "KxBrowseSlidesDlg");
         setWindowTitle(QCoreApplication::translate("KxDlgBrowseSlides", "Slides Roaming"));

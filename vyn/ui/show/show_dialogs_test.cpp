@@ -4,6 +4,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/ui/dialogs/title_list.h"
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
@@ -97,6 +98,22 @@ TEST(CustomShowsDialog, makesChangesCopiesAndPlaysShows)
     EXPECT_EQ(chosen, 1);
     ASSERT_EQ(presentation->StartNamedSlideShow(QStringLiteral("Custom show 1")), S_OK);
     presentation->ExitSlideShow();
+}
+
+TEST(TitleList, findsSlidesByLettersAndNumbers)
+{
+    TitleList list;
+    list.addItems({ "1. Amen", "2. Kyrie", "3. 2nd Psalm", "(4) Kyrie eleison", "12. Gloria" });
+    list.setCurrentRow(0);
+    const struct { const char *typed; int row; } steps[] = { { "k", 1 }, { "yrie e", 3 }, { "leison", 3 } };
+    for (const auto &step : steps) {
+        list.keyboardSearch(step.typed);
+        EXPECT_EQ(step.row, list.currentRow()) << step.typed;
+    }
+    TitleList other;
+    other.addItems({ "1. Amen", "12. Gloria" });
+    other.keyboardSearch("12");
+    EXPECT_EQ(1, other.currentRow());
 }
 
 TEST(SetUpShowDialog, keepsWhatNobodyMeantToChange)

@@ -171,7 +171,7 @@ bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
     std::unique_ptr<SlideImgGenerator> &generator = m_generators[slide->isMasterKind()];
     if (!generator) {
         generator = std::make_unique<SlideImgGenerator>(
-            m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
+            m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : SorterView);
     }
     const int id = idOf(slide);
     if (!m_begun || m_begun->slideId != id || m_begun->painter->image().size() != pixels)

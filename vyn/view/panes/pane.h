@@ -95,7 +95,7 @@ struct ICoordCore : IUnknown {
     virtual HRESULT GetItemRect(int index, QRectF *out) { return E_FAIL; }
     /// With the gaps around it, and the header of the section that it begins.
     virtual HRESULT GetCellRect(int index, QRectF *out) { return E_FAIL; }
-    virtual HRESULT GetSectionRect(int index, QRectF *out) { return E_FAIL; }
+    virtual HRESULT GetSectionRect(int index, QRectF *out) { return E_FAIL; } ///< of its header; from 0
     virtual HRESULT GetCurrentIndex(int *out) { return E_FAIL; }
     virtual HRESULT GetVisibleRange(int *first, int *last) { return E_FAIL; }
 };

@@ -35,9 +35,9 @@ HRESULT KThumbnailsPaneBase::GetSectionRect(int index, QRectF *out)
     return S_OK;
 }
 
-QRect KThumbnailsPaneBase::headerRect(int section) const
+QRect KThumbnailsPaneBase::headerRect(int sectionIndex) const
 {
-    return m_coord->toDevice(m_array.sectionHeaderRect(section)).toRect();
+    return m_coord->toDevice(m_array.sectionHeaderRect(sectionIndex)).toRect();
 }
 
 QRect KThumbnailsPaneBase::arrowRect(const QRect &header)
@@ -109,17 +109,18 @@ void KThumbnailsPaneBase::hitHeader(RectHitResult hit, const QPoint &device)
     }
 }
 
-HRESULT KThumbnailsPaneBase::GetSectionToolTip(int section, bool arrow, BSTR *out)
+HRESULT KThumbnailsPaneBase::GetSectionToolTip(int number, bool arrow, BSTR *out)
 {
-    if (section < 1 || section > int(m_array.sections.size()))
+    if (number < 1 || number > int(m_array.sections.size()))
         return E_FAIL;
-    const KRectArray::Section &entry = m_array.sections[size_t(section - 1)];
+    const int index = number - 1;
+    const KRectArray::Section &entry = m_array.sections[size_t(index)];
     QString tip;
     if (arrow) {
         tip = (entry.expanded ? kCollapse : kExpand).text();
     } else {
         const QString count = (entry.slideCount == 1 ? kOneSlide : kSlides).text();
-        tip = nameOf(m_slides->sections()->getSection(section - 1))
+        tip = nameOf(m_slides->sections()->getSection(index))
             + QString(count).replace(QLatin1String("%d"), QString::number(entry.slideCount));
     }
     *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
@@ -142,11 +143,11 @@ QLine KThumbnailsPaneBase::GetCaretLine() const
 {
     const int place = m_slides->insertionPlace();
     IKSectionsStateInfo *state = m_host->sections();
-    const int section = state && place != KDrawingTool::BeforeAll ? state->GetActiveSectionNumber() : 0;
-    return insertionMark(place == KDrawingTool::BehindSlide ? m_slides->shownIndex() + 1 : 0, section);
+    const int number = state && place != KDrawingTool::BeforeAll ? state->GetActiveSectionNumber() : 0;
+    return insertionMark(place == KDrawingTool::BehindSlide ? m_slides->shownIndex() + 1 : 0, number);
 }
 
-QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int section) const
+QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int sectionNumber) const
 {
     const int gap = int(drawing::dpiScaled(8));
     const auto under = [gap](const QRect &rect, int distance) {
@@ -160,16 +161,16 @@ QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int section) const
     };
     const int sections = int(m_array.sections.size());
     bool startsSection = false;
-    if (sections && section < 1)
+    if (sections && sectionNumber < 1)
         return over(headerRect(0));
     if (sections) {
-        section = qMin(section, sections);
-        const KRectArray::Section &entry = m_array.sections[size_t(section - 1)];
-        const int first = m_array.FirstSlideOfSection(section - 1);
+        const int index = qMin(sectionNumber, sections) - 1;
+        const KRectArray::Section &entry = m_array.sections[size_t(index)];
+        const int first = m_array.FirstSlideOfSection(index);
         startsSection = first >= slidesBefore;
         slidesBefore = qMax(first, slidesBefore);
         if (!entry.expanded || !entry.slideCount || (startsSection && !RunsAcross()))
-            return under(headerRect(section - 1), gap / 2);
+            return under(headerRect(index), gap / 2);
     }
     const bool before = startsSection || slidesBefore <= 0;
     const QRect item = deviceRect(before ? slidesBefore : slidesBefore - 1);

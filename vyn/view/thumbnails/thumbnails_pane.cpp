@@ -328,10 +328,10 @@ HRESULT KThumbnailsPaneBase::PaintDropFeedback(zpt::PainterExt *painter, const Q
     return S_OK;
 }
 
-HRESULT KThumbnailsPaneBase::PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section)
+HRESULT KThumbnailsPaneBase::PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int sectionNumber)
 {
     const KPhGraphics device(painter);
-    drawInsertionMark(painter, insertionMark(slidesBefore, section));
+    drawInsertionMark(painter, insertionMark(slidesBefore, sectionNumber));
     return S_OK;
 }
 

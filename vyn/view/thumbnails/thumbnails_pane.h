@@ -32,15 +32,16 @@ public:
 
     HRESULT GetItemRect(int index, QRectF *out) override;
     HRESULT GetCellRect(int index, QRectF *out) override;
+    // An index of sections counts from 0, their number from 1, as in hits and for scripts; number 0 is above all of them.
     HRESULT GetSectionRect(int index, QRectF *out) override;
     HRESULT GetCurrentIndex(int *out) override;
     HRESULT GetVisibleRange(int *first, int *last) override;
 
     HRESULT PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect) override;
     HRESULT PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect) override;
-    HRESULT PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section) override;
+    HRESULT PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int sectionNumber) override;
     HRESULT GetToolTipText(int index, BSTR *out) override;
-    HRESULT GetSectionToolTip(int section, bool arrow, BSTR *out) override;
+    HRESULT GetSectionToolTip(int number, bool arrow, BSTR *out) override;
 
 protected:
     /// Sizes, gaps and columns for a view of that many pixels. The number of items and the sections are set already.
@@ -71,14 +72,13 @@ protected:
 private:
     void RefreshSectionTable(KRectArray *array) const;
     QRect deviceRect(int index) const;
-    QRect headerRect(int section) const;
+    QRect headerRect(int sectionIndex) const;
     static QRect arrowRect(const QRect &header);
     int missingPicture() const;
     void loadSoon();
     void paintItem(zpt::PainterExt *painter, int index, bool selected);
     void paintSections(zpt::PainterExt *painter);
-    /// Behind that many slides; section from 1, 0: above everything.
-    QLine insertionMark(int slidesBefore, int section) const;
+    QLine insertionMark(int slidesBefore, int sectionNumber) const;
     QLine GetCaretLine() const;
     void hitItem(const RectHitResult &hit, const QPoint &device);
     void hitHeader(RectHitResult hit, const QPoint &device);

@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_context.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/controls/slide_control.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/shape_visual.h"
@@ -50,16 +51,11 @@ void SlideBackgroundVisual::onPaintEnd(VisualPaintEvent *event)
     endThemeOverride(getContext(), event);
 }
 
-static bool hasRoundedSlides(int view)
-{
-    return view == SlideView || view == NotesPageView || (view >= MasterView && view <= NotesMasterView);
-}
-
 void SlideBackgroundVisual::paintEvent(VisualPaintEvent *event)
 {
     if (!event->getDrawEnvParam().background)
         return;
-    const int radius = hasRoundedSlides(getContext()->getLayoutType()) ? getDocVisualSlideMetrics(SlideRadius) : 0;
+    const int radius = VynSlideControl::isEditedIn(getContext()->getLayoutType()) ? getDocVisualSlideMetrics(SlideRadius) : 0;
     if (!radius) {
         ShapeVisual::paintEvent(event);
         return;

@@ -24,6 +24,8 @@
 #include "vyn/view/visuals/background_visual.h"
 #include "vyn/view/visuals/print_picture.h"
 
+#include <QCoreApplication>
+
 using drawing::PainterPathItem;
 
 VynIndividualShapeVisual::VynIndividualShapeVisual(ISlideBase *page, AbstractContext *context)
@@ -167,33 +169,95 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     drawDashFrame(event->painter());
 }
 
-/// Films that were inserted here look different from pictures while people work on them.
+static std::vector<const drawing::AbstractShape *> &filmsOnTheirWay()
+{
+    static std::vector<const drawing::AbstractShape *> films;
+    return films;
+}
+
+static void repaintSlides(const drawing::AbstractShape *shape)
+{
+    for (const AbstractModel::ViewVisual &view : shape->visuals()) {
+        if (auto *visual = dynamic_cast<VynIndividualShapeVisual *>(view.visual))
+            visual->markRedrawDirty(RedrawContent);
+    }
+}
+
+FilmOnItsWay::FilmOnItsWay(drawing::AbstractShape *shape)
+    : m_shape(shape)
+{
+    filmsOnTheirWay().push_back(shape);
+    repaintSlides(shape);
+}
+
+FilmOnItsWay::~FilmOnItsWay()
+{
+    auto &films = filmsOnTheirWay();
+    films.erase(std::find(films.begin(), films.end(), m_shape.get()));
+    repaintSlides(m_shape.get());
+}
+
+bool FilmOnItsWay::is(const drawing::AbstractShape *shape)
+{
+    const auto &films = filmsOnTheirWay();
+    return std::find(films.begin(), films.end(), shape) != films.end();
+}
+
+constexpr double SignRadius = 20, SignGap = 4; // pixels
+
+/// Films look different from pictures while people work on them: those that were inserted here, and those that can't play yet.
 void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
 {
-    constexpr double Veil = 0.2, Ring = 20, RingWidth = 4, HalfLength = 8, HalfHeight = 9, Shift = 2; // pixels
+    constexpr double Veil = 0.2, RingWidth = 4, HalfLength = 8, HalfHeight = 9, Shift = 2; // pixels
     const int view = getContext()->getLayoutType();
+    const bool isPicture = view == SorterView || view == MasterThumbnailsView; // of a slide in a list
+    if ((view != SlideView && view != MasterView && !isPicture) || vynShape()->media()->mediaKind() != MediaVideo)
+        return;
+    const bool isOnItsWay = !isPicture && FilmOnItsWay::is(vynShape());
     zbase::tv_stdptr<IKTags> tags;
-    if ((view != SlideView && view != MasterView) || vynShape()->media()->mediaKind() != MediaVideo
-        || FAILED(vynShape()->GetTags(tags.put(), 0)) || !tags || tags->value(QString::fromLatin1(FilmSignTag)).isEmpty())
+    if (!isOnItsWay && (FAILED(vynShape()->GetTags(tags.put(), 0)) || !tags || tags->value(QString::fromLatin1(FilmSignTag)).isEmpty()))
         return;
     zpt::PainterExt *painter = event->painter();
     const zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());
+    painter->setRenderHint(QPainter::Antialiasing);
+    const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
+    if (isOnItsWay)
+        return drawDownloading(painter, pixel);
     const QRectF box = rect();
     painter->painter()->fillRect(box, QColor::fromRgbF(0, 0, 0, Veil));
-    const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
-    if (Ring * pixel > box.width() && Ring * pixel > box.height())
+    if (SignRadius * pixel > box.width() && SignRadius * pixel > box.height())
         return;
     const QColor orange(241, 112, 26);
     const QPointF centre = box.center();
-    painter->setRenderHint(QPainter::Antialiasing);
     painter->painter()->setPen(QPen(orange, RingWidth * pixel));
     painter->painter()->setBrush(Qt::NoBrush);
-    painter->painter()->drawEllipse(centre, Ring * pixel, Ring * pixel);
+    painter->painter()->drawEllipse(centre, SignRadius * pixel, SignRadius * pixel);
     QPainterPath triangle;
     triangle.addPolygon(QPolygonF({ centre + QPointF(Shift - HalfLength, -HalfHeight) * pixel,
         centre + QPointF(Shift - HalfLength, HalfHeight) * pixel, centre + QPointF(Shift + HalfLength, 0) * pixel }));
     painter->painter()->fillPath(triangle, orange);
+}
+
+/// An arrow into a ring, and the word below it.
+void VynIndividualShapeVisual::drawDownloading(zpt::PainterExt *painter, double pixel) const
+{
+    constexpr double Veil = 0.5, LineWidth = 2, HalfArrow = 9, Head = 6, FontSize = 12; // pixels
+    const QRectF box = rect();
+    const QPointF centre = box.center(), tip = centre + QPointF(0, HalfArrow) * pixel;
+    QPainter *to = painter->painter();
+    to->setClipRect(box, Qt::IntersectClip);
+    to->fillRect(box, QColor::fromRgbF(0, 0, 0, Veil));
+    to->setPen(QPen(Qt::white, LineWidth * pixel));
+    to->setBrush(Qt::NoBrush);
+    to->drawEllipse(centre, SignRadius * pixel, SignRadius * pixel);
+    to->drawLine(centre - QPointF(0, HalfArrow) * pixel, tip);
+    to->drawPolyline(QPolygonF({ tip + QPointF(-Head, -Head) * pixel, tip, tip + QPointF(Head, -Head) * pixel }));
+    QFont font;
+    font.setPixelSize(qMax(1, qRound(FontSize * pixel)));
+    to->setFont(font);
+    to->drawText(QRectF(box.left(), centre.y() + (SignRadius + SignGap) * pixel, box.width(), 2 * FontSize * pixel), Qt::AlignHCenter | Qt::AlignTop,
+        QCoreApplication::translate("vyn_vyncore", "Downloading..."));
 }
 
 /// A panel with the add-in's last look, or its sign in the middle.

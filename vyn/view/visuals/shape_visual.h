@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/shape_visual.h"
+#include "core/layer/object.h"
 #include "core/paint/variant_image.h"
 
 class VynIndividualShape;
@@ -7,6 +8,19 @@ struct ISlideBase;
 
 /// Shapes that have it, with any value, show a play sign on their film.
 constexpr char FilmSignTag[] = "ZAV_WM_MEDIACOVER_FLAG";
+
+/// As long as it lives, people see on the slide that the film is still on its way from the web.
+class FilmOnItsWay {
+public:
+    explicit FilmOnItsWay(drawing::AbstractShape *shape);
+    ~FilmOnItsWay();
+    FilmOnItsWay(const FilmOnItsWay &) = delete;
+
+    static bool is(const drawing::AbstractShape *shape);
+
+private:
+    const ObjectRef<drawing::AbstractShape> m_shape;
+};
 
 /// A shape of a slide, layout, master or notes page in one pane, with all that it inherits as a placeholder.
 class VynIndividualShapeVisual : public drawing::ShapeVisual {
@@ -77,6 +91,7 @@ private:
     /// Neither form nor contents.
     bool isNothing() const;
     void drawPlayBtn(VisualPaintEvent *event) const;
+    void drawDownloading(zpt::PainterExt *painter, double pixel) const;
     void drawWebExtHostShape(VisualPaintEvent *event) const;
     void drawDashFrame(zpt::PainterExt *painter) const;
 

@@ -36,6 +36,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -328,9 +329,7 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
 /// Null when everybody may change it.
 static tv_stdptr<IKDocumentPasswords> passwordToModify(IPresentation *presentation)
 {
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
+    const auto passwords = passwordsOf(presentation);
     return passwords && passwords->hasModifyPassword() ? passwords : nullptr;
 }
 
@@ -443,7 +442,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (isFile && !args.untitled)
         m_lock.takeFrom(args.lock.get(), fullPath());
     if (isFile && !args.untitled && !m_readOnly && hasFile())
-        m_lock.acquire(fullPath());
+        m_lock.acquireOpened(fullPath());
     else
         m_lock.release();
     return S_OK;

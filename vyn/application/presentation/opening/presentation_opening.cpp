@@ -95,7 +95,7 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
         while (hr == S_FALSE)
             hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
         if (SUCCEEDED(hr) && args.lock && !args.readOnly && !args.isOnlyForReading)
-            args.lock->acquire(path);
+            args.lock->acquireOpened(path);
         return hr;
     };
     m_work.start(titleOf(m_path), work, [this, read, done = std::move(done)](HRESULT result) {

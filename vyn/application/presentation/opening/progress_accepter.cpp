@@ -23,17 +23,18 @@ QString KVynIOProgressAccepter::shortFileName(const QString &path)
 
 void KVynIOProgressAccepter::update()
 {
-    constexpr int Pause = 800; ///< milliseconds between two reports
-    const QVector<KRunningWork *> works = KRunningWork::all();
-    if (works.isEmpty()) {
+    constexpr int Pause = 800; ///< milliseconds between two reports of the same work
+    const KRunningWork *work = KRunningWork::all().value(0);
+    if (!work || work->isDone()) {
         if (m_hasText)
             ReportText({}, 0);
         return;
     }
-    if (m_hasText && m_lastReport.elapsed() < Pause)
+    if (m_hasText && m_title == work->title() && m_lastReport.elapsed() < Pause)
         return;
-    const int percent = qMax(0, works.first()->percent());
-    ReportText(QStringLiteral("%1 %2%").arg(works.first()->title()).arg(percent, 2), percent);
+    m_title = work->title();
+    const int percent = qMax(0, work->percent());
+    ReportText(QStringLiteral("%1 %2%").arg(m_title).arg(percent, 2), percent);
 }
 
 void KVynIOProgressAccepter::ReportText(const QString &text, int percent)

@@ -21,6 +21,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -44,11 +45,9 @@ struct CopiedPresentation {
 
     static CopiedPresentation of(KVPresentation *presentation)
     {
-        zbase::tv_stdptr<IUnknown> crypt;
         zbase::tv_stdptr<IKDrawingDataMgr> data;
-        presentation->coreDocument()->getCryptDocument(crypt.put());
         presentation->coreDocument()->getDrawingDataManager(data.put());
-        const auto passwords = crypt.query<IKDocumentPasswords>();
+        const auto passwords = passwordsOf(presentation->coreDocument());
         return { presentation->fullPath(), passwords ? passwords->openPassword() : QString(), drawing::linkFolderOf(data->pictureStore()).allowed() };
     }
     void applyTo(KVPresentation *copy) const

@@ -24,6 +24,7 @@
 #include "vyn/application/script_objects.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/notes_page.h"
@@ -313,9 +314,7 @@ private:
         args.withWindow = false;
         args.allowSecondCopy = args.quiet = args.isPasswordOfDocument = true;
         args.addToRecentFiles = false;
-        tv_stdptr<IUnknown> holder;
-        m_presentation->coreDocument()->getCryptDocument(holder.put());
-        if (const auto passwords = holder.query<IKDocumentPasswords>())
+        if (const auto passwords = passwordsOf(m_presentation->coreDocument()))
             args.openPassword = passwords->openPassword();
         tv_stdptr<KVPresentation> copy;
         hr = m_presentation->application()->OpenFreeDocument(args, copy.put());

@@ -31,6 +31,7 @@
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -99,13 +100,6 @@ private:
     const QString m_path;
     const HRESULT &m_result;
 };
-
-tv_stdptr<IKDocumentPasswords> passwordsOf(IPresentation *presentation)
-{
-    tv_stdptr<IUnknown> object;
-    presentation->getCryptDocument(object.put());
-    return object.query<IKDocumentPasswords>();
-}
 
 /// Answers the former one.
 QString setOpenPassword(IPresentation *presentation, const QString &password)

@@ -24,6 +24,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
 
@@ -411,9 +412,7 @@ TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
     presentation->autoSave().startBackUp();
     addSlide(presentation);
     const QDir folder(program.application->autoRecoverFolder());
-    QElapsedTimer time;
-    for (time.start(); folder.entryList(QDir::Files).isEmpty() && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !folder.isEmpty(QDir::Files); }, 20000));
     const QFileInfoList backups = folder.entryInfoList(QDir::Files);
     ASSERT_EQ(1, backups.size());
     EXPECT_EQ(changes, presentation->autoSave().GetChangeCountAtAutoSave());
@@ -451,9 +450,7 @@ TEST(Saving, backupsHoldWhatIsStillPending)
     presentation->autoSave().setPending([presentation] { addSlide(presentation); });
     EXPECT_TRUE(presentation->autoSave().hasMore());
     presentation->autoSave().startBackUp();
-    QElapsedTimer time;
-    for (time.start(); folder.entryList(QDir::Files).isEmpty() && time.elapsed() < 20000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !folder.isEmpty(QDir::Files); }, 20000));
     const QFileInfoList backups = folder.entryInfoList(QDir::Files);
     ASSERT_EQ(1, backups.size());
     EXPECT_EQ(slides + 1, slidesIn(program, backups[0].absoluteFilePath()));

@@ -2,7 +2,6 @@
 
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_parameters.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/show_pane.h"

@@ -806,11 +806,13 @@ HRESULT KVynShapes::_AddCanvas(float, float, float, float, ZavShape **)
 }
 
 static HRESULT addWebExtension(
-    KVynShapes *shapes, BSTR url, const QRectF &place, const std::map<QString, QJsonValue> &properties, vynoldapi::Shape **result)
+    KVynShapes *shapes, BSTR url, int kind, const QRectF &place, const std::map<QString, QJsonValue> &properties, vynoldapi::Shape **result)
 {
     const QUrl address = QUrl::fromUserInput(bstrToQString(url));
     const HRESULT hr = shapes->AddMediaObject(zbase::tv_bstr(linkToWebPage(address)).get(), zavTrue, zavFalse, float(place.x()), float(place.y()),
         float(place.width()), float(place.height()), result);
+    if (SUCCEEDED(hr))
+        KVynWebExtension(getCoreShapeOfApiShape(*result)).init(kind);
     for (const auto &[name, value] : properties) {
         if (SUCCEEDED(hr) && !value.isNull())
             KVynWebExtension(getCoreShapeOfApiShape(*result)).SetProperty(name, value);
@@ -825,7 +827,7 @@ static QRectF inTheMiddle(const QSizeF &page, const QSizeF &size)
     return { QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size };
 }
 
-HRESULT KVynShapes::_AddWebExtension(BSTR key, BSTR url, int32_t, ZavShape **result)
+HRESULT KVynShapes::_AddWebExtension(BSTR key, BSTR url, int32_t kind, ZavShape **result)
 {
     constexpr double Share = 0.7;
     if (!result || !m_tree.get())
@@ -833,7 +835,7 @@ HRESULT KVynShapes::_AddWebExtension(BSTR key, BSTR url, int32_t, ZavShape **res
     const QSizeF page = pageSizeOf(m_tree.get());
     zbase::tv_stdptr<Shape> shape;
     const HRESULT hr = apiCall(this, document(), { "KShapes", "_AddWebExtension", NamedText("Insert WebExtension").text() }, [&] {
-        return addWebExtension(this, url, inTheMiddle(page, page * Share), { { QStringLiteral("key"), textIn(key) } }, shape.put());
+        return addWebExtension(this, url, kind, inTheMiddle(page, page * Share), { { QStringLiteral("key"), textIn(key) } }, shape.put());
     });
     if (SUCCEEDED(hr))
         *result = shape.detach();
@@ -850,5 +852,5 @@ HRESULT KVynShapes::AddWebExtensionShape(
     const QRectF place = hasPlace ? QRectF(left, top, width, height) : inTheMiddle(pageSizeOf(m_tree.get()), Usual);
     const QJsonValue values = first || second || third ? QJsonValue(QJsonArray { first, second, third }) : QJsonValue();
     return apiCall(this, document(), { "KShapes", "AddWebExtensionShape", NamedText("Insert WebExtension").text() },
-        [&] { return addWebExtension(this, url, place, { { QStringLiteral("key"), textIn(key) }, { QStringLiteral("values"), values } }, result); });
+        [&] { return addWebExtension(this, url, KVynWebExtension::WithWorkbook, place, { { QStringLiteral("key"), textIn(key) }, { QStringLiteral("values"), values } }, result); });
 }

@@ -141,23 +141,23 @@ Color colorOf(FormatItem &item, ApiColorKind kind, int stop)
     return {};
 }
 
-HRESULT setColorOf(FormatItem &item, ApiColorKind kind, int stop, const Color &color)
+bool setColorOf(FormatItem &item, ApiColorKind kind, int stop, const Color &color)
 {
     switch (kind) {
     case ColorOfFill:
     case ColorOfFillBack:
     case ColorOfFillStop: {
         Fill fill = item.fill();
-        return setFillColor(fill, kind, stop, color) ? item.setFill(fill) : E_INVALIDARG;
+        return setFillColor(fill, kind, stop, color) && item.setFill(fill);
     }
     case ColorOfLine:
     case ColorOfLineBack:
     case ColorOfLineStop: {
         if (kind == ColorOfLineBack && !item.hasLineBack())
-            return S_OK;
+            return true;
         Fill fill = item.line().fill();
         if (!setFillColor(fill, fillKindOf(kind), stop, color))
-            return E_INVALIDARG;
+            return false;
         Outline line = item.ownLine();
         line.setFill(fill);
         return item.setLine(line);
@@ -184,7 +184,7 @@ HRESULT setColorOf(FormatItem &item, ApiColorKind kind, int stop, const Color &c
     case ColorOfHighlight:
         return item.setTextColor(kind, color);
     }
-    return E_INVALIDARG;
+    return false;
 }
 
 void KVynColorFormat::setKind(ApiColorKind kind, int stop, const WCHAR *name)
@@ -400,17 +400,9 @@ HRESULT KVynColorFormat::SetColor(const Color &color)
 
 Color KVynColorFormat::GetColor()
 {
-    Color color;
-    bool first = true;
-    const HRESULT hr = m_target->read(reach(), [&](FormatItem &item) {
-        const Color own = colorOf(item, m_kind, m_stop);
-        if (!first && own != color)
-            return S_FALSE;
-        color = own;
-        first = false;
-        return S_OK;
-    });
-    return hr == S_OK ? color : Color();
+    Common<Color> color;
+    commonOf(*m_target, reach(), &color, [&](FormatItem &item) { return colorOf(item, m_kind, m_stop); });
+    return color.mixed ? Color() : color.value;
 }
 
 HRESULT takeColor(

@@ -6,8 +6,8 @@
 
 /// One of the colours of an item. Stops count from 1. Empty when it has none.
 drawing::Color colorOf(FormatItem &item, drawing::ApiColorKind kind, int stop = -1);
-/// Makes what bears the colour where there is none: a solid fill, a line, a shadow, a glow.
-HRESULT setColorOf(FormatItem &item, drawing::ApiColorKind kind, int stop, const drawing::Color &color);
+/// Makes what bears the colour where there is none: a solid fill, a line, a shadow, a glow. False where that can't be.
+bool setColorOf(FormatItem &item, drawing::ApiColorKind kind, int stop, const drawing::Color &color);
 
 /// By its number in scripts, from 1; empty for others.
 drawing::Color themeColor(int index);

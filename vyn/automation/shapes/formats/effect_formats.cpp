@@ -159,19 +159,19 @@ HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
     if (value < 1 || value > OldShadows + shadows().count())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
-        HRESULT hr = changeAll(*m_target, reachOf<EffectList>(), [&](FormatItem &item) {
+        bool isDone = changeAll(*m_target, reachOf<EffectList>(), [&](FormatItem &item) {
             EffectList effects = startOf(item, static_cast<const EffectList *>(nullptr));
             setShadowType(effects, value);
             return setPart(item, effects);
         });
-        if (SUCCEEDED(hr) && (value == Embossed || value == Engraved)) {
-            hr = changeAll(*m_target, FormatReach::Members, [](FormatItem &item) {
+        if (isDone && (value == Embossed || value == Engraved)) {
+            isDone = changeAll(*m_target, FormatReach::Members, [](FormatItem &item) {
                 Outline line = item.ownLine();
                 line.setFill(Fill::No);
-                return item.fill().type() == FillNone ? S_OK : item.setLine(line);
+                return item.fill().type() == FillNone || item.setLine(line);
             });
         }
-        return hr;
+        return isDone ? S_OK : E_FAIL;
     }, value);
 }
 
@@ -273,17 +273,16 @@ static HRESULT commonEffect(FormatTarget &target, const Effect *(EffectList::*ge
 {
     if (!effect)
         return E_INVALIDARG;
-    bool found = false;
-    const HRESULT hr = target.read(FormatReach::AsSelected, [&](FormatItem &item) {
+    bool found = false, differ = false;
+    eachOf(target, FormatReach::AsSelected, [&](FormatItem &item) {
         const EffectList effects = item.effects();
         const Effect *own = (effects.*get)();
-        if (!own || found)
-            return !own || *own == *effect ? S_OK : S_FALSE;
-        *effect = *own;
-        found = true;
-        return S_OK;
+        if (own && !found)
+            *effect = *own;
+        found |= own != nullptr;
+        differ |= own && *own != *effect;
     });
-    return found ? hr : E_FAIL;
+    return !found ? E_FAIL : differ ? S_FALSE : S_OK;
 }
 
 #define WHOLE(Name)                                                                                                    \
@@ -389,10 +388,8 @@ HRESULT KVynSoftEdgeFormat::put_Radius(float value)
     if (!(value >= 0))
         return E_INVALIDARG;
     // Groups have no edge of their own.
-    const HRESULT hr = m_target->read(FormatReach::AsSelected,
-        [](FormatItem &item) { return item.shape() && item.shape()->isGroupShape() ? E_FAIL : S_OK; });
-    if (FAILED(hr))
-        return hr;
+    if (anyOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.shape() && item.shape()->isGroupShape(); }))
+        return E_FAIL;
     return change<EffectList>(
         "put_Radius",
         [=](EffectList &e) {

@@ -109,7 +109,7 @@ HRESULT KVynFillFormat::replaceFill(const char *method, Change &&change, const A
             const Fill before = item.fill();
             Fill fill = before;
             change(fill);
-            return item.hasStyleFill() && fill == before ? S_OK : item.setFill(fill);
+            return (item.hasStyleFill() && fill == before) || item.setFill(fill);
         },
         arguments...);
 }
@@ -388,7 +388,7 @@ HRESULT KVynFillFormat::put_TextureTile(ZavTriState value)
         [=](FormatItem &item) {
             Fill fill = item.fill();
             if (fill.type() != FillPicture)
-                return S_OK;
+                return true;
             setTiled(fill, wantedState(value, isTiled(fill)), item.room());
             return item.setFill(fill);
         },
@@ -442,7 +442,7 @@ HRESULT KVynFillFormat::put_Transparency2(float transparency)
         [=](FormatItem &item) {
             Color color = colorOf(item, ColorOfFillBack);
             if (color.isEmpty())
-                return S_OK;
+                return true;
             color.setOpacity(1 - transparency);
             return setColorOf(item, ColorOfFillBack, -1, color);
         },

@@ -215,10 +215,10 @@ HRESULT KVynConnectorFormat::connectShapeEnd(bool begin, ZavShape *shape, int si
         [=](FormatItem &item) {
             AbstractShape *connector = item.shape();
             if (!connector->isConnector() || connector->shapeTree() != target->shapeTree())
-                return E_INVALIDARG;
+                return false;
             const ConnectionInfo dock { target->id(), site - 1 };
             begin ? connector->setStartConnection(dock) : connector->setEndConnection(dock);
-            return KConnectHelper2::UpdateAllConnections(connector);
+            return SUCCEEDED(KConnectHelper2::UpdateAllConnections(connector));
         },
         shape, site);
 }
@@ -227,7 +227,6 @@ HRESULT KVynConnectorFormat::disconnectConnectorEnds(bool begin)
 {
     return changeItems(FormatReach::Members, begin ? "BeginDisconnect" : "EndDisconnect", [=](FormatItem &item) {
         begin ? item.shape()->removeStartConnection() : item.shape()->removeEndConnection();
-        return S_OK;
     });
 }
 
@@ -245,11 +244,11 @@ HRESULT KVynConnectorFormat::connectorEndConnectedShape(bool begin, ZavShape **r
     *result = nullptr;
     AbstractShape *docked = nullptr;
     int count = 0;
-    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+    eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
         docked = shapeAt(item.shape(), begin);
-        return ++count == 1 ? S_OK : E_FAIL;
+        ++count;
     });
-    if (FAILED(hr) || !docked)
+    if (count != 1 || !docked)
         return E_FAIL;
     vynoldapi::Shape *shape = nullptr;
     const HRESULT made = createZavShape(GetParent(), docked, &shape);
@@ -288,11 +287,11 @@ HRESULT KVynConnectorFormat::put_Type(ZavConnectorType value)
         [=](FormatItem &item) {
             AbstractShape *connector = item.shape();
             if (_getCxnStyleFrom(connector) == int(value))
-                return S_OK;
+                return true;
             connector->notifyModelChanging(ChangeHint::Geometry);
             connector->setPresetGeometry(forms[value - 1]);
             connector->notifyModelChanged(ChangeHint::Geometry);
-            return KConnectHelper2::UpdateAllConnections(connector);
+            return SUCCEEDED(KConnectHelper2::UpdateAllConnections(connector));
         },
         value);
 }
@@ -340,7 +339,7 @@ HRESULT KVynConnectorFormat::ApplyConnectorRoute()
     if (!m_router || !single())
         return E_FAIL;
     return changeItems(FormatReach::Members, "ApplyConnectorRoute",
-        [this](FormatItem &item) { return m_router->ConvertToShape(item.shape(), false, false); });
+        [this](FormatItem &item) { return SUCCEEDED(m_router->ConvertToShape(item.shape(), false, false)); });
 }
 
 HRESULT createConnectorFormat(IKCoreObject *parent, IKShapeRange *range, ZavConnectorFormat **out)

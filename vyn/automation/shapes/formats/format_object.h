@@ -16,6 +16,13 @@ constexpr T mixedValue()
     return std::is_floating_point_v<T> ? T(9999999) : T(-2);
 }
 
+/// What scripts are told of a look at several things.
+template <class T>
+HRESULT codeOf(bool isThere, const Common<T> &common)
+{
+    return !isThere ? E_FAIL : common.mixed ? S_FALSE : S_OK;
+}
+
 template <class I>
 class KFormatObject : public KCoreObject<I> {
 public:
@@ -54,7 +61,7 @@ protected:
         if (!result)
             return E_INVALIDARG;
         Common<T> common;
-        const HRESULT hr = isAlive() ? commonOf(*m_target, reach, &common, get) : E_FAIL;
+        const HRESULT hr = codeOf(isAlive() && commonOf(*m_target, reach, &common, get), common);
         if (SUCCEEDED(hr))
             *result = common.mixed ? mixed : common.value;
         return hr;
@@ -74,21 +81,19 @@ protected:
         if (!result)
             return E_INVALIDARG;
         Common<Part> common;
-        const HRESULT hr = isAlive()
-            ? commonOf(*m_target, reachOf<Part>(), &common, [&](FormatItem &item) { return partOf(item, result); })
-            : E_FAIL;
+        const bool isThere = isAlive() && commonOf(*m_target, reachOf<Part>(), &common, [&](FormatItem &item) { return partOf(item, result); });
         if (common.count)
             *result = common.value;
-        return hr;
+        return codeOf(isThere, common);
     }
 
-    /// change: HRESULT (FormatItem &). One undo step for all objects.
+    /// change: as for changeAll. One undo step for all objects.
     template <class Change, class... Arguments>
     HRESULT changeItems(FormatReach reach, const char *method, Change &&change, const Arguments &...arguments)
     {
         return apiCall(
             this, documentOf(m_target->owner()), { apiName(), method },
-            [&] { return changeAll(*m_target, reach, change); }, arguments...);
+            [&] { return changeAll(*m_target, reach, change) ? S_OK : E_FAIL; }, arguments...);
     }
     /// change: (Part &), which starts as what shows.
     template <class Part, class Change, class... Arguments>

@@ -13,7 +13,7 @@ GradientStops stopsOf(FormatItem &item, bool ofLine)
     return fill.type() == FillGradient ? fill.stops() : GradientStops();
 }
 
-HRESULT setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
+bool setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
 {
     Fill fill = converted(ofLine ? item.line().fill() : item.fill(), FillGradient);
     fill.setStops(stops);
@@ -61,20 +61,20 @@ HRESULT KVynGradientStops::get_Count(int32_t *result)
         return E_INVALIDARG;
     // Lists of different lengths have no stop that all know.
     Common<int> count;
-    const HRESULT hr =
-        commonOf(*m_target, stopReach(m_ofLine), &count, [&](FormatItem &item) { return stopsOf(item, m_ofLine).size(); });
+    const bool isThere = commonOf(*m_target, stopReach(m_ofLine), &count, [&](FormatItem &item) { return stopsOf(item, m_ofLine).size(); });
     *result = count.mixed ? 0 : count.value;
-    return hr;
+    return codeOf(isThere, count);
 }
 
 template <class Change, class... Arguments>
 HRESULT KVynGradientStops::changeStops(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", method }, [&] {
-        return changeAll(*m_target, stopReach(m_ofLine), [&](FormatItem &item) {
+        const bool isDone = changeAll(*m_target, stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
-            return change(stops) ? setStops(item, m_ofLine, stops) : HRESULT(E_INVALIDARG);
+            return change(stops) && setStops(item, m_ofLine, stops);
         });
+        return isDone ? S_OK : E_INVALIDARG;
     }, arguments...);
 }
 
@@ -193,7 +193,7 @@ HRESULT KVynGradientStop::changeStop(const char *method, Change &&change, float 
         [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             if (m_index > stops.size())
-                return E_FAIL;
+                return false;
             change(stops[m_index - 1]);
             return setStops(item, m_ofLine, stops);
         },

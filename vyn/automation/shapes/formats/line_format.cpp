@@ -172,11 +172,11 @@ HRESULT KVynLineFormat::put_Transparency(float value)
             if (AbstractShape *shape = item.shape(); shape && shape->hasSvg()) {
                 shape->mutableSvg().setStrokeOpacity(1 - value);
                 shape->notifyModelChanged(ChangeHint::Outline);
-                return S_OK;
+                return true;
             }
             Fill fill = item.line().fill();
             if (fill.type() == FillNone)
-                return S_OK;
+                return true;
             Imp_Helper::_setTransparency(fill, 100 - qRound(value * 100));
             Outline line = item.ownLine();
             line.setFill(fill);

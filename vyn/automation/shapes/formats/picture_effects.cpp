@@ -20,7 +20,7 @@ Effects effectsOf(FormatTarget &target)
     target.read(FormatReach::Members, [&](FormatItem &item) {
         const Fill picture = pictureOf(item);
         effects = picture.blip().imageLayer().effects();
-        return picture.isNull() ? S_OK : S_FALSE;
+        return picture.isNull();
     });
     return effects;
 }
@@ -30,41 +30,37 @@ const PictureEffect *effectAt(const Effects &effects, int position)
     return dynamic_cast<const PictureEffect *>(effects.item(listPlace(position)));
 }
 
-/// Of every picture, which is finished anew. change: HRESULT (Effects &)
+/// Of every picture, which is finished anew. change: bool (Effects &)
 template <class Change>
 HRESULT changeEffects(FormatTarget &target, Change &&change)
 {
     bool found = false;
-    const HRESULT hr = target.change(FormatReach::Members, [&](FormatItem &item) -> HRESULT {
+    const bool isDone = changeAll(target, FormatReach::Members, [&](FormatItem &item) {
         Fill picture = pictureOf(item);
         if (picture.isNull())
-            return S_OK;
+            return true;
         found = true;
         Blip &blip = picture.mutableBlip();
         PictureLayer &layer = mutableImageLayer(blip);
         if (!layer.blipAtom())
             layer.setBlipAtom(blip.blipAtom());
-        HRESULT result = change(layer.mutableEffects());
-        if (SUCCEEDED(result))
-            result = refreshPicture(blip, pictureStoreOf(item.host()));
-        return SUCCEEDED(result) ? setPictureOf(item, picture) : result;
+        return change(layer.mutableEffects()) && refreshPicture(blip, pictureStoreOf(item.host())) && setPictureOf(item, picture);
     });
-    return found ? hr : E_FAIL;
+    return found && isDone ? S_OK : E_FAIL;
 }
 
-/// change: HRESULT (PictureEffect &)
+/// change: bool (PictureEffect &)
 template <class Change>
 HRESULT changeEffect(FormatTarget &target, int position, Change &&change)
 {
-    return changeEffects(target, [&](Effects &effects) -> HRESULT {
+    return changeEffects(target, [&](Effects &effects) {
         const PictureEffect *old = effectAt(effects, position);
-        if (!old)
-            return E_FAIL;
-        auto changed = std::make_unique<PictureEffect>(*old);
-        const HRESULT hr = change(*changed);
+        auto changed = old ? std::make_unique<PictureEffect>(*old) : nullptr;
+        if (!changed || !change(*changed))
+            return false;
         effects.remove(position - 1);
         effects.insert(position - 1, changed.release());
-        return hr;
+        return true;
     });
 }
 
@@ -98,9 +94,9 @@ HRESULT KVynPictureEffects::Insert(ZavPictureEffectType type, int32_t position, 
     const HRESULT hr = apiCall(this, documentOf(m_target->owner()), { "KPictureEffectsBase", "Insert" }, [&] {
         return changeEffects(*m_target, [&](Effects &effects) {
             if (at < 1 || at > effects.count() + 1)
-                return E_FAIL;
+                return false;
             effects.insert(at - 1, effect->clone());
-            return S_OK;
+            return true;
         });
     }, type, position);
     return FAILED(hr) || !result ? hr : createPictureEffect(this, m_target, at, result);
@@ -130,9 +126,9 @@ HRESULT KVynPictureEffect::Delete()
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "Delete" }, [&] {
         return changeEffects(*m_target, [&](Effects &effects) {
             if (!effectAt(effects, m_position))
-                return E_FAIL;
+                return false;
             effects.remove(m_position - 1);
-            return S_OK;
+            return true;
         });
     });
 }
@@ -148,11 +144,11 @@ HRESULT KVynPictureEffect::put_Position(int32_t value)
         return changeEffects(*m_target, [&](Effects &effects) {
             const PictureEffect *effect = effectAt(effects, m_position);
             if (!effect || value < 1 || value > effects.count())
-                return E_INVALIDARG;
+                return false;
             AbstractEffect *moved = effect->clone();
             effects.remove(m_position - 1);
             effects.insert(value - 1, moved);
-            return S_OK;
+            return true;
         });
     }, value);
     m_position = SUCCEEDED(hr) ? value : m_position;
@@ -177,7 +173,7 @@ HRESULT KVynPictureEffect::get_Visible(ZavTriState *result)
 HRESULT KVynPictureEffect::put_Visible(ZavTriState value)
 {
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Visible" }, [&] {
-        return changeEffect(*m_target, m_position, [&](PictureEffect &effect) { return effect.isVisible = value != zavFalse, S_OK; });
+        return changeEffect(*m_target, m_position, [&](PictureEffect &effect) { return effect.isVisible = value != zavFalse, true; });
     }, value);
 }
 
@@ -243,9 +239,7 @@ HRESULT KVynPicEffectParameter::put_Value(VARIANT value)
     if (!wanted.isNumber())
         return E_INVALIDARG;
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Value" }, [&] {
-        return changeEffect(*m_target, m_effect, [&](PictureEffect &effect) {
-            return effect.setParaValue(m_parameter - 1, wanted.toDouble()) ? S_OK : E_INVALIDARG;
-        });
+        return changeEffect(*m_target, m_effect, [&](PictureEffect &effect) { return effect.setParaValue(m_parameter - 1, wanted.toDouble()); });
     });
 }
 

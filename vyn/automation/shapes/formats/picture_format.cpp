@@ -28,9 +28,9 @@ Fill pictureOf(FormatItem &item)
     return item.shape() || fill.type() == FillPicture ? fill : Fill();
 }
 
-HRESULT setPictureOf(FormatItem &item, const Fill &picture)
+bool setPictureOf(FormatItem &item, const Fill &picture)
 {
-    return item.shape() ? (setPictureOf(item.shape(), picture), S_OK) : item.setFill(picture);
+    return item.shape() ? (setPictureOf(item.shape(), picture), true) : item.setFill(picture);
 }
 
 /// What all pictures answer; E_FAIL when there is none. get: T (FormatItem &)
@@ -39,22 +39,20 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
 {
     if (!result)
         return E_INVALIDARG;
-    T value {};
-    bool found = false;
-    const HRESULT hr = target.read(FormatReach::Members, [&](FormatItem &item) {
-        if (pictureOf(item).isNull())
-            return S_OK;
-        const T own = get(item);
-        if (found && !sameFormat(own, value))
-            return S_FALSE;
-        value = found ? value : own;
-        found = true;
-        return S_OK;
+    std::optional<T> value;
+    bool differ = false;
+    target.read(FormatReach::Members, [&](FormatItem &item) {
+        if (!pictureOf(item).isNull()) {
+            const T own = get(item);
+            value = value.value_or(own);
+            differ = !sameFormat(own, *value);
+        }
+        return !differ;
     });
-    if (FAILED(hr) || !found)
+    if (!value)
         return E_FAIL;
-    *result = hr == S_OK ? value : std::is_floating_point_v<T> ? T(0) : mixedValue<T>();
-    return hr;
+    *result = !differ ? *value : std::is_floating_point_v<T> ? T(0) : mixedValue<T>();
+    return differ ? S_FALSE : S_OK;
 }
 
 // ---- Colours ----
@@ -123,7 +121,7 @@ HRESULT KVynPictureFormat::changeEffects(const char *method, Change &&change, co
         [&](FormatItem &item) {
             Fill picture = pictureOf(item);
             if (picture.isNull())
-                return S_OK;
+                return true;
             change(picture.mutableBlip().mutableEffects());
             return setPictureOf(item, picture);
         },
@@ -220,7 +218,7 @@ HRESULT KVynPictureFormat::put_Transparency(float value)
         [=](FormatItem &item) {
             Fill picture = pictureOf(item);
             if (picture.isNull())
-                return S_OK;
+                return true;
             Imp_Helper::_setTransparency(picture, 100 - qRound(double(value) * 100));
             return setPictureOf(item, picture);
         },
@@ -247,11 +245,10 @@ HRESULT KVynPictureFormat::CanDecreResolution(float pixelsPerInch, BOOL *result)
 {
     if (!result || !(pixelsPerInch > 0))
         return E_INVALIDARG;
-    *result = 0;
-    return eachOf(*m_target, FormatReach::Members, [=](FormatItem &item) {
-        if (hasPicture(item.shape()) && _CanPicDecreResolution(item.shape(), pixelsPerInch))
-            *result = -1;
-    });
+    *result = anyOf(m_target.get(), FormatReach::Members, [=](FormatItem &item) {
+        return hasPicture(item.shape()) && _CanPicDecreResolution(item.shape(), pixelsPerInch);
+    }) ? -1 : 0;
+    return m_target->owner() ? S_OK : E_FAIL;
 }
 
 HRESULT KVynPictureFormat::DecreResolution(float pixelsPerInch)
@@ -272,10 +269,11 @@ HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)
     *has = 0;
     if (!KVApplication::getInstance()->settings()->number(Setting::IsShowPicCompressDlg))
         return S_OK;
-    return eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
+    *has = anyOf(m_target.get(), FormatReach::Members, [](FormatItem &item) {
         IKBlipAtom *atom = hasPicture(item.shape()) ? pictureOf(item).blip().blipAtom() : nullptr;
-        *has |= atom && atom->source() && atom->source()->size() >= Large && _CanDecreaseDPI(atom, item.shape());
+        return atom && atom->source() && atom->source()->size() >= Large && _CanDecreaseDPI(atom, item.shape());
     });
+    return m_target->owner() ? S_OK : E_FAIL;
 }
 
 HRESULT KVynPictureFormat::CheckPictureBlips(BOOL *result)
@@ -326,13 +324,12 @@ HRESULT KVynPictureFormat::Set_PicFrame(const QImage &framed)
 {
     int count = 0;
     eachOf(*m_target, FormatReach::Members, [&](FormatItem &) { ++count; });
-    return count != 1 || framed.isNull() ? E_FAIL : changeItems(FormatReach::Members, "Set_PicFrame", [&](FormatItem &item) -> HRESULT {
+    return count != 1 || framed.isNull() ? E_FAIL : changeItems(FormatReach::Members, "Set_PicFrame", [&](FormatItem &item) {
         Fill picture = pictureOf(item);
         BlipAtomPtr finished;
         IKPictureStore *store = pictureStoreOf(item.host());
-        const HRESULT hr = picture.isNull() || !store ? E_FAIL : store->createFromImage(BlipPng, framed, finished.put());
-        if (FAILED(hr))
-            return hr;
+        if (picture.isNull() || !store || FAILED(store->createFromImage(BlipPng, framed, finished.put())))
+            return false;
         Blip &blip = picture.mutableBlip();
         if (!blip.hasImageProperties())
             mutableImageLayer(blip).setBlipAtom(blip.blipAtom());
@@ -349,21 +346,19 @@ HRESULT KVynPictureFormat::Set_PicFrame(BSTR fileName)
 HRESULT KVynPictureFormat::get_IsEditablePicture(oldapi::ZavTriState *result)
 {
     bool isEditable = false;
-    const HRESULT hr = eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
+    const bool isThere = eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
         const IKBlipAtom *atom = pictureOf(item).blip().blipAtom();
         isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
     });
-    return FAILED(hr) ? hr : answer(result, triState(isEditable));
+    return isThere ? answer(result, triState(isEditable)) : E_FAIL;
 }
 
 HRESULT KVynPictureFormat::DeletePicFrame()
 {
-    return changeItems(FormatReach::Members, "DeletePicFrame", [&](FormatItem &item) -> HRESULT {
+    return changeItems(FormatReach::Members, "DeletePicFrame", [](FormatItem &item) {
         Fill picture = pictureOf(item);
-        if (!picture.blip().hasImageProperties())
-            return S_OK;
-        const HRESULT hr = refreshPicture(picture.mutableBlip(), pictureStoreOf(item.host()));
-        return FAILED(hr) ? hr : setPictureOf(item, picture);
+        return !picture.blip().hasImageProperties()
+            || (refreshPicture(picture.mutableBlip(), pictureStoreOf(item.host())) && setPictureOf(item, picture));
     });
 }
 
@@ -374,9 +369,9 @@ namespace {
 template <class Change>
 auto croppingBy(Change &&change)
 {
-    return [=](FormatItem &item) -> HRESULT {
+    return [=](FormatItem &item) {
         if (!hasPicture(item.shape()))
-            return S_OK;
+            return true;
         PictureCrop crop(item.shape());
         change(crop, item.shape());
         return crop.store(item.shape());

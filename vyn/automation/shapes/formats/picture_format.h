@@ -7,7 +7,7 @@
 
 /// Null without one. Parts of charts and their kind show pictures as their fill.
 drawing::Fill pictureOf(FormatItem &item);
-HRESULT setPictureOf(FormatItem &item, const drawing::Fill &picture);
+bool setPictureOf(FormatItem &item, const drawing::Fill &picture);
 
 /// How pictures are cropped and coloured. Shapes without a picture are passed over.
 class KVynPictureFormat : public KFormatObject<oldapi::ZavPictureFormat>, public IZavPictureFmtEx {

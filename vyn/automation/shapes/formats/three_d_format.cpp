@@ -128,10 +128,7 @@ bool isLike(int number, const Shape3D &shape, const Scene3D &scene)
 
 HRESULT KVynThreeDFormat::setBoth(const char *method, const Shape3D &shape, const Scene3D &scene)
 {
-    return changeItems(FormatReach::Members, method, [&](FormatItem &item) {
-        const HRESULT hr = item.setShape3D(shape);
-        return hr == S_OK ? item.setScene(scene) : hr;
-    });
+    return changeItems(FormatReach::Members, method, [&](FormatItem &item) { return item.setShape3D(shape) && item.setScene(scene); });
 }
 
 template <class Change, class T>
@@ -145,8 +142,7 @@ HRESULT KVynThreeDFormat::changeBody(const char *method, Change &&change, T argu
             if (!isBody(shape, scene))
                 makeBody(1, shape, scene);
             change(shape, scene);
-            const HRESULT hr = item.setShape3D(shape);
-            return hr == S_OK ? item.setScene(scene) : hr;
+            return item.setShape3D(shape) && item.setScene(scene);
         },
         argument);
 }
@@ -374,8 +370,8 @@ HRESULT KVynThreeDFormat::Has3DProperties(int32_t *has)
 {
     if (!has)
         return E_INVALIDARG;
-    *has = 0;
-    return eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) { *has |= !item.shape3D().isNull() || !item.scene().isNull(); });
+    *has = anyOf(m_target.get(), FormatReach::Members, [](FormatItem &item) { return !item.shape3D().isNull() || !item.scene().isNull(); });
+    return m_target->owner() ? S_OK : E_FAIL;
 }
 
 HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
@@ -385,7 +381,7 @@ HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
         return E_INVALIDARG;
     *mask = 0;
     bool isDiagram = false;
-    const HRESULT hr = eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
+    const bool isThere = eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
         const AbstractShape *host = item.host();
         isDiagram |= host && host->hasSmartArt();
         if (host && !host->hasMedia())
@@ -393,7 +389,7 @@ HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
     });
     if (isDiagram)
         *mask = 0;
-    return hr;
+    return isThere ? S_OK : E_FAIL;
 }
 
 // ---- Colours ----
@@ -454,7 +450,6 @@ HRESULT KVynThreeDFormat::put_ProjectText(ZavTriState value)
                 frame->setFlatText(!wantedState(value, !frame->flatText()));
                 item.host()->notifyModelChanged(ChangeHint::ThreeD);
             }
-            return S_OK;
         },
         value);
 }

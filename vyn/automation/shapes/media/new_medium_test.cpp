@@ -11,6 +11,7 @@
 #include "vyn/show/video/video_file.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/visuals/shape_visual.h"
 
 #include <QTemporaryDir>
 
@@ -153,6 +154,29 @@ TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
     const QImage whileHidden = printed();
     settings(sound)->put_MediaFlag(zavFalse);
     EXPECT_NE(whileHidden, printed()) << "its sign";
+}
+
+TEST_F(ShapesTest, filmsOnTheirWayFromTheWebSaySo)
+{
+    QFile file(program.file("film.mp4"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("....ftypmp42") > 0);
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> film;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, 50, 50, 300, 200, film.put()));
+    const auto seen = [this](int view) { return paintSlide(slide(), { 640, 480 }, view); };
+    const QImage plain = seen(SorterView);
+    zbase::tv_stdptr<IKTags> tags;
+    ASSERT_EQ(S_OK, getCoreShapeOfApiShape(film.get())->GetTags(tags.put(), 1));
+    tags->setValue(QString::fromLatin1(FilmSignTag), QStringLiteral("1"));
+    const QImage slide = seen(SlideView), listed = seen(SorterView);
+    EXPECT_NE(plain, listed) << "a play sign tells films from pictures";
+    EXPECT_EQ(plain, seen(ImageView)) << "finished slides have none";
+    {
+        const FilmOnItsWay loading(getCoreShapeOfApiShape(film.get()));
+        EXPECT_NE(slide, seen(SlideView));
+        EXPECT_EQ(listed, seen(SorterView)) << "pictures in lists would keep the sign";
+    }
+    EXPECT_EQ(slide, seen(SlideView));
 }
 
 TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)

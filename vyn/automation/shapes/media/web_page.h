@@ -31,17 +31,23 @@ bool isWebPage(const drawing::AbstractShape *shape);
 
 /// A page while people see it in a show. It may keep properties with its shape, which are saved, copied and undone like all
 /// else there: so a poll remembers its answers.
+/// Some have a workbook as well. Its cells are properties: "=B2" a value, "=B2:C4" a list of rows.
 class KVynWebExtension {
 public:
+    enum Kind { Plain = 0, WithWorkbook = 1 };
     explicit KVynWebExtension(drawing::AbstractShape *shape);
 
+    /// Before people see the page.
+    HRESULT init(int kind);
     /// Undefined when there is none of that name.
     QJsonValue GetProperty(const QString &name) const;
     /// Undefined removes it. One undo step for all that the page does while nobody else changes the presentation.
     HRESULT SetProperty(const QString &name, const QJsonValue &value);
+    /// From now on all pages of the presentation can read its cells: "=Votes!B2".
+    HRESULT addDataSourceName(const QString &name);
     /// What the page looks like, once it has kept something; pages that people only looked at change nothing.
     void setSnapshotImage(const QImage &picture);
-    /// "getProperty" and "setProperty" with {name, value}.
+    /// "getProperty" and "setProperty" with {name, value}, and "addDataSourceName".
     QHash<QString, KxWebViewContainer::Method> methods();
 
 private:

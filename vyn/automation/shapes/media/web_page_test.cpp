@@ -2,9 +2,11 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/web_page_medium.h"
 #include "vyn/api/interfaces/web_extension.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/testsupport/interaction_for_tests.h"
 
 #include <QJsonArray>
 
@@ -47,4 +49,54 @@ TEST_F(ShapesTest, webPagesRememberWhatTheyKeepOnTheirSlide)
         return;
     }
     FAIL() << "the page is gone";
+}
+
+TEST_F(InteractionTest, pagesOfTheWebAreLinkedMedia)
+{
+    ISlide *page = presentation->coreDocument()->slides()->item(0);
+    const int before = page->getShapeTree()->childCount();
+    const auto face = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(presentation));
+    ASSERT_TRUE(face);
+    for (const char *refused : { "", "file:///etc/passwd", "javascript:alert(1)", "https://" })
+        EXPECT_FALSE(face->InsertWebPage(wstr(QString(refused)))) << refused;
+    ASSERT_EQ(page->getShapeTree()->childCount(), before);
+
+    const QString saved = program->file("saved.pptx");
+    const QUrl address(QStringLiteral("https://example.org/a?b=c%20d"));
+    drawing::AbstractShape *shape = face->InsertWebPage(wstr(address.toString(QUrl::FullyEncoded)));
+    ASSERT_TRUE(shape);
+    EXPECT_EQ(webPageOf(shape->media()), address);
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    EXPECT_EQ(S_OK, presentation->Undo(1));
+    EXPECT_EQ(page->getShapeTree()->childCount(), before);
+
+    KVPresentation *again = program->open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *tree = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(tree->childCount(), before + 1);
+    EXPECT_EQ(webPageOf(tree->childAt(before)->media()), address);
+}
+
+TEST_F(ShapesTest, webPagesHaveCellsWhichOthersReadByName)
+{
+    using zbase::tv_bstr;
+    std::vector<drawing::AbstractShape *> pages;
+    for (const int kind : { 1, 0 }) {
+        zbase::tv_stdptr<oldapi::ZavShape> shape;
+        ASSERT_EQ(S_OK, shapes->_AddWebExtension(tv_bstr("poll").get(), tv_bstr("https://example.org/poll").get(), kind, shape.put()));
+        pages.push_back(getCoreShapeOfApiShape(shape.get()));
+    }
+    KVynWebExtension poll(pages[0]), plain(pages[1]);
+    EXPECT_EQ(S_OK, poll.SetProperty("=A1:B3", QJsonArray { QJsonArray { "Yes", 5 }, QJsonArray { "No", 2 }, QJsonArray { "All", "=SUM(B1:B2)" } }));
+    EXPECT_EQ(S_OK, poll.SetProperty("=B2", 3));
+    EXPECT_EQ(QJsonValue(8), poll.GetProperty("=B3"));
+    EXPECT_EQ(QJsonValue(QJsonArray { QJsonArray { "Yes", 5 }, QJsonArray { "No", 3 } }), poll.GetProperty("=A1:XFD2"));
+    EXPECT_TRUE(FAILED(poll.SetProperty("=B2", "=B2")));
+
+    EXPECT_TRUE(plain.GetProperty("=Votes!B3").isUndefined());
+    EXPECT_TRUE(FAILED(plain.SetProperty("=A1", 1)));
+    EXPECT_TRUE(FAILED(plain.addDataSourceName("Votes")));
+    EXPECT_EQ(S_OK, poll.addDataSourceName("Votes"));
+    EXPECT_EQ(QJsonValue(8), plain.GetProperty("=Votes!B3"));
+    EXPECT_TRUE(FAILED(plain.SetProperty("=Votes!B3", 0))) << "another page's";
 }

@@ -22,6 +22,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/visuals/shape_visual.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -135,6 +136,8 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
         return;
     KImgDownLoad &download = m_downloads[address];
     download.shapes.emplace_back(shape);
+    if (shape->media())
+        download.signs.push_back(std::make_unique<FilmOnItsWay>(shape));
     if (download.shapes.size() > 1)
         return;
     if (shape->media())

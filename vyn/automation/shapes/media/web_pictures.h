@@ -9,8 +9,10 @@
 #include <QSizeF>
 
 #include <map>
+#include <memory>
 #include <vector>
 
+class FilmOnItsWay;
 class KVPresentation;
 struct IKBlipAtom;
 struct IKPictureStore;
@@ -48,6 +50,7 @@ private:
         std::vector<ObjectRef<drawing::AbstractShape>> shapes;
         zbase::ByteSourcePtr bytes; ///< null until they came
         QString path; ///< of a film or sound
+        std::vector<std::unique_ptr<FilmOnItsWay>> signs;
     };
     void load(const QString &address);
     void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);

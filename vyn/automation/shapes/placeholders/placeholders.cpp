@@ -14,6 +14,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -320,10 +321,16 @@ bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
     return moveInto(areLaidOut() ? emptyPlaceholderFor(tree, type, content) : selectedPlaceholderFor(tree, type), content);
 }
 
-std::optional<PlaceholderType> placeholderTypeFor(const AbstractShape *content)
+/// Old files and other programs have their charts as objects.
+static bool isSpreadsheetChartOleShape(AbstractShape *shape)
 {
-    for (const auto &[is, type] : { std::pair(content->hasTable(), PlaceholderTable), { content->hasChart(), PlaceholderChart },
-             { content->hasMedia(), PlaceholderMedia }, { content->isPicture(), PlaceholderPicture } }) {
+    return KVynOleCoreObject::isObject(shape) && KVynOleCoreObject(shape).progId() == QLatin1String("Excel.Chart.8");
+}
+
+std::optional<PlaceholderType> placeholderTypeFor(AbstractShape *content)
+{
+    for (const auto &[is, type] : { std::pair(content->hasTable(), PlaceholderTable),
+             { content->hasChart() || isSpreadsheetChartOleShape(content), PlaceholderChart }, { content->hasMedia(), PlaceholderMedia }, { content->isPicture(), PlaceholderPicture } }) {
         if (is)
             return type;
     }

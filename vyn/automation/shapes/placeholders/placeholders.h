@@ -56,7 +56,7 @@ VynIndividualShape *emptyPlaceholderFor(
     drawing::ShapeTree *tree, PlaceholderType type, const drawing::AbstractShape *content = nullptr);
 VynIndividualShape *selectedPlaceholderFor(drawing::ShapeTree *tree, PlaceholderType type);
 /// Of a table, chart, picture or medium.
-std::optional<PlaceholderType> placeholderTypeFor(const drawing::AbstractShape *content);
+std::optional<PlaceholderType> placeholderTypeFor(drawing::AbstractShape *content);
 /// Puts a new shape in its place; false when there is none.
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 /// The same for a table, chart, picture or medium, and for the selected placeholder only.

@@ -108,8 +108,7 @@ private:
     void refresh()
     {
         if (!isAlive() || isLeft()) {
-            if (!QApplication::activePopupWidget()) // its own menu would lose the lines below it
-                close();
+            close();
             return;
         }
         if (m_pause.isActive())

@@ -5,6 +5,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/services.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFormLayout>
@@ -14,9 +15,7 @@
 KPasswordFields::KPasswordFields(KVPresentation *presentation)
     : m_presentation(presentation)
 {
-    zbase::tv_stdptr<IUnknown> object;
-    presentation->coreDocument()->getCryptDocument(object.put());
-    m_passwords = object.query<IKDocumentPasswords>();
+    m_passwords = passwordsOf(presentation->coreDocument());
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(px(16));

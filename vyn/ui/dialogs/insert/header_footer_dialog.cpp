@@ -5,7 +5,6 @@
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/designs/apply_design.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_order.h"

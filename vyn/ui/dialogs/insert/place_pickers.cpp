@@ -6,6 +6,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/insert/places.h"
+#include "vyn/ui/dialogs/title_list.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -36,7 +37,7 @@ void KSlidePreview::showSlide(ISlide *slide)
 
 KPlacePicker::KPlacePicker(const QString &title, const QString &label, const QStringList &names, QWidget *parent)
     : KxShellDialog(parent)
-    , m_list(new QListWidget(this))
+    , m_list(new TitleList(this))
     , m_left(new QVBoxLayout)
     , m_right(new QVBoxLayout)
 {

@@ -6,8 +6,8 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QPlainTextEdit>
+#include <qtestsupport_core.h>
 
 TEST(MacroEditor, bringsBackWhatACrashTook)
 {
@@ -17,9 +17,7 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
     const auto lost = std::make_unique<KxMacroEditor>(nullptr, source, QString());
     lost->text()->insertPlainText(QStringLiteral("// new\n"));
     const auto shown = [&source] { return KxMacroEditor(nullptr, source, QString()).text()->toPlainText(); };
-    QElapsedTimer time;
-    for (time.start(); shown() == source.text && time.elapsed() < 10000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown() != source.text; }, 10000));
     EXPECT_EQ(QStringLiteral("// new\n// mine\n"), shown());
     KxMacroEditor::openUnsaved(nullptr); // as the next start does
     KxMacroEditor *found = nullptr;

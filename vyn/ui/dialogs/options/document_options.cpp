@@ -169,7 +169,6 @@ private:
 class PrintOptionsPage final : public OptionsPage {
 public:
     explicit PrintOptionsPage(KVPresentation *presentation)
-        : m_presentation(presentation)
     {
         presentation->get_PrintOptions(m_options.put());
         setEnabled(mayDo(presentation, RightPrint));
@@ -210,6 +209,7 @@ public:
             m_frame->setEnabled(!isOutline);
             m_frame->setChecked(m_frame->isChecked() && !isOutline);
         });
+        noteChanges();
     }
     void load() override
     {
@@ -241,13 +241,27 @@ public:
             m_options->put_FrameSlides(triState(m_frame));
             m_options->put_PrintHiddenSlides(triState(m_hidden));
             m_options->put_FitToPage(triState(m_fit));
-            KPrintInfoCollectHelper::sendPrintDlgInfo(m_presentation);
         }
+        for (const auto &[control, choice] : std::exchange(m_changes, {}))
+            KPrintInfoCollectHelper::sendPrintInfoCollect(control, choice);
         _zav_RegSetValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, m_dialog->isChecked());
     }
 
 private:
-    KVPresentation *const m_presentation;
+    /// What people press here, back and forth, for the operation log.
+    void noteChanges()
+    {
+        static constexpr const char *whats[] = { "ppt", "handout_2", "handout_3", "handout_6", "remark", "outline" },
+                                    *colors[] = { "color", "grayscale", "blackwhite" };
+        for (QRadioButton *button : { m_recent, m_own })
+            connect(button, &QRadioButton::clicked, this, [=] { m_changes.emplace_back("printsetting", button == m_recent ? "recent" : "new"); });
+        connect(m_what, qOverload<int>(&QComboBox::activated), this, [this](int index) { m_changes.emplace_back("printcontent", whats[index]); });
+        connect(m_color, qOverload<int>(&QComboBox::activated), this, [this](int index) { m_changes.emplace_back("printcolor", colors[index]); });
+        for (const auto &[box, name] : { std::pair(m_frame, "drawline"), { m_hidden, "hideppt" }, { m_fit, "marginadjust" } })
+            connect(box, &QCheckBox::clicked, this, [this, name = name](bool on) { m_changes.emplace_back(name, on ? "1" : "0"); });
+    }
+
+    std::vector<std::pair<const char *, const char *>> m_changes;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
     QRadioButton *m_recent, *m_own;
     QWidget *m_settings;

@@ -350,10 +350,10 @@ public:
         if (!document || !m_embeds->isEnabled())
             return;
         const bool isSame = bool(document->embedFonts()) == m_embeds->isChecked() && bool(document->embedUsedCharactersOnly()) == m_used->isChecked();
-        document->setEmbedFonts(m_embeds->isChecked());
-        document->setEmbedUsedCharactersOnly(m_used->isChecked());
         if (isSame)
             return;
+        document->setEmbedFonts(m_embeds->isChecked());
+        document->setEmbedUsedCharactersOnly(m_used->isChecked());
         presentation->documentEdited(false);
         const QStringList missing = m_embeds->isChecked() ? presentation->missingFonts() : QStringList();
         if (!missing.isEmpty())

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/options/options_dialog.h"
 
+#include "core/app/dialog/dialog_values.h"
 #include "core/app/style/style.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/product.h"
@@ -43,8 +44,7 @@ constexpr struct {
     { 13, QT_TR_NOOP("Services"), makeServicesOptions, false },
 };
 constexpr char PageNumber[] = "pageNumber"; // see IShellTabs
-/// The dialog opens where it was closed.
-int s_lastPage = 0;
+constexpr char LastPage[] = "OptionsPage"; ///< the dialog opens where it was closed
 
 }
 
@@ -127,7 +127,9 @@ HRESULT KxOptionsDlg::dialogUpdate()
         }
         registerPageControl(m_pages);
         m_list->setFixedWidth(m_list->sizeHintForColumn(0) + px(32));
-        showPage(s_lastPage);
+        QVariant last = 0;
+        dialogGetValue(LastPage, &last);
+        showPage(last.toInt());
         m_list->setCurrentRow(m_pages->currentIndex());
         m_list->setFocus();
     }
@@ -153,7 +155,7 @@ void KxOptionsDlg::accept()
         page->findFaults(*this);
     if (!checkErrorList())
         return;
-    s_lastPage = m_pages->currentWidget()->property(PageNumber).toInt();
+    dialogSetValue(LastPage, m_pages->currentWidget()->property(PageNumber));
     for (OptionsPage *page : pages()) {
         if (page->isEnabled())
             page->apply();

@@ -65,7 +65,7 @@ bool hasWideLetters()
 }
 
 KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
-    : KxModelessDialog(parent)
+    : KxModelessDialog(QStringLiteral("FindReplacePos"), parent)
     , m_find(new KComboBox(this))
     , m_replacement(new KComboBox(this))
     , m_replacementLabel(new QLabel(tr("Re&place with:"), this))

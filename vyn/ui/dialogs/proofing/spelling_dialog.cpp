@@ -23,7 +23,7 @@
 #include <QTextEdit>
 
 KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
-    : KxModelessDialog(parent)
+    : KxModelessDialog(QStringLiteral("SpellingPos"), parent)
     , m_language(new QLabel(this))
     , m_paragraph(new QTextEdit(this))
     , m_replacement(new QLineEdit(this))

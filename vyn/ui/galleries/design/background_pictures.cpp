@@ -40,7 +40,7 @@ void usePicture(const NamedText &name, const Blip &picture)
     if (!pages || !picture.blipAtom())
         return;
     changeInStep(KxApplication::coreApplication(), name.text(), [&] {
-        pages->change(FormatReach::AsSelected, [&](FormatItem &page) {
+        changeAll(*pages, FormatReach::AsSelected, [&](FormatItem &page) {
             const Fill old = page.fill();
             const int opacity = old.type() == FillPicture ? Imp_Helper::_getTransparency(old) : 100;
             Fill fill(FillPicture);
@@ -95,8 +95,8 @@ public:
             return;
         changeInStep(KxApplication::coreApplication(), kDelete.text(), [&] {
             page_background::follow();
-            pages->change(FormatReach::AsSelected, [](FormatItem &page) {
-                return page.fill().type() == FillPicture ? page.setFill(Fill(Color(Color::Background1))) : S_OK;
+            changeAll(*pages, FormatReach::AsSelected, [](FormatItem &page) {
+                return page.fill().type() != FillPicture || page.setFill(Fill(Color(Color::Background1)));
             });
         });
     }

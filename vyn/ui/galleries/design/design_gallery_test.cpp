@@ -591,6 +591,73 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
     }
 }
 
+TEST_F(PreviewTest, whatWordsGetForAPhotoGoesWithIt)
+{
+    using drawing::Color;
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    auto *body = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(1));
+    auto *text = dynamic_cast<KTextStreamBase *>(body->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Refrain", 7, nullptr, 0);
+    const auto ink = [&](bool *isOwn) {
+        tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const drawing::Fill fill = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        *isOwn = !isInherited || font->GetTextEffects().hasGlow();
+        return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), fill).fillColor();
+    };
+    drawing::Fill bands(drawing::FillGradient);
+    bands.setStops({ { Color::fromQColor(Qt::black), 0 }, { Color::fromQColor(Qt::black), 0.5 }, { Color::fromQColor(Qt::white), 0.5 }, { Color::fromQColor(Qt::white), 1 } });
+    const struct { const char *what; QColor ofDesign; drawing::Fill photo; bool staysColoured; } cases[] = {
+        { "orange", QColor(0xE07820), drawing::Fill(Color::fromQColor(QColor(0x506030))), true },
+        { "grey", QColor(0x606060), drawing::Fill(Color::fromQColor(QColor(0x203010))), false },
+        { "across bands", QColor(0x404040), bands, false },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        auto *designed = dynamic_cast<KTextStreamBase *>(body->follow()->makeTextFrame()->ensureTextStream());
+        const TxBeanGCPRange all { 0, designed->GetLength() };
+        tv_stdptr<IKTextFont> level;
+        ASSERT_EQ(S_OK, designed->GetTextFonts(&all, 0, level.put()));
+        level->SetTextFill(drawing::Fill(Color::fromQColor(c.ofDesign)));
+        bool isOwn = false;
+        ASSERT_EQ(c.ofDesign, ink(&isOwn));
+        ASSERT_FALSE(isOwn);
+        for (const drawing::Fill &photo : { c.photo, drawing::Fill(Color::fromQColor(Qt::black)), drawing::Fill() }) {
+            const SlideGrounds grounds(std::vector<ISlide *> { slide });
+            photo.isNull() ? slide->removeBackground() : (slide->getBackground(1)->setFill(photo), S_OK);
+            grounds.keepWordsSeen();
+            const QColor seen = ink(&isOwn);
+            const bool isDesigned = photo.isNull() || (c.staysColoured && !(photo == c.photo)); // orange can be read on black
+            EXPECT_EQ(!isDesigned, isOwn);
+            EXPECT_TRUE(!isDesigned || seen == c.ofDesign);
+            EXPECT_EQ(c.staysColoured, !drawing::isGrey(seen));
+        }
+    }
+}
+
+TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
+    auto *line = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
+    ASSERT_TRUE(line->outline().fill().isNull()) << "the theme's";
+    const QColor usual = line->style().lineRefColor().toRgb(line->colorScheme());
+    for (const QColor &photo : { usual.darker(110), usual.lighter(110), QColor() }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        if (photo.isValid())
+            slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(photo)));
+        else
+            slide->removeBackground();
+        grounds.keepWordsSeen();
+        const drawing::Fill own = line->outline().fill();
+        EXPECT_EQ(photo.isValid(), !own.isNull());
+        EXPECT_TRUE(own.isNull() || drawing::contrast(own.color().toRgb(line->colorScheme()), photo) > 1.5);
+    }
+}
+
 TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
 {
     using drawing::Color;

@@ -2,6 +2,7 @@
 
 #include "core/app/command/command.h"
 #include "core/app/style/draw_help.h"
+#include "core/drawing/outline_painter.h"
 
 #include <QCoreApplication>
 #include <QFontMetrics>
@@ -12,14 +13,11 @@
 void drawLineStyleSample(QPainter *painter, const QPoint &from, const QPoint &to, drawing::LineDashType dash, double points,
     const QColor &color, bool slanted)
 {
-    static const QVector<qreal> patterns[] = { {}, { 3, 1 }, { 1, 1 }, { 3, 1, 1, 1 }, { 3, 1, 1, 1, 1, 1 }, { 1, 3 }, { 4, 3 },
-        { 8, 3 }, { 4, 3, 1, 3 }, { 8, 3, 1, 3 }, { 8, 3, 1, 3, 1, 3 } };
     // A sample has little room: thin lines are a pixel wide, thick ones a little thinner than on the slide.
     const double width = points < 2 ? 1 : points < 3 ? 2 : points < 4 ? 3 : points < 6 ? 4 : 5;
     QPen pen(color, KQIVStyle::dpiScaled(width), Qt::SolidLine, Qt::FlatCap);
-    const auto found = std::find(kBorderDashes.begin(), kBorderDashes.end(), dash);
-    if (found != kBorderDashes.end() && found != kBorderDashes.begin())
-        pen.setDashPattern(patterns[found - kBorderDashes.begin()]);
+    if (dash != drawing::DashSolid)
+        pen.setDashPattern(drawing::dashLengths(dash));
     painter->save();
     if (slanted && dash == drawing::DashSysDot) {
         pen.setCapStyle(Qt::RoundCap);

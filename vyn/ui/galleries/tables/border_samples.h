@@ -23,6 +23,7 @@ private:
     QColor m_color;
 };
 
-// One item for each of the lists above.
+/// One for each of kBorderPoints.
 QVector<BorderSampleItem *> addBorderWidths(KGalleryAbstractModel *model);
+/// One for each of kBorderDashes.
 QVector<BorderSampleItem *> addBorderDashes(KGalleryAbstractModel *model);

@@ -26,7 +26,7 @@ public:
     ListItem(KGalleryAbstractModel *model, const ListSample &sample, bool isNumber)
         : KGalleryModelAbstractItem(model)
         , m_sample(sample)
-        , m_number(isNumber)
+        , m_isNumber(isNumber)
     {
         setHSpace(px(4));
         setVSpace(px(4));
@@ -43,7 +43,7 @@ public:
         KDrawHelper::drawBorder(painter, box, c.line);
         if (m_sample.sign < 0)
             KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, detail(), c.text);
-        else if (m_number)
+        else if (m_isNumber)
             drawNumberingSample(painter, box, m_sample.sign, list->first(), ink);
         else
             drawBulletSample(painter, box, m_sample, ink);
@@ -51,7 +51,7 @@ public:
 
 private:
     ListSample m_sample;
-    bool m_number;
+    bool m_isNumber;
 };
 
 }

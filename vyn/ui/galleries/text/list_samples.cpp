@@ -43,8 +43,7 @@ const QVector<ListSample> &numberSamples()
             const int style = numberingStyleFromName(value);
             // Numbers are set in the heading font of the theme; Latin ones have no circles and no Chinese numbers.
             constexpr int Circled = 18, Chinese = 38;
-            sample = { style, style == Circled || style == Chinese ? QStringLiteral("+mj-ea") : QStringLiteral("+mj-lt"),
-                numberText(style, 1) + ' ' + numberText(style, 2) + ' ' + numberText(style, 3) };
+            sample = { style, style == Circled || style == Chinese ? QStringLiteral("+mj-ea") : QStringLiteral("+mj-lt"), {} };
             return style >= 0;
         });
     return samples;

@@ -9,7 +9,7 @@ class QRect;
 
 struct ListSample {
     int sign = -1; ///< character or numbering style
-    QString font, name;
+    QString font, name; ///< bullets alone have names
 };
 
 /// From config/vynlist.cfg.

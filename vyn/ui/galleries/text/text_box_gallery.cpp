@@ -23,10 +23,11 @@ namespace {
 
 const KCommandRegistration<KxGallerySpecialTextBoxCommand, KxMainWindow> gallery(u"KxGallerySpecialTextBoxCommand");
 
-/// An index, and what it belongs to or what happens to it.
-class TwoNumbers : public zbase::KFakeUnknown<IDataPump> {
+/// Tells a command which text box is meant, and a second number: to insert one, whether it is a default one; for its menu, a
+/// TextBoxAction.
+class WhichTextBox : public zbase::KFakeUnknown<IDataPump> {
 public:
-    TwoNumbers(int index, int value)
+    WhichTextBox(int index, int value)
         : m_index(index)
         , m_value(value)
     {
@@ -169,6 +170,7 @@ public:
     const bool isVertical;
 };
 
+/// What people read of a TextBoxAction, in its order.
 struct EntryTexts {
     const char *done, *caption, *message;
 };
@@ -202,7 +204,7 @@ public:
                 return;
         }
         const EntryTexts &texts = kEntryTexts[m_action];
-        TwoNumbers which(m_item->index, m_action);
+        WhichTextBox which(m_item->index, m_action);
         if (FAILED(runCommand(CommandCall::here(CmdModularEntryMenuCommand, &which)))) {
             KxApplication::messageBox(tr(texts.message), tr(texts.caption), BoxWarning);
             return;
@@ -262,8 +264,10 @@ bool KxSpecialTextBoxGalleryModel::prepareItems()
     addElement(new KxSpecialTextBoxTitleButton(this, tr("Vertical Text"), QStringLiteral("InsertTextboxVertical"), true));
     const int first = count();
     // What people need most comes first.
-    for (const int kind : { 2, 0, 1 })
-        add(boxes.getThemeTextBox(kind + (m_isVertical ? TextBoxDataMgr::Vertical : 0)), kind + (m_isVertical ? TextBoxDataMgr::Vertical : 0), names[kind], false);
+    for (const int kind : { 2, 0, 1 }) {
+        const int index = kind + (m_isVertical ? TextBoxDataMgr::Vertical : 0);
+        add(boxes.getThemeTextBox(index), index, names[kind], false);
+    }
     if (KGalleryModelAbstractItem *sample = element(first))
         sample->setToNewLine(true);
     addHeader(boxes.userTextBoxCount() ? tr("Custom textbox") : tr("There is no custom text"));
@@ -300,7 +304,7 @@ QWidget *KxGallerySpecialTextBoxCommand::createExtendedWidget(QWidget *parent)
 void KxGallerySpecialTextBoxCommand::onIndexClicked(int index)
 {
     if (const auto *item = dynamic_cast<KxSpecialTextBoxGalleryModelItem *>(dataSource()->element(index))) {
-        TwoNumbers which(item->index, !item->isCustom);
+        WhichTextBox which(item->index, !item->isCustom);
         runCommand(CommandCall::here(CmdInsertPresetTextbox, &which));
     }
 }

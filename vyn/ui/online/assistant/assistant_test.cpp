@@ -12,22 +12,15 @@
 
 #include <QBuffer>
 #include <QDialog>
-#include <QElapsedTimer>
 #include <QImage>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <qtestsupport_core.h>
 
 namespace {
 
 struct Assistant : WindowTest {
     ~Assistant() override { _zav_RegSetValue(RootVyn, u"Services", u"assistant", u""); }
-    template <class Test> static bool comes(Test &&test)
-    {
-        QElapsedTimer passed;
-        for (passed.start(); !test() && passed.elapsed() < 5000;)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        return test();
-    }
     QDialog *box() const
     {
         for (QWidget *widget : QApplication::topLevelWidgets()) {
@@ -42,7 +35,7 @@ struct Assistant : WindowTest {
         server.answers["POST /"] = { 200, answer };
         KxVynAigcEntryHelper helper;
         helper.showAigcBox({ { "AigcWidgetBoxType", task } });
-        ASSERT_TRUE(comes([this] { return box(); }));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return box(); }));
         const QList<QPushButton *> buttons = box()->findChildren<QPushButton *>();
         ASSERT_EQ(2, buttons.size());
         ASSERT_FALSE(buttons[1]->isEnabled());
@@ -50,9 +43,9 @@ struct Assistant : WindowTest {
         ASSERT_FALSE(buttons[0]->isEnabled()) << "nothing is asked";
         box()->findChild<QPlainTextEdit *>()->setPlainText("A question");
         buttons[0]->click();
-        ASSERT_TRUE(comes([&] { return buttons[1]->isEnabled(); }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return buttons[1]->isEnabled(); }));
         buttons[1]->click();
-        EXPECT_TRUE(comes([this] { return !box(); })) << "it went wrong";
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !box(); })) << "it went wrong";
     }
     ISlide *slide(int index) const { return second->coreDocument()->slides()->item(index); }
 

@@ -17,11 +17,11 @@
 #include "vyn/ui/online/newslide/download_window.h"
 #include "vyn/ui/online/newslide/template_store.h"
 
-#include <QElapsedTimer>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <qtestsupport_core.h>
 
 namespace {
 
@@ -86,13 +86,6 @@ struct PageGallery : WindowTest {
         command->setEntrance(QLatin1String(entrance));
         command->trigger();
     }
-    template <class Test> static bool comes(Test &&test)
-    {
-        QElapsedTimer passed;
-        for (passed.start(); !test() && passed.elapsed() < 5000;)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        return test();
-    }
     int slides() const
     {
         int count = 0;
@@ -122,7 +115,7 @@ TEST_F(PageGallery, pagesHearOnceTheyCanListenAndLiveOnBetweenPopUps)
     auto *cached = qobject_cast<KxBeautifyCachedCommonWidget *>(view->parentWidget());
     ASSERT_TRUE(cached);
     view->closePopup();
-    ASSERT_TRUE(comes([&] { return cached->isFree(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cached->isFree(); }));
     const int patience = cached->patience();
     EXPECT_EQ(1, page->calls().count("notifyHidden"));
 
@@ -131,7 +124,7 @@ TEST_F(PageGallery, pagesHearOnceTheyCanListenAndLiveOnBetweenPopUps)
     EXPECT_EQ(1, page->told.filter("window.entrance='start'").size());
     EXPECT_TRUE(page->told.filter("notifyLayoutEdited").first().endsWith("[false])")) << "nobody changed a layout";
     view->closePopup();
-    ASSERT_TRUE(comes([&] { return cached->isFree(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cached->isFree(); }));
     EXPECT_EQ(2 * patience, cached->patience());
 
     view->unload();
@@ -159,14 +152,14 @@ TEST_F(PageGallery, slidesComeAsThePageWants)
     // The first try fails; people try again.
     page->call("insertOnlineSlide", request);
     ZDownloadWindow *progress = nullptr;
-    ASSERT_TRUE(comes([&] {
+    ASSERT_TRUE(QTest::qWaitFor([&] {
         progress = window->findChild<ZDownloadWindow *>();
         return progress && progress->isVisible() && page->told.join(' ').contains("onDownloadError");
     }));
     EXPECT_FALSE(qobject_cast<QWidget *>(page->parent())->isVisible()) << "the pop-up closes";
     server.answers["GET /one.pptx"] = { 200, file.readAll() };
     Q_EMIT progress->retryDownLoad();
-    ASSERT_TRUE(comes([&] { return page->told.join(' ').contains("onInsertSuccess"); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page->told.join(' ').contains("onInsertSuccess"); }));
     EXPECT_EQ(before + 1, slides());
     EXPECT_FALSE(window->findChild<ZDownloadWindow *>());
 

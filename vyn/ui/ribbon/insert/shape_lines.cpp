@@ -34,7 +34,7 @@ public:
     {
         int current = -1;
         if (const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape))
-            target->read(FormatReach::Members, [&](FormatItem &item) { return current = indexOf(item.line()), S_FALSE; });
+            target->read(FormatReach::Members, [&](FormatItem &item) { return current = indexOf(item.line()), false; });
         dataSource()->setCurrentIndex(current);
         KPreviewGalleryCommand::beforePopup();
     }

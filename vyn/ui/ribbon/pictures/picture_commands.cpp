@@ -56,7 +56,7 @@ protected:
         KxFormatGetter::active().change(FormatOptionShape, step.text(), FormatReach::Members, [&](FormatItem &item) {
             if (hasPicture(item.shape()))
                 edit(item.shape());
-            return S_OK;
+            return true;
         });
     }
 };
@@ -131,7 +131,7 @@ public:
         picture.setStretched(true);
         KxFormatGetter::active().change(FormatOptionShape, QCoreApplication::translate("KxVynFillColorCommand", "Picture Fill"), FormatReach::Members, [&](FormatItem &item) {
             if (!takesPicture(item))
-                return S_OK;
+                return true;
             Fill fill = picture;
             fitInto(item, fill);
             return item.setFill(fill);

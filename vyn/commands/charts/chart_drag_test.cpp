@@ -1,0 +1,25 @@
+#include "core/chart/chart_layer.h"
+#include "core/chart/part_place.h"
+#include "vyn/testsupport/interaction_for_tests.h"
+
+TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddChart2(-1, 51, 100, 100, 400, 200, true, shape.put()));
+    const drawing::AbstractShape *frame = getCoreShapeOfApiShape(shape.get());
+    const chart::KCTChartLayer *chart = chart::chartOf(frame);
+    const auto legend = [&] { return chart::placeOfPart(chart, { chart::Part::Legend }); };
+    const QPointF corner(100, 100), place = frame->offset(), way(-50, -60);
+    const QRectF before = legend();
+    clickSlide({ 110, 110 });
+    clickSlide(corner + before.center());
+    drag(corner + before.center(), corner + before.center() + way);
+    EXPECT_EQ(place, frame->offset());
+    EXPECT_NEAR(before.left() + way.x(), legend().left(), 2);
+    EXPECT_NEAR(before.top() + way.y(), legend().top(), 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(before, legend());
+}
