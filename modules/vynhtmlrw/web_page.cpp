@@ -109,7 +109,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
             return isShown ? QLatin1Char('#') + QString::fromLatin1(anchor(target)) : QString();
         });
         const QByteArray twips = "\" transform=\"scale(" + QByteArray::number(scale) + ")\">\n";
-        // savedSlides knows slides by these words, in all pages that people have: new ones must come beside them.
+        // savedSlides finds slides by these words, also in pages that people made long ago.
         device->write("<section id=\"" + anchor(i) + "\">\n<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 "
             + QByteArray::number(pixels.width()) + ' ' + QByteArray::number(pixels.height()) + "\">\n"
             + picture.elements() + "<g fill=\"none\" class=\"text" + twips + texts + "</g>\n<g fill=\"none\" class=\"links" + twips + links

@@ -7,6 +7,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/model/units/unit_tags.h"
 
 using namespace drawing;
 
@@ -124,8 +125,7 @@ HRESULT NodeText::setHint(bool on)
 
 QString NodeText::note(const char *name) const
 {
-    zbase::tv_stdptr<IKTags> tags;
-    return m_box->GetTags(tags.put(), 0) == S_OK && tags ? tags->value(QLatin1String(name)) : QString();
+    return beautify::ShapeTags(m_box).value(name);
 }
 
 HRESULT NodeText::setNote(const char *name, const QString &value)

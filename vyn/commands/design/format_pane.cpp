@@ -1,9 +1,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 
-#include "core/app/application/application.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
-#include "core/app/window/main_window.h"
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"

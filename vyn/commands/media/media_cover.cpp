@@ -6,6 +6,7 @@
 #include "core/edit/uil_base.h"
 #include "core/layer/msg_handler.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/model/units/unit_tags.h"
 
 #include <QCoreApplication>
 #include <QTimer>
@@ -48,12 +49,9 @@ private:
     /// A tag holds left, top, width and height in the shape, joined by asterisks.
     bool isIn(AbstractShape *shape, const char *tag, const QPointF &point) const
     {
-        zbase::tv_stdptr<IKTags> tags;
         const drawing::ShapeVisual *visual = m_drawing->visualOf(shape);
-        if (!visual || FAILED(shape->GetTags(tags.put(), false)) || !tags)
-            return false;
-        const QStringList parts = tags->value(QLatin1String(tag)).split(QLatin1Char('*'));
-        if (parts.size() != 4)
+        const QStringList parts = beautify::ShapeTags(shape).value(tag).split(QLatin1Char('*'));
+        if (!visual || parts.size() != 4)
             return false;
         const QRectF area(parts[0].toInt(), parts[1].toInt(), parts[2].toInt(), parts[3].toInt());
         return area.contains(visual->calcTransFromCurrent2Layer().inverted().map(point));

@@ -28,6 +28,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/slides/slide_versions.h"
+#include "vyn/model/units/unit_tags.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
@@ -248,8 +249,7 @@ ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
         return design ? layoutOfType(design, LayoutTitle) : first;
     }
     // Templates tell what a slide is for: behind one that opens or closes something comes one for contents.
-    zbase::tv_stdptr<IKTags> tags;
-    const QString purpose = SUCCEEDED(before->getTags(tags.put(), false)) && tags ? tags->value("ZAV_WM_SLIDE_TYPE") : QString();
+    const QString purpose = beautify::SlideTags(before).value("ZAV_WM_SLIDE_TYPE");
     const bool isOpening = QStringList { "title", "sectionTitle", "contents", "endPage" }.contains(purpose);
     if (!purpose.isEmpty() && !isOpening)
         return layout;

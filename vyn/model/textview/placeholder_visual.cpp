@@ -16,6 +16,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/placeholder_text_frame.h"
+#include "vyn/model/units/unit_tags.h"
 
 #include <QScopedValueRollback>
 
@@ -118,8 +119,7 @@ static QString blankPresentationPrompt(ISlideBase *page, PlaceholderType type)
     if ((type != PlaceholderCenterTitle && type != PlaceholderSubtitle) || _zav_GetCurrentLanguage() != Chinese)
         return {};
     auto *slide = dynamic_cast<ISlide *>(page);
-    zbase::tv_stdptr<IKTags> tags;
-    if (!slide || FAILED(slide->getTags(tags.put(), false)) || !tags || tags->value("ZAV_WM_SLIDE_SUBTYPE") != "defaultBlank")
+    if (beautify::SlideTags(slide).value("ZAV_WM_SLIDE_SUBTYPE") != "defaultBlank")
         return {};
     return QString::fromUtf16(type == PlaceholderCenterTitle
             ? NamedText("Click to enter title").characters() : NamedText("Click to enter subtitle").characters());

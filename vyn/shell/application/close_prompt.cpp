@@ -69,6 +69,15 @@ static bool isShownElsewhere(KVPresentation *presentation)
     return show && main && show->hasOwnWidget() && !show->GetDeskWindow() && !main->screen()->geometry().contains(x, y);
 }
 
+/// A key or a button pressed here would take away what they look at there.
+static bool mayEndShow(KVPresentation *presentation)
+{
+    const QString question = QCoreApplication::translate("ClosePrompt", "“%1” is being shown. Do you want to end the show and close the presentation?");
+    return KxApplication::ExecMessageBox(question.arg(QFileInfo(presentation->fullPath()).fileName()), {}, BoxYesNo | BoxWarning | BoxSecondDefault,
+               { button("End Show"), button("Cancel") })
+        == AnswerYes;
+}
+
 QString folderOfNamesake(KVPresentation *presentation)
 {
     const QFileInfo own(presentation->fullPath());
@@ -92,6 +101,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
         return true;
     // Programs close what they work in themselves, and ask nobody.
     if (query.save && isInUse(document))
+        return false;
+    if (query.save && isShownElsewhere(presentation) && !mayEndShow(presentation))
         return false;
     // A show would cover the questions, and what was drawn in it is a change, too. Elsewhere it goes on until they are answered.
     if (query.save && (presentation->isSaved() || !isShownElsewhere(presentation)))

@@ -15,6 +15,7 @@
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/views/pages/view_page.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -150,15 +151,15 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
 
 QPoint KxVynSlideShowMessageBar::placeBelowTabs()
 {
-    const QWidget *tabs = m_owner->getMdiArea()->viewport();
-    // Above the slide: the others beside it are there to be chosen.
-    const KxSubWindow *document = m_owner->currentDocumentWindow();
-    const QWidget *area = document && document->currentPageView() ? document->currentPageView() : tabs;
+    // Above the slide: the others beside it are there to be chosen, and so are the buttons of notices above the page.
+    const auto *document = qobject_cast<KxVynSubWindow *>(m_owner->currentDocumentWindow());
+    const QWidget *tabs = m_owner->getMdiArea()->viewport(), *page = document && document->currentPage() ? document->currentPage() : tabs,
+                  *area = document && document->currentPageView() ? document->currentPageView() : tabs;
     const bool isWide = area->width() >= px(512);
     m_icon->setVisible(isWide);
     m_text->setVisible(isWide);
     setFixedWidth(qMax(area->width() - px(192), px(214)));
-    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), tabs->mapTo(m_owner, QPoint(0, px(16))).y() };
+    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), page->mapTo(m_owner, QPoint(0, px(16))).y() };
 }
 
 void KxVynSlideShowMessageBar::place()
@@ -369,7 +370,7 @@ bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Resize:
         if (watched == m_owner && isVisible())
             setGeometry(m_owner->rect());
-        if ((watched == m_owner || watched == m_owner->getMdiArea()) && m_bar->isVisible())
+        if (m_bar->isVisible() && (watched == m_owner || watched == m_owner->getMdiArea() || qobject_cast<KxVynViewPage *>(watched)))
             m_bar->place();
         break;
     case QEvent::WindowDeactivate:

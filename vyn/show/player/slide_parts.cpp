@@ -21,6 +21,7 @@
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/units/unit_tags.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -774,11 +775,9 @@ QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QS
 
 bool NeedFitCloudResVideoRenderSize(AbstractShape *shape)
 {
-    zbase::tv_stdptr<IKTags> tags;
-    if (!KVynCloudSvrCenterHelper::IsVideoResource(shape) || FAILED(shape->GetTags(tags.put(), 0)) || !tags)
-        return false;
-    return !tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_LINK_SID")).isEmpty()
-        && tags->value(QStringLiteral("ZAV_CLOUD_RESOURCE_VIDEO_PROP_FLAG")).compare(QLatin1String("true"), Qt::CaseInsensitive) != 0;
+    const beautify::ShapeTags tags(shape);
+    return KVynCloudSvrCenterHelper::IsVideoResource(shape) && !tags.value("ZAV_CLOUD_RESOURCE_LINK_SID").isEmpty()
+        && tags.value("ZAV_CLOUD_RESOURCE_VIDEO_PROP_FLAG").compare(QLatin1String("true"), Qt::CaseInsensitive) != 0;
 }
 
 bool FitCloudResVideoRenderSize(const QSize &video, QSize *render)

@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/units/unit_tags.h"
 #include "vyn/ui/statusbar/arrow_widget.h"
 #include "vyn/ui/statusbar/shown_window.h"
 #include "vyn/view/panes/print_preview_pane.h"
@@ -137,10 +138,8 @@ public:
     {
         const auto shown = selection::slide();
         ISlideBase *page = shown.get();
-        auto *slide = dynamic_cast<ISlide *>(page);
-        zbase::tv_stdptr<IKTags> tags;
         // Slides that a service designed say so.
-        const QString theme = slide && SUCCEEDED(slide->getTags(tags.put(), false)) && tags ? tags->value("ZAV_WM_SLIDE_THEME_NAME") : QString();
+        const QString theme = beautify::SlideTags(dynamic_cast<ISlide *>(page)).value("ZAV_WM_SLIDE_THEME_NAME");
         for (ISlideBase *above = page; above; above = above->getFollowedSlide())
             page = above;
         const auto *master = dynamic_cast<IMaster *>(page);

@@ -21,6 +21,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
 #include "vyn/model/slides/titles.h"
+#include "vyn/model/units/unit_tags.h"
 #include "vyn/view/visuals/background_visual.h"
 #include "vyn/view/visuals/print_picture.h"
 
@@ -214,8 +215,7 @@ void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
     if ((view != SlideView && view != MasterView && !isPicture) || vynShape()->media()->mediaKind() != MediaVideo)
         return;
     const bool isOnItsWay = !isPicture && FilmOnItsWay::is(vynShape());
-    zbase::tv_stdptr<IKTags> tags;
-    if (!isOnItsWay && (FAILED(vynShape()->GetTags(tags.put(), 0)) || !tags || tags->value(QString::fromLatin1(FilmSignTag)).isEmpty()))
+    if (!isOnItsWay && beautify::ShapeTags(vynShape()).value(FilmSignTag).isEmpty())
         return;
     zpt::PainterExt *painter = event->painter();
     const zpt::GraphicsStorer state(painter->painter());

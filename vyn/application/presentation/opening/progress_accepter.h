@@ -22,6 +22,5 @@ private:
     KVApplication *const m_application;
     zbase::tv_stdptr<IKMainWindow> m_target; ///< hears the end of what it heard of
     QElapsedTimer m_lastReport;
-    QString m_title; ///< of the work that was told last
     bool m_hasText = false;
 };
