@@ -21,6 +21,7 @@ private:
 
     KVApplication *const m_application;
     zbase::tv_stdptr<IKMainWindow> m_target; ///< hears the end of what it heard of
+    QString m_title; ///< of the work that was reported last
     QElapsedTimer m_lastReport;
     bool m_hasText = false;
 };
