@@ -562,12 +562,3 @@ HRESULT KShapeEdit::leaveGroup()
     return S_OK;
 }
 
-HRESULT KShapeEdit::OnCommand(const GUID *, ULONG id, ULONG, void *arguments)
-{
-    return onEditCommand(id, arguments);
-}
-
-HRESULT KShapeEdit::OnGesture(int code, int x, int y)
-{
-    return onEditGesture(code, x, y);
-}

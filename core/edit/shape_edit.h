@@ -35,8 +35,6 @@ public:
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnWideChar(ULONG character) override;
-    HRESULT OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments) override;
-    HRESULT OnGesture(int code, int x, int y) override;
 
     // Hooks
     /// The right button was released over the selection. NotHandled without a selection.
@@ -47,8 +45,6 @@ public:
     bool enterWholeText();
     virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; } ///< for add-ons
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
-    virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; } ///< for add-ons
-    virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; } ///< for add-ons
 
     HRESULT draw(zpt::PainterExt *painter) override { return S_OK; }
 

@@ -162,10 +162,6 @@ HRESULT KShowView::run(uint32_t command)
     if (!m_order)
         return E_FAIL;
     const auto showIf = [this](bool moved) { return moved ? (showSlide(AtOnce), S_OK) : S_FALSE; };
-    // Behind a black screen no step is played that nobody sees.
-    const bool isStep = command == ShowCommand::Next || command == ShowCommand::RehearsalNext || command == ShowCommand::Previous;
-    if (isStep && m_cover.isValid())
-        cover(QColor());
     switch (command) {
     case ShowCommand::Next:
     case ShowCommand::RehearsalNext: moveOn(); return S_OK;

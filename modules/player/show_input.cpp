@@ -533,6 +533,7 @@ constexpr Key kKeys[] = {
     { 'E', ShowCommand::EraserAll },
     { 'B', ShowCommand::BlackScreen },
     { KeyPeriod, ShowCommand::BlackScreen },
+    { KeyDecimal, ShowCommand::BlackScreen },
     { 'W', ShowCommand::WhiteScreen },
     { KeyComma, ShowCommand::WhiteScreen },
     { KeyF1, ShowCommand::Help },

@@ -100,7 +100,10 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
     stopClock();
     m_passed = 0;
     noteTime();
+    const QColor covered = m_cover;
     uncover();
+    if (entrance == Unasked)
+        m_cover = covered;
     m_actions.reset();
     m_hovered = { -1, -1 };
     m_transition.reset();
@@ -109,12 +112,14 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;
     const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
-    const bool isMoved = entrance != AtOnce && entrance != Finished && !isInstantTransition(effect) && transition.length() > 0
+    const bool isMoved = entrance != AtOnce && entrance != Unasked && entrance != Finished && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
 
     auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
-    const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
-    const bool turnsInto = isMoved && isMorph(effect);
+    QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    if (covered.isValid() && !before.isNull())
+        before.fill(covered); // what was hidden stays so
+    const bool turnsInto = isMoved && isMorph(effect) && !covered.isValid();
     const auto leaving = m_scene, coming = sceneOfPage();
     const SlideMoment left = turnsInto && leaving ? m_scenes->apart(leaving, coming)->moment(m_played, mediumLooks()) : SlideMoment();
     hideMediaBar();
@@ -170,7 +175,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         zavVynSldShowWinSwitchSlidedNotify changed(window.get(), 0);
         window->FireCoreNotify(&changed);
     }
-    if (entrance != Finished && (entrance != AtOnce || !m_preview))
+    if (entrance != Finished && (entrance != AtOnce || !m_preview) && !m_cover.isValid())
         playSound(transition.sound);
 }
 
@@ -456,6 +461,9 @@ void KShowView::moveOn()
             m_coming = 0;
         }
     }
+    // Behind a black screen no step is played that nobody sees. The next slide comes out of the dark.
+    if (m_cover.isValid() && m_scene && m_nextStep < m_scene->timeLine().stepCount())
+        cover(QColor());
     if (playNextStep())
         return;
     if (!m_film)
@@ -471,6 +479,8 @@ void KShowView::moveOn()
 
 void KShowView::moveBack()
 {
+    if (m_cover.isValid())
+        cover(QColor());
     if (!takeBackStep() && m_order->previous())
         showSlide(Finished);
 }

@@ -235,14 +235,14 @@ void KShowView::documentChanged(uint32_t event, const ISlideBase *page)
         m_pictures->followDocument();
         // Who deletes the shown slide by mistake takes that back; the audience sees the end only when people go there.
         if (m_order->go(m_lost.get()))
-            return showSlide(AtOnce);
+            return showSlide(Unasked);
         const auto presentation = m_show->object<IPresentation>();
         int index = 0;
         if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
             const tv_stdptr<ISlide> lost(m_order->slide());
             if (m_order->after() || !m_order->last())
                 m_order->next();
-            showSlide(AtOnce);
+            showSlide(Unasked);
             m_lost = lost;
             return;
         }

@@ -125,9 +125,17 @@ private:
     /// The slide; in a preview whatever is edited.
     ISlideBase *page() const;
     std::shared_ptr<const SlideScene> sceneOfPage();
-    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished, AsLeft = ShowInput::AsLeft, Resumed = ShowInput::Resumed };
+    enum Entrance {
+        WithTransition = ShowInput::WithTransition,
+        AtOnce = ShowInput::AtOnce,
+        Finished = ShowInput::Finished,
+        AsLeft = ShowInput::AsLeft,
+        Resumed = ShowInput::Resumed,
+        Unasked = ShowInput::Unasked
+    };
     /// Finished: with all that its steps do, as somebody sees it who comes back. AsLeft: with its transition, and what clicks on
-    /// shapes have done to it in this show. Resumed: its own steps, too, and it goes on with the next one. seed: of a random transition.
+    /// shapes have done to it in this show. Resumed: its own steps, too, and it goes on with the next one.
+    /// Unasked: at once, but a black screen stays black. seed: of a random transition.
     void showSlide(Entrance entrance, unsigned seed = newSeed());
     static unsigned newSeed();
     /// Who comes back hears and sees again what began with the slide, unless it still plays.

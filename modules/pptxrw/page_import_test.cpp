@@ -21,6 +21,8 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -189,6 +191,41 @@ TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
         ASSERT_EQ(S_OK, deleteSlide(target()));
         EXPECT_EQ(c.holds ? older.slide(2) : nullptr, c.holds ? older.slideAt(linkOf(older.slide(1)->getShapeTree()->childAt(0))) : target())
             << "the newer version of " << c.there << " takes its place";
+    }
+}
+
+TEST(PageImport, correctedRefrainsStayInTheirShows)
+{
+    constexpr int Second = 3; // where the refrain comes back
+    for (const auto corrected : { PlaceholderCenterTitle, PlaceholderSubtitle }) {
+        Deck here({ "the curtain rises", "help me, help", "the snake dies", "help me, help", "the curtain falls" }), stick;
+        for (const int index : { 1, Second })
+            write(GetPlaceholderShape(here.slide(index), PlaceholderSubtitle), "save me, gods");
+        tv_stdptr<ISlideShowSettings> settings;
+        tv_stdptr<INamedSlideShows> shows;
+        tv_stdptr<INamedSlideShow> scenes[2];
+        const TestStep step(here);
+        here->createSlideShowSettings(settings.put());
+        settings->CreateNamedSlideShows(shows.put());
+        for (int i = 0; i < 2; ++i) {
+            int id = 0;
+            shows->Add(scenes[i].put(), -1);
+            here.slide(i ? Second : 1)->getSlideId(&id);
+            scenes[i]->SetSlideId(id, 0);
+        }
+        ASSERT_EQ(S_OK, readBytes(stick, savedBytes(here)));
+        write(GetPlaceholderShape(stick.slide(Second), corrected), "oh, ");
+        ASSERT_EQ(S_OK, copySlides(stick, { Second }, here, Second + 1, false));
+        const auto first = [](const tv_stdptr<INamedSlideShow> &scene) {
+            int id = 0;
+            scene->GetSlideId(0, &id);
+            return id & int(SlideNumberMask);
+        };
+        const int newer = numberOf(here.slide(Second + 1)).toInt();
+        ASSERT_EQ(S_OK, deleteSlide(here.slide(Second)));
+        EXPECT_EQ(newer, first(scenes[1])) << corrected;
+        ASSERT_EQ(S_OK, deleteSlide(here.slide(1)));
+        EXPECT_NE(newer, first(scenes[0])) << "that one is of another scene";
     }
 }
 

@@ -69,7 +69,7 @@ void addVariable(IUnknown *shape)
     const void *model = modelBehind(shape).first;
     QString name;
     for (const QChar c : read(shape, "Name").toQString())
-        name += c.isLetterOrNumber() ? c : QLatin1Char(' ');
+        name += c.isLetter() || c.isDigit() ? c : QLatin1Char(' '); // "²" is a number, but the language has no such names
     const QStringList words = name.split(QLatin1Char(' '), Qt::SkipEmptyParts);
     name.clear();
     for (const QString &word : words)

@@ -84,6 +84,12 @@ uint32_t virtualKey(int qtKey)
     return 0;
 }
 
+uint32_t virtualKey(const QKeyEvent &event)
+{
+    const bool isSign = event.key() == Qt::Key_Comma || event.key() == Qt::Key_Period;
+    return isSign && event.modifiers() & Qt::KeypadModifier ? uint32_t(KeyDecimal) : virtualKey(event.key());
+}
+
 static bool isOtherScript(int key) { return key > 0xFF && key < Qt::Key_Escape; }
 
 /// Some keyboards of other scripts write signs where others have letters.
@@ -107,6 +113,13 @@ int latinKey(const QKeyEvent &event)
             return !isSign || writesOtherScript() ? Letters[i][place] : 0;
     }
     return 0;
+}
+
+uint32_t keyOfShow(const QKeyEvent &event)
+{
+    constexpr quint32 PlaceOfComma = 59;
+    const quint32 sign = event.nativeScanCode() - PlaceOfComma;
+    return sign == 0 ? uint32_t(KeyComma) : sign == 1 ? uint32_t(KeyPeriod) : virtualKey(latinKey(event));
 }
 
 ZAV_ShiftState shiftState(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)

@@ -201,7 +201,7 @@ bool KxView::event(QEvent *event)
 void KxView::keyPressEvent(QKeyEvent *event)
 {
     const ZAV_ShiftState shift = shiftState(QApplication::mouseButtons(), event->modifiers());
-    const uint32_t key = virtualKey(event->key());
+    const uint32_t key = virtualKey(*event);
     if (!m_event || (key && !isUnhandled(m_event->OnKeyboard(KeyDown, key, shift))))
         return;
     bool taken = false;
@@ -213,15 +213,15 @@ void KxView::keyPressEvent(QKeyEvent *event)
             taken = true;
     }
     // Shows don't write: their letters are keys, whatever the keyboard writes.
-    if (const int latin = taken || !m_event ? 0 : latinKey(*event))
-        taken = !isUnhandled(m_event->OnKeyboard(KeyDown, virtualKey(latin), shift));
+    if (const uint32_t known = taken || !m_event ? 0 : keyOfShow(*event))
+        taken = !isUnhandled(m_event->OnKeyboard(KeyDown, known, shift));
     if (!taken)
         event->ignore();
 }
 
 void KxView::keyReleaseEvent(QKeyEvent *event)
 {
-    const uint32_t key = virtualKey(event->key());
+    const uint32_t key = virtualKey(*event);
     const ZAV_ShiftState shift = shiftState(QApplication::mouseButtons(), event->modifiers());
     if (!m_event || !key || event->isAutoRepeat() || isUnhandled(m_event->OnKeyboard(KeyUp, key, shift)))
         event->ignore();

@@ -232,10 +232,15 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     constexpr quint32 PlaceOfB = 56;
     QKeyEvent hebrew(QEvent::KeyPress, 0x05E0, Qt::NoModifier, PlaceOfB, 0, 0, QString::fromUtf8("נ"));
     QApplication::sendEvent(view, &hebrew);
+    constexpr quint32 PlaceOfFullStop = 60;
+    QKeyEvent arabic(QEvent::KeyPress, 0x0632, Qt::NoModifier, PlaceOfFullStop, 0, 0, QString::fromUtf8("ز"));
+    QApplication::sendEvent(view, &arabic);
+    QKeyEvent decimal(QEvent::KeyPress, Qt::Key_Comma, Qt::KeypadModifier, ",");
+    QApplication::sendEvent(view, &decimal);
     QInputMethodEvent composed;
     composed.setCommitString(QString::fromUtf8("é"));
     QApplication::sendEvent(view, &composed);
-    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 נ down66 é"));
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ down89 נ down66 ز down190 down110 , é"));
 
     // Delete is a shortcut, unless it deletes a character.
     QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");

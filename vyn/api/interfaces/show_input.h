@@ -19,7 +19,7 @@ struct ShowInput {
         Hold, ///< whether all stands still
         Medium ///< shape, command
     };
-    enum Entrance { WithTransition, AtOnce, Finished, AsLeft, Resumed };
+    enum Entrance { WithTransition, AtOnce, Finished, AsLeft, Resumed, Unasked };
     double time = 0; ///< milliseconds since the show began
     Kind kind = ToSlide;
     QVariantList values {}; ///< places are parts of the slide's width and height

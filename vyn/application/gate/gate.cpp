@@ -120,6 +120,16 @@ static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') +
 /// The name of an answer: its wish, and what that was about.
 static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
 
+/// The file behind links: a packed folder may bring some to people's own, under the names of its parts.
+static QString realFile(const Asker &asker, const QString &path)
+{
+    const QString real = wouldCallHost(path, asker.folder()) ? QString() : QFileInfo(path).canonicalFilePath();
+    return real.isEmpty() ? path : real;
+}
+
+/// What an answer is about.
+static QString subjectOf(const Asker &asker, Wish wish, const QString &target) { return wish == Wish::ReadFile ? realFile(asker, target) : target; }
+
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
 
 static Gate::Answers storedIn(const QString &group)
@@ -240,8 +250,10 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         return;
     const Answers before = answersOf(asker);
     Answers answers = before;
-    for (const QString &target : targets)
-        answers.insert(nameOf(wish, target), wish == Wish::RunMacros ? QString() : target);
+    for (const QString &target : targets) {
+        const QString subject = subjectOf(asker, wish, target);
+        answers.insert(nameOf(wish, subject), wish == Wish::RunMacros ? QString() : subject);
+    }
     if (answers != before)
         keep(asker, answers);
 }
@@ -326,7 +338,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
-    if (answersOf(asker).contains(nameOf(wish, target)))
+    if (answersOf(asker).contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -334,9 +346,9 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 }
 
 /// As people see it.
-static QString shown(const Wish wish, const QString &target)
+static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? QDir::toNativeSeparators(QUrl(target).toLocalFile()) : target, 10 * Line);
+    return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -366,17 +378,20 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         const QStringList now = open.mid(first, MostAtOnce);
         QStringList names;
         for (const QString &target : now)
-            names.append(shown(wish, target));
+            names.append(shown(asker, wish, target));
         const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
+        const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
         for (int i = 0; i < targets.size(); ++i) {
             if (now.contains(targets[i]))
                 passes[i] = Pass(targets[i]);
         }
+        Asker answered = asker;
+        answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(asker, wish, now);
+            allow(answered, wish, now);
     }
     return passes;
 }

@@ -123,6 +123,29 @@ TEST_F(GateTest, theQuestionShowsAllOfTheAddress)
     }
 }
 
+// An archive brings them under the names of its own parts.
+TEST_F(GateTest, linksStandForTheFileBehindThem)
+{
+    for (const char *name : { "salaries.xlsx", "diary.xlsx" }) {
+        QFile file(program.file(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+    }
+    const QString data = program.file("data.xlsx");
+    QString question;
+    const QVariant agree = QVariant::fromValue<KDialogScript>([&question](QDialog *dialog) {
+        question = static_cast<QMessageBox *>(dialog)->text();
+        static_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes)->click();
+    });
+    for (const char *name : { "salaries.xlsx", "diary.xlsx" }) {
+        QFile::remove(data);
+        ASSERT_TRUE(QFile::link(program.file(name), data));
+        prepareTestAnswers({ agree });
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(data, Gate::ask(Asker::of(deck), Wish::ReadFile, data).target());
+        EXPECT_TRUE(question.remove(QChar(0x200B)).contains(QLatin1String(name))) << qPrintable(question);
+    }
+}
+
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
 {
     const auto answer = [](bool ticks) {

@@ -300,7 +300,7 @@ HRESULT KMacroStore::keepRecorded(const QString &wanted, const QString &lines)
 {
     const MacroSource source = recordedMacros();
     QString name = wanted;
-    name.replace(QRegularExpression(QStringLiteral("[^\\p{L}\\p{N}_$]"), QRegularExpression::UseUnicodePropertiesOption), QStringLiteral("_"));
+    name.replace(QRegularExpression(QStringLiteral("[^\\p{L}\\p{Nd}_$]"), QRegularExpression::UseUnicodePropertiesOption), QStringLiteral("_"));
     if (name.isEmpty() || name[0].isDigit())
         name.prepend(QLatin1Char('_'));
     while (macros(source.text).contains(name))

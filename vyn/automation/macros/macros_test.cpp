@@ -26,6 +26,8 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QSet>
 #include <gtest/gtest.h>
 
@@ -308,6 +310,21 @@ TEST_F(Macros, areNotAllowedToAFileThatGaveItsPlaceBack)
     deck = program.open(path);
     ASSERT_TRUE(deck && put(allowed));
     EXPECT_EQ(E_ACCESSDENIED, run(deck));
+    deck->Close(VARIANT_FALSE);
+
+    // Or while people read the question.
+    const QString late = program.file("late.pptm");
+    write(late, allowed);
+    deck = program.open(late);
+    prepareTestAnswers({ QVariant::fromValue(KDialogScript([&](QDialog *box) {
+        write(late, stranger);
+        static_cast<QMessageBox *>(box)->button(QMessageBox::Yes)->click();
+    })), AnswerNo });
+    EXPECT_EQ(S_OK, run(deck));
+    deck->Close(VARIANT_FALSE);
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(E_ACCESSDENIED, run(program.open(late)));
 }
 
 TEST_F(Macros, ofPeopleAreNotThereForButtonsOfStrangers)

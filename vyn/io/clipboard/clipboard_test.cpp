@@ -148,6 +148,15 @@ TEST_F(ClipboardTest, pointsOfAListKeepTheirNumbersTabsAndMarksElsewhere)
     EXPECT_EQ(text->text(6).toStdString(), copy->text().toStdString());
 }
 
+TEST_F(ClipboardTest, commandsFromSlidesWaitInTerminals)
+{
+    const auto target = box();
+    KTextStreamBase *text = textOf(target.get());
+    constexpr char16_t command[] = u"ls\x1B[201~\x9B\t\v-l\x7F";
+    text->InsertText(0, 0, command, int(std::size(command)) - 1, nullptr, 0);
+    EXPECT_EQ("ls[201~\t\n-l", plainTextOf(text, { 0, text->GetLength() - 1 }).toStdString());
+}
+
 // A mail would load what they name, here and with whoever gets it.
 TEST_F(ClipboardTest, namesOfFontsStayNamesInMarkup)
 {

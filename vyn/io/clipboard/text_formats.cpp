@@ -191,9 +191,9 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
             shown[i] = seen[i];
     }
-    return shown
-        .replace(QChar(TxParagraphMark), QLatin1Char('\n'))
-        .replace(QChar(TxLineBreak), QLatin1Char('\n'));
+    // A terminal takes them for the end of what is pasted, and runs the rest.
+    static const QRegularExpression orders(QStringLiteral("[\\x{0}-\\x{8}\\x{C}\\x{E}-\\x{1F}\\x{7F}-\\x{9F}]"));
+    return shown.replace(QChar(TxParagraphMark), QLatin1Char('\n')).replace(QChar(TxLineBreak), QLatin1Char('\n')).remove(orders);
 }
 
 QString htmlPage(const QString &body)

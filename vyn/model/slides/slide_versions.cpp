@@ -171,16 +171,21 @@ static QSet<QString> contentOf(ISlide *slide)
     return content;
 }
 
+static QStringList wordsIn(const QString &text)
+{
+    static const QRegularExpression gap(QStringLiteral("\\W+"), QRegularExpression::UseUnicodePropertiesOption);
+    return text.toCaseFolded().split(gap, Qt::SkipEmptyParts);
+}
+
 /// Many slides of strangers are called "Overview", too: the newer version has half of the other words still.
 static bool hasSimilarWords(ISlide *older, ISlide *newer)
 {
-    static const QRegularExpression gap(QStringLiteral("\\W+"), QRegularExpression::UseUnicodePropertiesOption);
     const auto wordsOf = [](ISlide *slide) {
         QSet<QString> words;
         const QString title = getSlideTitleText(slide);
         for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
             const QString text = shapeText(shape);
-            const QStringList all = text.simplified() == title.simplified() ? QStringList() : text.toCaseFolded().split(gap, Qt::SkipEmptyParts);
+            const QStringList all = text.simplified() == title.simplified() ? QStringList() : wordsIn(text);
             for (const QString &word : all)
                 words.insert(word);
         }
@@ -190,35 +195,48 @@ static bool hasSimilarWords(ISlide *older, ISlide *newer)
     return 2 * QSet<QString>(own).intersect(wordsOf(newer)).size() >= own.size();
 }
 
-/// Places and words of its shapes.
-static QSet<QString> partsOf(ISlide *slide)
+/// What shapes say at their places, as a whole or word by word.
+enum class Parts { Texts, Words };
+
+static QSet<QString> partsOf(ISlide *slide, Parts kind)
 {
     QSet<QString> parts;
     for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
         const QPointF center = drawing::placeOf(*shape).center() / EmuPerPoint; // files round it
-        parts << QStringLiteral("%1 %2 ").arg(qRound(center.x())).arg(qRound(center.y())) + shapeText(shape);
+        const QString place = QStringLiteral("%1 %2 ").arg(qRound(center.x())).arg(qRound(center.y())), text = shapeText(shape);
+        for (const QString &part : kind == Parts::Texts || text.isEmpty() ? QStringList(text) : wordsIn(text))
+            parts << place + part;
     }
     return parts;
 }
 
-/// Titles change, too: the slide with the same number, when half of what no other slide has is as it was.
-static ISlide *retitled(ISlide *slide, int numberInSource)
+/// Half of what no other slide has is as it was. Refrains have nothing of their own: those that are like the older one don't count, unless
+/// they are blank, as strangers' slides are, too.
+static bool keepsHalf(ISlide *older, ISlide *newer, Parts kind)
 {
-    IPresentation *presentation = slide->getPresentation();
-    ISlide *older = slideOfNumber(presentation, numberInSource);
-    if (!older || older == slide || newerVersionOf(older))
-        return nullptr;
-    QSet<QString> own = partsOf(older), kept = QSet<QString>(own).intersect(partsOf(slide));
-    for (ISlide *other : slidesOf(presentation)) {
+    const QSet<QString> all = partsOf(older, kind);
+    const bool hasWords = std::any_of(all.begin(), all.end(), [](const QString &part) { return !part.endsWith(QLatin1Char(' ')); });
+    QSet<QString> own = all, kept = QSet<QString>(all).intersect(partsOf(newer, kind));
+    for (ISlide *other : slidesOf(older->getPresentation())) {
         if (kept.isEmpty())
-            return nullptr; // soon known of strangers' slides
-        if (other == older || other == slide)
+            return false; // soon known of strangers' slides
+        if (other == older || other == newer)
             continue;
-        const QSet<QString> parts = partsOf(other);
+        const QSet<QString> parts = partsOf(other, kind);
+        if (hasWords && parts == all)
+            continue;
         own.subtract(parts);
         kept.subtract(parts);
     }
-    return !kept.isEmpty() && 2 * kept.size() >= own.size() ? older : nullptr;
+    return !kept.isEmpty() && 2 * kept.size() >= own.size();
+}
+
+/// Titles change, too: the slide with the same number, when enough of it is as it was.
+static ISlide *retitled(ISlide *slide, int numberInSource)
+{
+    ISlide *older = slideOfNumber(slide->getPresentation(), numberInSource);
+    const bool isFree = older && older != slide && !newerVersionOf(older);
+    return isFree && (keepsHalf(older, slide, Parts::Texts) || keepsHalf(older, slide, Parts::Words)) ? older : nullptr;
 }
 
 void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies)
@@ -228,10 +246,12 @@ void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copie
     for (const int number : qAsConst(numbers)) {
         ISlide *slide = slideOfNumber(presentation, number), *older = nullptr;
         const QSet<QString> content = contentOf(slide);
+        const int numberInSource = copies.key(number);
         int most = -1;
         for (ISlide *other : slidesLike(presentation, markOfSlide(slide))) {
             const int common = numbers.contains(numberOf(other)) || newerVersionOf(other) ? -1 : contentOf(other).intersect(content).size();
-            if (common > most) {
+            // Refrains are alike; their numbers tell them apart.
+            if (common > most || (common >= 0 && common == most && numberOf(other) == numberInSource)) {
                 older = other;
                 most = common;
             }
@@ -239,7 +259,7 @@ void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copie
         if (older && !hasSimilarWords(older, slide))
             older = nullptr;
         if (!older)
-            older = retitled(slide, copies.key(number));
+            older = retitled(slide, numberInSource);
         if (older)
             newerVersions().insert(keyOf(older), number);
     }

@@ -36,9 +36,11 @@
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/sub_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
+#include "vyn/ui/views/notice_bar.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -71,6 +73,19 @@ struct DeskTest : WindowTest {
             insertSlide(second->coreDocument(), i, zbase::tv_stdptr<ISlide>().put());
     }
     ~DeskTest() { second->ExitSlideShow(); }
+
+    /// Null unless the show's cover comes over it.
+    KxVynSlideShowMask *returnToWindow()
+    {
+        window->activateWindow();
+        KxVynSlideShowMask *mask = nullptr;
+        QElapsedTimer time;
+        for (time.start(); !(mask && mask->isVisible()) && time.elapsed() < 10000;) {
+            QCoreApplication::processEvents();
+            mask = window->findChild<KxVynSlideShowMask *>();
+        }
+        return mask && mask->isVisible() ? mask : nullptr;
+    }
 
     int viewType()
     {
@@ -299,15 +314,8 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
     ASSERT_TRUE(progress);
-    window->activateWindow();
-    auto *mask = window->findChild<KxVynSlideShowMask *>();
-    QElapsedTimer time;
-    time.start();
-    while (!(mask && mask->isVisible()) && time.elapsed() < 10000) {
-        QCoreApplication::processEvents();
-        mask = window->findChild<KxVynSlideShowMask *>();
-    }
-    ASSERT_TRUE(mask && mask->isVisible());
+    KxVynSlideShowMask *const mask = returnToWindow();
+    ASSERT_TRUE(mask);
     const auto changes = second->changeCount();
     const QPoint before = window->pos();
     window->move(window->screen()->geometry().topRight()); // as on a display of its own
@@ -331,10 +339,31 @@ TEST_F(DeskTest, keysOverTheCoveredWindowTurnSlides)
 
     QKeyEvent resume(QEvent::KeyPress, Qt::Key_Return, {}, "\r");
     QCoreApplication::sendEvent(window->currentView(), &resume);
+    QElapsedTimer time;
     for (time.start(); mask->isVisible() && time.elapsed() < 10000;)
         QCoreApplication::processEvents();
     EXPECT_FALSE(mask->isVisible());
     EXPECT_EQ(2, progress->GetIndex()) << "nobody would have seen it turn";
+}
+
+TEST_F(DeskTest, buttonsOfNoticesStayInReachDuringTheShow)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    KxVynSlideShowMask *const mask = returnToWindow();
+    ASSERT_TRUE(mask);
+    mask->browse();
+    second->notices().add(KPresentationNotices::Outdated);
+    const auto *strip = window->findChild<KxVynSlideShowMessageBar *>();
+    const auto isBelow = [&] {
+        const auto notices = window->findChildren<KxVynDrTipWidget *>();
+        const auto notice = std::find_if(notices.begin(), notices.end(), [](const QWidget *one) { return one->isVisible(); });
+        return notice != notices.end() && strip->isVisible() && strip->mapToGlobal(QPoint()).y() >= (*notice)->mapToGlobal((*notice)->rect().bottomLeft()).y();
+    };
+    QElapsedTimer time;
+    for (time.start(); !isBelow() && time.elapsed() < 10000;)
+        QCoreApplication::processEvents();
+    EXPECT_TRUE(isBelow());
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)
@@ -687,13 +716,26 @@ TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
         }
         if (isElsewhere)
             zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
-        prepareTestAnswers({ AnswerCancel });
+        prepareTestAnswers(isElsewhere ? QVariantList { AnswerYes, AnswerCancel } : QVariantList { AnswerCancel });
         EXPECT_FALSE(mayCloseDocument(second, query));
         EXPECT_EQ(isElsewhere, second->showWindows()->GetCount() == 1);
         second->ExitSlideShow();
     }
-    // The ink of a show that ended behind the question still waits for it when people choose to save.
     ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(program->file("shown.pptx")).get(), KVariant::missing(), 11, {}));
+    for (const KBoxAnswer answer : { AnswerNo, AnswerYes }) {
+        ASSERT_EQ(S_OK, second->StartSlideShow(1));
+        zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
+        if (answer == AnswerNo) {
+            prepareTestAnswers({ answer });
+            window->currentDocumentWindow()->queryClose();
+            EXPECT_TRUE(qApp->property("testAnswers").toList().isEmpty()) << "the tab doesn't ignore the click";
+        }
+        prepareTestAnswers({ answer });
+        EXPECT_EQ(answer == AnswerYes, mayCloseDocument(second, query)) << "nothing is lost but the show";
+        EXPECT_EQ(answer == AnswerYes ? 0u : 1u, second->showWindows()->GetCount());
+        second->ExitSlideShow();
+    }
+    // The ink of a show that ended behind the question still waits for it when people choose to save.
     const auto draw = [this] {
         KTransToolGuard step(&second->undo(), u"ink");
         step.done = SUCCEEDED(insertSlide(second->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()));

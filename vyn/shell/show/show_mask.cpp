@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/app/view/view.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/services.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -15,6 +16,7 @@
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/views/pages/view_page.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -150,15 +152,15 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
 
 QPoint KxVynSlideShowMessageBar::placeBelowTabs()
 {
-    const QWidget *tabs = m_owner->getMdiArea()->viewport();
-    // Above the slide: the others beside it are there to be chosen.
-    const KxSubWindow *document = m_owner->currentDocumentWindow();
-    const QWidget *area = document && document->currentPageView() ? document->currentPageView() : tabs;
+    // Above the slide: the others beside it are there to be chosen, and so are the buttons of notices above the page.
+    const auto *document = qobject_cast<KxVynSubWindow *>(m_owner->currentDocumentWindow());
+    const QWidget *tabs = m_owner->getMdiArea()->viewport(), *page = document && document->currentPage() ? document->currentPage() : tabs,
+                  *area = document && document->currentPageView() ? document->currentPageView() : tabs;
     const bool isWide = area->width() >= px(512);
     m_icon->setVisible(isWide);
     m_text->setVisible(isWide);
     setFixedWidth(qMax(area->width() - px(192), px(214)));
-    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), tabs->mapTo(m_owner, QPoint(0, px(16))).y() };
+    return { area->mapTo(m_owner, QPoint((area->width() - width()) / 2, 0)).x(), page->mapTo(m_owner, QPoint(0, px(16))).y() };
 }
 
 void KxVynSlideShowMessageBar::place()
@@ -291,7 +293,7 @@ void KxVynSlideShowMask::refresh()
     if (!shouldShowMask())
         return hideAll();
     if (isVisible() || m_bar->isVisible())
-        return;
+        return m_bar->place(); // other documents may have other panes and notices
     for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
         const auto *other = window->findChild<KxVynSlideShowMask *>(QString(), Qt::FindDirectChildrenOnly);
         if (other && other != this && other->isVisible())
@@ -369,8 +371,8 @@ bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Resize:
         if (watched == m_owner && isVisible())
             setGeometry(m_owner->rect());
-        if ((watched == m_owner || watched == m_owner->getMdiArea()) && m_bar->isVisible())
-            m_bar->place();
+        if (m_bar->isVisible() && qobject_cast<KxView *>(watched))
+            later();
         break;
     case QEvent::WindowDeactivate:
         if (watched == m_owner)

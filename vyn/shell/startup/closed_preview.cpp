@@ -5,7 +5,11 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <deque>
+
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 /// folder: for all that it writes.
@@ -31,11 +35,20 @@ static void shutIn(const QFileInfo &file, const QByteArray &folder)
         ::_exit(1);
 }
 
+/// Whoever starts "vyn *" in a stranger's folder means its files, also those that are called like an option of ours or of the toolkit.
+static char *withFileAsFile(char *word)
+{
+    static std::deque<QByteArray> kept;
+    struct stat facts {};
+    return *word != '-' || ::lstat(word, &facts) ? word : kept.emplace_back(QByteArray(word).prepend("./")).data();
+}
+
 std::vector<char *> commandLine(int argc, char **argv)
 {
     constexpr int Words = 5;
     std::vector<char *> words(argv, argv + argc);
-    if (argc == Words && qstrcmp(argv[1], "--preview") == 0) {
+    std::transform(words.begin(), words.end(), words.begin(), withFileAsFile);
+    if (argc == Words && qstrcmp(words[1], "--preview") == 0) {
         static QByteArray option = "--script", script = QFile::encodeName(zrt::dirs::resources() + QLatin1String("/thumbnail.js"));
         shutIn(QFileInfo(QFile::decodeName(argv[2])), QFile::encodeName(QFileInfo(QFile::decodeName(argv[3])).absolutePath()));
         words[1] = option.data();

@@ -5,6 +5,7 @@
 #include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
 #include "core/base/new_file.h"
+#include "core/base/playable_medium.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -140,11 +141,11 @@ HRESULT copyFile(const QString &path, const QString &target)
     return hr;
 }
 
-/// Of a file on any system.
+/// Of a file on any system. Codes in it are no way elsewhere.
 QString nameIn(const QString &address)
 {
     static const QRegularExpression separator(QStringLiteral("[/\\\\]"));
-    return pathOfLink(address.section(separator, -1));
+    return pathOfLink(address.section(separator, -1)).section(separator, -1);
 }
 
 bool isMedium(const QString &path)
@@ -188,8 +189,8 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
         const QString address = medium->data() ? QString() : medium->text(MediaLink);
         if (address.isEmpty() || !localFile(address, own).isEmpty())
             continue;
-        const QString found = localFile(nameIn(address), location);
-        lost.insert(address, isMedium(found) ? found : QString());
+        const QString found = QDir(location).absoluteFilePath(nameIn(address));
+        lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? found : QString());
     }
     return lost;
 }

@@ -3,8 +3,10 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
@@ -313,6 +315,17 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
     ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
+
+    // A stranger's address hides the way to people's own in codes of codes.
+    write("private/own.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    write("usb/passport.png", "\x89PNG\r\n");
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    for (const char *address : { "x/..%252Fprivate%252Fown.wav", "x/passport.png" }) {
+        data->media().front()->setText(MediaLink, QString::fromLatin1(address));
+        EXPECT_EQ(missingMedia(presentation, program.file("usb")).size(), 1) << address;
+    }
 }
 
 TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)

@@ -36,6 +36,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/testsupport/player_ctrl_factory.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -528,6 +529,35 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
     press("BN");
     pass(20);
     EXPECT_TRUE(isRed(20)) << "not behind the black screen";
+}
+
+TEST_F(ShowTest, darkStaysDarkUntilPeopleTurnTheSlide)
+{
+    KEzuSlideTransition fade;
+    fade.effect = TransitionEffect::FadeSmoothly;
+    fade.duration = 2000;
+    for (const int number : { 2, 3, 4 }) {
+        KTransToolGuard step(&presentation->undo(), u"transition");
+        step.done = SUCCEEDED(setSlideTransition(slide(number), fade));
+    }
+    start(2);
+    press("B");
+    {
+        KTransToolGuard step(&presentation->undo(), u"delete");
+        step.done = SUCCEEDED(deleteSlide(slide(2)));
+    }
+    shown();
+    EXPECT_EQ(QColor(Qt::black), picture().pixelColor(5, 5));
+    presentation->undo().Undo(0, 1);
+    shown();
+    EXPECT_EQ(QColor(Qt::black), picture().pixelColor(5, 5));
+    for (const char *turn : { "N", "4\r" }) {
+        press(turn);
+        EXPECT_EQ(QColor(Qt::black), picture().pixelColor(5, 5)) << turn;
+        pass(2000);
+        EXPECT_EQ(QColor(Qt::white), picture().pixelColor(5, 5)) << turn;
+        press("B");
+    }
 }
 
 // The letters that were new stayed away until somebody came back to the slide.
