@@ -918,9 +918,11 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     const int step = 1 + count / MostMeasured;
     for (int i = 0; i < count; i += step) {
         const QString name = category(i);
-        widest = std::max(widest, textWidth(name, look));
-        for (const QString &word : name.split(QLatin1Char(' ')))
-            longestWord = std::max(longestWord, textWidth(word, look));
+        const double width = textWidth(name, look);
+        widest = std::max(widest, width);
+        const QStringList words = name.split(QLatin1Char(' '));
+        for (const QString &word : words)
+            longestWord = std::max(longestWord, words.size() == 1 ? width : textWidth(word, look));
     }
     const double apart = std::min(height, slot) / 10; // names need a gap to be told apart
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
@@ -935,9 +937,11 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         if (place.axis->text.isTurned) {
             rotation = place.axis->text.rotation;
         } else if (widest > slot * skip - apart) {
-            for (int i = 0; i < count; i += step)
+            constexpr int MostLines = 3;
+            const bool isTooLong = longestWord > slot - apart;
+            for (int i = 0; i < count && !isTooLong && lines <= MostLines; i += step)
                 lines = std::max(lines, int(brokenInto(slot - apart, category(i), look).count(QLatin1Char('\n'))) + 1);
-            if (longestWord > slot - apart || lines > 3) {
+            if (isTooLong || lines > MostLines) {
                 lines = 1;
                 rotation = m_source.groups[0].series[0].outerLevels.empty() ? -2700000 : -5400000;
             }

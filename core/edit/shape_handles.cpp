@@ -37,7 +37,7 @@ bool isLine(const AbstractShape *shape)
 ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     : m_toDrawing(visual->calcTransFromCurrent2Layer())
     , m_size(visual->rect().size())
-    , m_words(QPointF(0, 0), m_size)
+    , m_visual(visual)
     , m_zoom(zoom > 0 ? zoom : 1)
 {
     const AbstractShape *shape = visual->coreShape();
@@ -46,10 +46,8 @@ ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
     m_text = shape->hasTextFrame() && !shape->isGroupShape();
     m_framed = m_text || shape->isGroupShape() || shape->hasChart();
     m_line = shape->isConnector() || isLine(shape);
-    if (const AbstractTextframeVisual *text = m_text ? visual->textFrameVisual() : nullptr) {
+    if (const AbstractTextframeVisual *text = m_text ? visual->textFrameVisual() : nullptr)
         hasWords = text->hasText();
-        m_words = placeOfWords(visual, length(TwipsPerPixel));
-    }
     if (m_line) {
         // Ends of a tiny line would lie on top of each other.
         const double apart = w < TextBand && h < TextBand ? (TextBand - qMax(w, h)) / 2 : 0;
@@ -115,7 +113,19 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
     return nearest;
 }
 
-bool ShapeHandles::onTextBorder(const QPointF &point) const { return m_text && !m_line && isAround(m_words, point); }
+bool ShapeHandles::mayReach(const ShapeVisual *visual, double zoom, const QPointF &point)
+{
+    constexpr double Farthest = RotateDistance + TextDistance + Spread + Reach;
+    const double around = Farthest / std::min(zoom > 0 ? zoom : 1, 1.0);
+    return visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->rect().size())).adjusted(-around, -around, around, around).contains(point);
+}
+
+bool ShapeHandles::onTextBorder(const QPointF &point) const
+{
+    const QRectF whole(QPointF(), m_size);
+    // Clicks on words are for the text, which takes a while to measure.
+    return m_text && !m_line && isAround({}, point) && isAround(m_visual->textFrameVisual() ? placeOfWords(m_visual, length(TwipsPerPixel)) : whole, point);
+}
 
 bool ShapeHandles::onBorder(const QPointF &point) const { return isAround({ QPointF(0, 0), m_size }, point); }
 

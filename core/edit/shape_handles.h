@@ -27,6 +27,9 @@ public:
     /// single: the only selected shape, which alone shows its adjustments.
     ShapeHandles(const ShapeVisual *visual, double zoom, bool single);
 
+    /// Whether a point may belong to one of several selected shapes. Much cheaper than its handles.
+    static bool mayReach(const ShapeVisual *visual, double zoom, const QPointF &point);
+
     const QVector<Handle> &handles() const { return m_handles; }
     /// Where they lie in the drawing.
     QVector<QPointF> places() const;
@@ -50,7 +53,7 @@ private:
     QVector<Handle> m_handles;
     QTransform m_toDrawing;
     QSizeF m_size;
-    QRectF m_words; ///< clicks here are for the text
+    const ShapeVisual *m_visual;
     QPointF m_rotateFoot;
     double m_zoom;
     bool m_text = false, m_line = false, m_rotates = false;

@@ -295,7 +295,7 @@ static ZavHitTest hitDashedFrame(ShapeTreeControl *control, const QPointF &point
         AbstractShape *shape = tree->childAt(i);
         const ShapeVisual *visual = shape->isHidden() ? nullptr : control->visualOf(shape);
         const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
-        if (text && text->needDrawDashFrame() && ShapeHandles(visual, control->zoom(), false).onTextBorder(point))
+        if (text && text->needDrawDashFrame() && ShapeHandles::mayReach(visual, control->zoom(), point) && ShapeHandles(visual, control->zoom(), false).onTextBorder(point))
             return { HitShapeBody, HitShape, static_cast<IKShape *>(shape), control };
     }
     return {};
@@ -311,7 +311,7 @@ ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
     const double scale = zoom();
     for (int i = shapes.size() - 1; i >= 0; --i) {
         const ShapeVisual *visual = visualOf(shapes[i]);
-        if (!visual || shapes[i]->isHidden())
+        if (!visual || shapes[i]->isHidden() || (shapes.size() > 1 && !ShapeHandles::mayReach(visual, scale, point)))
             continue;
         const ShapeHandles handles(visual, scale, shapes.size() == 1);
         IKShape *object = shapes[i];

@@ -132,6 +132,11 @@ const Step kSteps[] = {
              h.mouse(QEvent::MouseMove, 40 + i, 50);
          h.rest();
      } },
+    { "hoverAll", selectAll, [](Hands &h) {
+         for (int i = 0; i < 10; ++i)
+             h.mouse(QEvent::MouseMove, 40 + i, 50);
+         h.rest();
+     } },
     { "selectAll", [](Hands &h) { h.click(1, 1); }, [](Hands &h) { h.key(Qt::Key_A, Qt::ControlModifier); } },
     { "next", [](Hands &h) { h.click(1, 1); h.key(Qt::Key_Tab); }, [](Hands &h) { h.key(Qt::Key_Tab); } },
     { "moveOne", [](Hands &h) { h.click(1, 1); h.key(Qt::Key_Tab); }, [](Hands &h) { h.key(Qt::Key_Right); } },

@@ -26,6 +26,9 @@ public:
         Display::removeWindowSystemEventhandler(this);
         if (m_kept.empty())
             return;
+        // What came since waits in the queue already.
+        while (Display::WindowSystemEvent *later = Display::getWindowSystemEvent())
+            m_kept.emplace_back(later);
         for (auto &event : m_kept)
             Display::handleWindowSystemEvent<QWindowSystemInterface::AsynchronousDelivery>(event.release());
         // Without an active window, keys such as Ctrl+S find no command.

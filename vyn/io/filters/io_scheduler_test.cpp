@@ -271,8 +271,7 @@ TEST(IOScheduler, onlyWhatPeopleTypeUnderABoxThatTheySeeIsLost)
     QCoreApplication::processEvents();
     // As displays do, which don't wait for an answer.
     using Display = QWindowSystemInterface;
-    const auto type = [&](char letter) {
-        QWindow *keys = QGuiApplication::focusWindow();
+    const auto type = [](char letter, QWindow *keys = QGuiApplication::focusWindow()) {
         for (const QEvent::Type action : { QEvent::KeyPress, QEvent::KeyRelease })
             Display::handleKeyEvent<Display::AsynchronousDelivery>(keys, action, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
     };
@@ -282,27 +281,28 @@ TEST(IOScheduler, onlyWhatPeopleTypeUnderABoxThatTheySeeIsLost)
             Display::handleMouseEvent<Display::AsynchronousDelivery>(window.windowHandle(), at, window.mapToGlobal(at),
                 action == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, action);
     };
-    const struct {
-        int after; ///< milliseconds
-        std::function<void()> act;
-    } steps[] = {
-        { 100, [&] { type('a'); } },
-        { 200, [&] { click(others), type('b'); } },
-        { 480, [&] { type('c'); } },
-        { 560, [&] { type('d'); } }, // the box has just come
-        { 1200, [&] { type('e'); } },
+    type('a');
+    click(others);
+    type('b');
+    int looks = 0;
+    QElapsedTimer shown;
+    const auto isThere = [&] {
+        if (!shown.isValid() && QApplication::activeModalWidget()) {
+            shown.start();
+            type('c'); // the box has just come
+        }
+        if (!shown.isValid() || shown.elapsed() < 1000)
+            return false;
+        if (!looks++)
+            type('d');
+        if (looks > 5)
+            type('e', window.windowHandle()); // nobody looks at it before the end
+        return looks > 5;
     };
-    size_t next = 0;
-    QElapsedTimer clock;
-    clock.start();
-    EXPECT_EQ(S_OK, waitFor(QStringLiteral("Sound"), [&] {
-        for (; next < std::size(steps) && clock.elapsed() > steps[next].after; ++next)
-            steps[next].act();
-        return clock.elapsed() > 1500;
-    }));
+    EXPECT_EQ(S_OK, waitFor(QStringLiteral("Sound"), isThere));
     EXPECT_EQ("", words.text().toStdString()) << "while it waits, nothing changes";
     QCoreApplication::processEvents();
     EXPECT_EQ("a", words.text().toStdString());
-    EXPECT_EQ("bcd", others.text().toStdString());
+    EXPECT_EQ("bce", others.text().toStdString());
     EXPECT_FALSE(others.hasSelectedText()) << "one click";
 }

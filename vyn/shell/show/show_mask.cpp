@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/app/view/view.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/services.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -292,7 +293,7 @@ void KxVynSlideShowMask::refresh()
     if (!shouldShowMask())
         return hideAll();
     if (isVisible() || m_bar->isVisible())
-        return;
+        return m_bar->place(); // other documents may have other panes and notices
     for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
         const auto *other = window->findChild<KxVynSlideShowMask *>(QString(), Qt::FindDirectChildrenOnly);
         if (other && other != this && other->isVisible())
@@ -370,8 +371,8 @@ bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Resize:
         if (watched == m_owner && isVisible())
             setGeometry(m_owner->rect());
-        if (m_bar->isVisible() && (watched == m_owner || watched == m_owner->getMdiArea() || qobject_cast<KxVynViewPage *>(watched)))
-            m_bar->place();
+        if (m_bar->isVisible() && qobject_cast<KxView *>(watched))
+            later();
         break;
     case QEvent::WindowDeactivate:
         if (watched == m_owner)
