@@ -30,6 +30,8 @@
 
 #include <map>
 
+#include <private/qguiapplication_p.h>
+
 // Of the display's side, as tests of the toolkit send them.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
     Qt::MouseButton button, QEvent::Type type, Qt::KeyboardModifiers modifiers, int timestamp);
@@ -116,6 +118,10 @@ struct FrontTest : WindowTest {
     /// As desktops do before they hand on a press.
     void activate(QWidget *widget)
     {
+        // What people press lies on top. The display of tests takes the newest window for the topmost.
+        QWindowList &stack = QGuiApplicationPrivate::window_list;
+        if (QWindow *pressed = widget->window()->windowHandle(); stack.removeOne(pressed))
+            stack.prepend(pressed);
         if (!QApplication::activePopupWidget() && !QApplication::activeModalWidget() && !widget->isActiveWindow()) {
             widget->activateWindow();
             settle();
