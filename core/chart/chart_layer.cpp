@@ -317,6 +317,9 @@ static ShownParts shownParts(const Node &root)
 
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
 {
+    constexpr size_t MostSeries = 1000; // each change holds them against each other; no program makes so many
+    if (seriesOf(shown()).size() > MostSeries)
+        return E_FAIL;
     std::unique_ptr<Node> root = shown().clone();
     const SeenColors colors(theme(), ownLookOf({ Part::ChartArea }).fill);
     const HRESULT hr = change(*root);
@@ -385,19 +388,25 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
 
 std::vector<AbstractTextFrame *> KCTChartLayer::wordTexts()
 {
-    std::vector<PartRef> written { { Part::Title } };
-    for (const Axis &axis : source()->axes)
-        written.push_back({ Part::AxisTitle, -1, -1, axis.id });
+    constexpr size_t Most = 1000; // buttons ask for them all the time, and nobody can read more
+    std::vector<PartRef> written;
+    const auto take = [&](const Node *element, const PartRef &part) {
+        if (written.size() < Most && element && element->find("c:tx/c:rich"))
+            written.push_back(part);
+    };
+    take(elementOf(shown(), { Part::Title }), { Part::Title });
+    for (const Axis &axis : source()->axes) {
+        const PartRef title { Part::AxisTitle, -1, -1, axis.id };
+        take(elementOf(shown(), title), title);
+    }
     for (const Node *series : seriesOf(shown())) {
         const Node *labels = series->find("c:dLbls");
         for (const Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>())
-            written.push_back({ Part::Labels, int(series->number("c:idx")), int(label->number("c:idx")) });
+            take(label, { Part::Labels, int(series->number("c:idx")), int(label->number("c:idx")) });
     }
     std::vector<AbstractTextFrame *> texts;
     for (const PartRef &each : written) {
-        const Node *element = elementOf(shown(), each);
-        KCTTextFrame *frame = element && element->find("c:tx/c:rich") ? textFrame(each) : nullptr;
-        if (frame)
+        if (KCTTextFrame *frame = textFrame(each))
             texts.push_back(frame);
     }
     return texts;

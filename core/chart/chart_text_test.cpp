@@ -1,4 +1,5 @@
 // What the Home tab does to a selected chart.
+#include "core/base/working_time_for_tests.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_text_frame.h"
@@ -186,4 +187,20 @@ TEST_F(ChartText, followsAStyleInDepthAndFont)
     EXPECT_TRUE(markup.contains("<a:bevelT"));
     EXPECT_TRUE(markup.contains("123456"));
     EXPECT_EQ(QStringLiteral("+mj-lt"), wordsOf(Part::Title).font);
+}
+
+/// Every button of the Home tab asks for them, again and again.
+TEST_F(ChartText, answersInTimeWithThousandsOfWrittenLabels)
+{
+    QByteArray labels = "<c:dLbls>";
+    for (int i = 0; i < 20000; ++i)
+        labels += "<c:dLbl><c:idx val=\"" + QByteArray::number(i) + "\"/><c:tx><c:rich><a:p><a:r><a:t>x</a:t></a:r></a:p></c:rich></c:tx></c:dLbl>";
+    QByteArray markup = chart->markup();
+    const int place = markup.indexOf("<c:cat>");
+    ASSERT_GT(place, 0);
+    chart->setMarkup(markup.insert(place, labels + "</c:dLbls>"));
+    const WorkingTime time;
+    for (int button = 0; button < 10; ++button)
+        EXPECT_TRUE(state(commands.GetCmdBasicFont(), CmdBold, StateEnabled));
+    EXPECT_LT(time.milliseconds(), 3000);
 }

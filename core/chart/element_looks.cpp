@@ -299,11 +299,12 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
     const PartRef selected = selectedElement();
     const bool all = selected.part == Part::None;
     std::vector<AbstractTextFrame *> texts = all ? wordTexts() : std::vector<AbstractTextFrame *>();
+    constexpr size_t Most = 1000;
     std::vector<PartRef> owners;
     const auto shown = scene(shownSize()); // has the words, while frames of text that are made below let it be laid out anew
     for (const SceneText *text : wordsOf(selected)) {
         const PartRef owner = all ? ownerOf(text->of) : selected;
-        if (std::find(owners.begin(), owners.end(), owner) != owners.end())
+        if (owners.size() >= Most || std::find(owners.begin(), owners.end(), owner) != owners.end())
             continue;
         owners.push_back(owner);
         KCTTextFrame *frame = textFrame(owner);

@@ -2,6 +2,7 @@
 
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/smooth_edges.h"
 
 #include <QBuffer>
 #include <QFontMetricsF>
@@ -347,13 +348,6 @@ void MetafileCanvas::clipToPath(int mode)
 void MetafileCanvas::clip(const QPainterPath &logical, int mode)
 {
     clipDevice(toDevice().map(logical), mode);
-}
-
-/// For others it can take hours to work out what two areas cover together.
-static bool areFewLines(const QPainterPath &one, const QPainterPath &other)
-{
-    constexpr int Few = 100;
-    return one.elementCount() + other.elementCount() <= Few;
 }
 
 void MetafileCanvas::clipDevice(const QPainterPath &device, int mode)

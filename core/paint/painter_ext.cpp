@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/base/units.h"
+#include "core/paint/smooth_edges.h"
 
 #include <QGuiApplication>
 #include <QPaintEngine>
@@ -94,27 +95,14 @@ void PainterExt::fill(const QColor &color)
 EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     : m_painter(nullptr)
 {
-    constexpr double PixelsOfBand = 200, PixelsOfStep = 20, AreaOfStep = 1000; // steps are microseconds
-    constexpr double SmoothVisitsOfStep = 100, PlainVisitsOfStep = 1000, MostSmoothVisits = 3e7, Longest = 1e12;
-    const QTransform toDevice = painter->combinedTransform();
-    const QPaintDevice *device = painter->device();
-    const QSizeF seen(device ? device->width() : 0, device ? device->height() : 0);
-    double length = 0, squares = 0;
-    for (int i = 1; i < path.elementCount(); ++i) {
-        const double x = path.elementAt(i).x - path.elementAt(i - 1).x, y = path.elementAt(i).y - path.elementAt(i - 1).y;
-        const double across = std::min(std::fabs(toDevice.m11() * x + toDevice.m21() * y), seen.width());
-        const double down = std::min(std::fabs(toDevice.m12() * x + toDevice.m22() * y), seen.height());
-        length += across + down;
-        squares += down * down;
-    }
-    // Smooth edges are painted in bands that hold few pixels, and for each of them, every line is followed from its top to its end.
-    const QSizeF size = toDevice.mapRect(path.controlPointRect()).size().boundedTo(seen);
-    const double rows = std::max(1.0, size.height()), bands = std::min(rows, 1 + length / PixelsOfBand);
-    const double visits = bands * (path.elementCount() + squares / rows);
-    const bool isSmooth = painter->testRenderHint(QPainter::Antialiasing), staysSmooth = visits < MostSmoothVisits;
-    const double steps = length / PixelsOfStep + size.width() * size.height() / AreaOfStep
-        + visits / (isSmooth && staysSmooth ? SmoothVisitsOfStep : PlainVisitsOfStep);
     constexpr int Least = 10;
+    constexpr double PixelsOfStep = 20, AreaOfStep = 1000, SmoothVisitsOfStep = 100, PlainVisitsOfStep = 1000; // steps are microseconds
+    constexpr double MostSmoothVisits = 3e7, Longest = 1e12;
+    const QPaintDevice *device = painter->device();
+    const SmoothEdges edges(path, painter->combinedTransform(), device ? QSizeF(device->width(), device->height()) : QSizeF(0, 0));
+    const double visits = edges.visits();
+    const bool isSmooth = painter->testRenderHint(QPainter::Antialiasing), staysSmooth = visits < MostSmoothVisits;
+    const double steps = edges.length() / PixelsOfStep + edges.area() / AreaOfStep + visits / (isSmooth && staysSmooth ? SmoothVisitsOfStep : PlainVisitsOfStep);
     m_isTooMuch = !Budget::take(Least + path.elementCount() + int64_t(std::min(steps, Longest)));
     if (staysSmooth || !isSmooth)
         return;

@@ -1,6 +1,7 @@
 #include "core/paint/svg_drawing.h"
 
 #include "core/base/budget.h"
+#include "core/paint/painter_ext.h"
 #include "core/paint/svg_outline.h"
 
 #include <QPaintEngine>
@@ -47,6 +48,7 @@ void paintWithin(QPainter *painter, const QPainterPath &clip, const std::functio
     painter->resetTransform();
     painter->setWorldTransform(painter->combinedTransform().inverted()); // on scaled screens a unit is several pixels
     painter->setRenderHint(QPainter::Antialiasing);
+    const EdgesInTime edges(painter, shown);
     painter->fillPath(shown, picture);
 }
 
@@ -264,10 +266,12 @@ void SvgDrawing::paint(QPainter *painter, const Piece &piece, const QTransform &
     QPainterPath soft;
     for (size_t i = 0; i < piece.clips.size() - isPattern; ++i) {
         const QPainterPath &clip = piece.clips[i];
-        if (hasPixels(painter) && soft.isEmpty() && isRound(clip))
+        if (hasPixels(painter) && soft.isEmpty() && isRound(clip)) {
             soft = toPlace.map(clip);
-        else
+        } else {
+            const EdgesInTime edges(painter, toPlace.map(clip));
             painter->setClipPath(toPlace.map(clip), Qt::IntersectClip);
+        }
     }
     if (soft.isEmpty() && !piece.masks.empty())
         soft.addRect(place);

@@ -1,6 +1,7 @@
 #include "core/paint/svg_outline.h"
 
 #include "core/paint/path_engine.h"
+#include "core/paint/smooth_edges.h"
 #include "core/paint/vector_file.h"
 
 #include <QSvgRenderer>
@@ -53,7 +54,14 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     QSvgRenderer renderer(markup);
     renderer.setViewBox(viewBox);
     QPainterPath outline;
-    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path) { outline = outline.isEmpty() ? path : outline.united(path); });
+    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path) {
+        if (outline.isEmpty() || areFewLines(outline, path)) {
+            outline = outline.isEmpty() ? path : outline.united(path);
+        } else {
+            outline.addPath(path);
+            outline.setFillRule(Qt::WindingFill);
+        }
+    });
     QPainter painter(&device);
     renderer.render(&painter, viewBox);
     painter.end();
@@ -62,25 +70,22 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
 
 int mostPixelsOfSvg(QSvgRenderer &renderer)
 {
-    constexpr int Side = 1000, Least = 64, Few = 50;
-    constexpr double Work = 1e9;
-    std::vector<double> crossings; // of each path: how often it could cross the whole drawing
-    PathDevice device({ Side, Side }, [&crossings](const QPainterPath &path) {
-        double length = 0;
-        for (int i = 1; i < path.elementCount(); ++i)
-            length += std::min<double>(Side, (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength());
-        if (length > Few * Side)
-            crossings.push_back(length / Side);
+    constexpr int Side = 1000, Least = 64;
+    constexpr double Noticed = 1e4, Most = 2e8; // two seconds
+    std::vector<SmoothEdges> all;
+    PathDevice device({ Side, Side }, [&all](const QPainterPath &path) {
+        const SmoothEdges edges(path, {}, { Side, Side });
+        if (edges.visits() > Noticed)
+            all.push_back(edges);
     });
     QPainter painter(&device);
     renderer.render(&painter, QRectF(0, 0, Side, Side));
     painter.end();
-    // In each row, a path looks for the place of each crossing among those that it has there.
-    const auto work = [&crossings](double pixels) {
-        return std::accumulate(crossings.begin(), crossings.end(), 0.0, [=](double sum, double each) { return sum + each * pixels * std::min(each, pixels); });
+    const auto visits = [&all](double scale) {
+        return std::accumulate(all.begin(), all.end(), 0.0, [scale](double sum, const SmoothEdges &each) { return sum + each.visits(scale); });
     };
     int most = std::numeric_limits<int>::max();
-    while (!crossings.empty() && most > Least && work(most) > Work)
+    while (!all.empty() && most > Least && visits(double(most) / Side) > Most)
         most /= 2;
     return most;
 }

@@ -17,6 +17,7 @@
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QRegularExpression>
+#include <QSet>
 #include <QUuid>
 
 #include <algorithm>
@@ -305,12 +306,14 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
     : m_isNameless(staysNameless(document))
 {
     const zav::RawParts::Part *known = partNamed(document, kThreadAuthors);
-    QByteArray said; // what people think of a remark names them as well
+    QSet<QByteArray> said; // what people think of a remark names them as well
     for (ISlide *slide : slides) {
         for (const tv_stdptr<IComment> &comment : commentsOf(slide)) {
             const zav::KDTDAtom *record = recordOf(comment.get());
-            for (size_t i = 0; record && i < record->rawParts().parts().size(); ++i)
-                said += record->rawParts().parts()[i].bytes->read();
+            for (size_t i = 0; record && i < record->rawParts().parts().size(); ++i) {
+                for (const QByteArray &value : QByteArray(record->rawParts().parts()[i].bytes->read()).replace('\'', '"').split('"'))
+                    said.insert(value);
+            }
         }
     }
     xml::Reader people(known ? known->bytes->read() : QByteArray());

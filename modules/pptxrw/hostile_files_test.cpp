@@ -130,12 +130,17 @@ TEST(HostileFiles, costLittle)
                                         "<a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d><a:sp3d extrusionH=\"1000000\"><a:bevelT/></a:sp3d>");
     const QString rules = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><style>" + QStringLiteral("*{fill:red}").repeated(300000) + "</style>"
         + QStringLiteral("<rect width=\"1\" height=\"1\"/>").repeated(20000) + "</svg>";
+    QString lines = QStringLiteral("<path d=\"M0 0");
+    for (int i = 0; i < 100; ++i)
+        lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
+    lines = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"100\">" + QString(lines + "\"/>").repeated(300) + "</svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
         { "smileys by the thousand", deck(shape({}, "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(50000) + "</a:t></a:r>")) },
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
+        { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
         { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },

@@ -97,6 +97,8 @@ public:
         }
         if (media.empty())
             return;
+        constexpr size_t Most = 1000; // each is looked for among all others, and nobody means so many
+        media.resize(std::min(media.size(), Most));
         KEzuOperation timing(slide);
         for (const drawing::AbstractShape *shape : media) {
             if (timing.medium(shape->id()))

@@ -237,11 +237,7 @@ class KCommand_CloseFile final : public DocumentCommand {
     using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
-        // While others show it, only the window closes, and nobody needs to be asked.
-        if (presentation->documentWindows()->GetCount() < 2)
-            return presentation->Close(VARIANT_TRUE);
-        leaveShow(presentation);
-        return presentation->documentWindows()->activeWindow()->Close();
+        return closeForUser(presentation, presentation->documentWindows()->activeWindow());
     }
 };
 

@@ -3,8 +3,8 @@
 #include "core/base/budget.h"
 #include "core/base/ptr.h"
 
-#include <set>
 #include <string>
+#include <vector>
 
 static constexpr KPropertyEntry kAuthor[]
     = { { 0xE0000000, 0 }, { 0xF0000001, 0 }, { 0xF0000002, 0 }, { 0xE0000003, 0 }, { 0xE0000004, 0 } };
@@ -13,7 +13,7 @@ static constexpr KPropertyEntry kAuthors[] = { { 0xA0000000, 0 } };
 static constexpr KPropertySchema kAuthorsSchema = makeSchema(kAuthors);
 
 /// Each comment goes through all of them, and a stranger's file may have as many as it likes.
-constexpr int AuthorsOfStep = 20;
+constexpr int AuthorsOfStep = 5;
 
 KCommentAuthor::KCommentAuthor()
     : KDTDAtom(kAuthorSchema)
@@ -46,13 +46,17 @@ HRESULT KCommentAuthors::FindById(int id, ICommentAuthor **out)
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
-    if (!Budget::take(Count() / AuthorsOfStep))
-        return E_FAIL;
-    for (int i = 0; i < Count(); ++i) {
-        if (authors()->at(i)->GetId() == id)
-            return Item(i, out);
+    // Each painted comment asks. Ids stay once their author is there.
+    if (m_count != Count()) {
+        if (!Budget::take(Count() / AuthorsOfStep))
+            return E_FAIL;
+        m_count = Count();
+        m_places.clear();
+        for (int i = m_count - 1; i >= 0; --i) // the first of an id counts
+            m_places.insert(authors()->at(i)->GetId(), i);
     }
-    return E_NOINTERFACE;
+    const int place = m_places.value(id, -1);
+    return place < 0 ? E_NOINTERFACE : Item(place, out);
 }
 
 HRESULT KCommentAuthors::New(ICommentAuthor **out)
@@ -65,6 +69,7 @@ HRESULT KCommentAuthors::New(ICommentAuthor **out)
     if (FAILED(hr))
         return hr;
     authors()->append(author);
+    m_count = -1;
     *out = author;
     return S_OK;
 }
@@ -77,6 +82,7 @@ HRESULT KCommentAuthors::Remove(ICommentAuthor *author)
     if (index < 0)
         return E_NOINTERFACE;
     authors()->removeAt(index);
+    m_count = -1;
     return S_OK;
 }
 
@@ -86,13 +92,14 @@ int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
         return E_INVALIDARG;
     // One more than the largest, since after a removal the count may be the id of somebody else.
     int id = 1, color = 0;
-    std::set<int> colors;
+    std::vector<bool> colors(size_t(Count()) + 1);
     for (int i = 0; i < Count(); ++i) {
         ICommentAuthor *author = authors()->at(i);
         if (author->GetName() && std::u16string_view(author->GetName()) == name)
             return author->GetId();
         id = std::max(id, author->GetId() + 1);
-        colors.insert(author->GetColorIndex());
+        if (const int used = author->GetColorIndex(); used >= 0 && used < Count())
+            colors[size_t(used)] = true;
     }
     zbase::tv_stdptr<ICommentAuthor> author;
     const HRESULT hr = New(author.put());
@@ -101,7 +108,7 @@ int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
     author->SetId(id);
     author->SetName(name);
     author->SetInitials(initials);
-    while (colors.count(color))
+    while (colors[size_t(color)])
         ++color;
     author->SetColorIndex(color);
     return id;

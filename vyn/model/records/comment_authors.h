@@ -1,6 +1,8 @@
 #pragma once
 #include "core/store/atom_vector.h"
 
+#include <QHash>
+
 /// Somebody who wrote comments. Comments name their author by id.
 struct ICommentAuthor : IUnknown {
     virtual int GetId() = 0;
@@ -67,4 +69,7 @@ public:
 private:
     using Authors = DlAtomVector<ICommentAuthor>;
     Authors *authors() const { return objectProperty<Authors>(0); }
+
+    QHash<int, int> m_places; ///< of ids, as long as there are so many
+    int m_count = 0;
 };

@@ -3,7 +3,6 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -13,7 +12,6 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
-#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/shell/application/edit_locker.h"
@@ -22,8 +20,6 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QScreen>
-#include <QWidget>
 
 static QString button(const char *text)
 {
@@ -58,26 +54,6 @@ static bool isInUse(IKDocument *document)
     return true;
 }
 
-/// The audience sees it on a display of its own, while people answer here.
-static bool isShownElsewhere(KVPresentation *presentation)
-{
-    auto *show = presentation->showWindows() ? static_cast<KVSlideShowWindow *>(presentation->showWindows()->activeWindow()) : nullptr;
-    const QWidget *main = KxApplication::currentMainWindow();
-    int x = 0, y = 0;
-    if (show)
-        show->GetPosition(&x, &y);
-    return show && main && show->hasOwnWidget() && !show->GetDeskWindow() && !main->screen()->geometry().contains(x, y);
-}
-
-/// A key or a button pressed here would take away what they look at there.
-static bool mayEndShow(KVPresentation *presentation)
-{
-    const QString question = QCoreApplication::translate("ClosePrompt", "“%1” is being shown. Do you want to end the show and close the presentation?");
-    return KxApplication::ExecMessageBox(question.arg(QFileInfo(presentation->fullPath()).fileName()), {}, BoxYesNo | BoxWarning | BoxSecondDefault,
-               { button("End Show"), button("Cancel") })
-        == AnswerYes;
-}
-
 QString folderOfNamesake(KVPresentation *presentation)
 {
     const QFileInfo own(presentation->fullPath());
@@ -102,7 +78,7 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // Programs close what they work in themselves, and ask nobody.
     if (query.save && isInUse(document))
         return false;
-    if (query.save && isShownElsewhere(presentation) && !mayEndShow(presentation))
+    if (query.save && !mayLeaveShow(presentation))
         return false;
     // A show would cover the questions, and what was drawn in it is a change, too. Elsewhere it goes on until they are answered.
     if (query.save && (presentation->isSaved() || !isShownElsewhere(presentation)))

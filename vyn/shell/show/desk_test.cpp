@@ -36,6 +36,7 @@
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/sub_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
@@ -724,6 +725,11 @@ TEST_F(DeskTest, showsOnOtherDisplaysGoOnUntilPeopleHaveChosenToClose)
     for (const KBoxAnswer answer : { AnswerNo, AnswerYes }) {
         ASSERT_EQ(S_OK, second->StartSlideShow(1));
         zbase::queryInterface<IKWindow>(second->showWindows()->activeWindow())->SetPosition(10000, 0);
+        if (answer == AnswerNo) {
+            prepareTestAnswers({ answer });
+            window->currentDocumentWindow()->queryClose();
+            EXPECT_TRUE(qApp->property("testAnswers").toList().isEmpty()) << "the tab doesn't ignore the click";
+        }
         prepareTestAnswers({ answer });
         EXPECT_EQ(answer == AnswerYes, mayCloseDocument(second, query)) << "nothing is lost but the show";
         EXPECT_EQ(answer == AnswerYes ? 0u : 1u, second->showWindows()->GetCount());

@@ -379,9 +379,10 @@ bool KxVynSubWindow::queryClose()
         return true;
     leavePrintPreview();
     auto *shown = dynamic_cast<KVPresentation *>(coreWindow()->GetPresentation());
-    if (shown && (showsPage(ViewPage::Reading) || showsPage(ViewPage::Presenter)))
-        leaveShow(shown);
-    window->Close();
+    if (shown)
+        closeForUser(shown, window.get());
+    else
+        window->Close();
     return false;
 }
 

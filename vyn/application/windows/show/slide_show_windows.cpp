@@ -1,16 +1,23 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
 #include "core/base/list_place.h"
 #include "core/base/share.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QPointer>
+#include <QScreen>
 
 using vynoldapi::SlideShowWindow;
 
@@ -96,6 +103,25 @@ void changeAfterDialogs(IKPresentationInfo *document, const std::function<void()
     presentation->undo().whenIdle(waiting, [waiting] { waiting->make(); });
 }
 
+bool isShownElsewhere(KVPresentation *presentation)
+{
+    auto *show = presentation->showWindows() ? static_cast<KVSlideShowWindow *>(presentation->showWindows()->activeWindow()) : nullptr;
+    const QWidget *main = KxApplication::currentMainWindow();
+    int x = 0, y = 0;
+    if (show)
+        show->GetPosition(&x, &y);
+    return show && main && show->hasOwnWidget() && !show->GetDeskWindow() && !main->screen()->geometry().contains(x, y);
+}
+
+bool mayLeaveShow(KVPresentation *presentation)
+{
+    const QString question = QCoreApplication::translate("ClosePrompt", "“%1” is being shown. Do you want to end the show?");
+    const QStringList buttons { QCoreApplication::translate("ClosePrompt", "End Show"), QCoreApplication::translate("ClosePrompt", "Cancel") };
+    return !isShownElsewhere(presentation)
+        || KxApplication::ExecMessageBox(question.arg(QFileInfo(presentation->fullPath()).fileName()), {}, BoxYesNo | BoxWarning | BoxSecondDefault, buttons)
+        == AnswerYes;
+}
+
 void leaveShow(KVPresentation *presentation)
 {
     SlideShowWindow *show = presentation->showWindows() ? presentation->showWindows()->activeWindow() : nullptr;
@@ -109,4 +135,14 @@ void leaveShow(KVPresentation *presentation)
         if (auto *waiting = dynamic_cast<WaitingChange *>(part.data()))
             waiting->make();
     }
+}
+
+HRESULT closeForUser(KVPresentation *presentation, vynoldapi::DocumentWindow *window)
+{
+    if (presentation->documentWindows()->GetCount() < 2)
+        return presentation->Close(VARIANT_TRUE);
+    if (!mayLeaveShow(presentation))
+        return S_FALSE;
+    leaveShow(presentation); // or the window would stay
+    return window ? window->Close() : S_FALSE;
 }
