@@ -5,7 +5,7 @@
 
 #include <memory>
 
-class QTemporaryDir;
+class TemporaryFolder;
 namespace drawing {
 class AbstractShape;
 }
@@ -55,5 +55,5 @@ private:
     IKPdfExportNotify *m_sink = nullptr;
     int m_status = 0, m_phase = 0;
     bool m_stopped = false, m_isOfd = false;
-    std::unique_ptr<QTemporaryDir> m_attached; ///< files that wait for the document
+    std::unique_ptr<TemporaryFolder> m_attached; ///< files that wait for the document
 };

@@ -490,6 +490,6 @@ HRESULT packToFolder(KVApplication *application, const QString &folder, const QS
     const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, folder, path, names)); })
         && SUCCEEDED(copyPlayerFiles(folder, names));
     if (!isPacked)
-        QDir(folder).removeRecursively();
+        removeFolder(folder);
     return isPacked ? S_OK : E_FAIL;
 }

@@ -3,7 +3,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/speech/speech.h"
 #include "core/app/style/style.h"
-#include "core/base/temporary_files.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"

@@ -1,9 +1,9 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/output.h"
 
 #include <QPointer>
-#include <QTemporaryDir>
 #include <QTimer>
 
 #include <memory>
@@ -39,7 +39,7 @@ private:
     bool openIt();
 
     PdfRequest m_request;
-    std::unique_ptr<QTemporaryDir> m_unlocked; ///< what the service for document rights gets
+    std::unique_ptr<TemporaryFolder> m_unlocked; ///< what the service for document rights gets
     QPointer<CopyJob> m_job;
     QLabel *m_info;
     QProgressBar *m_bar;
