@@ -244,7 +244,8 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     const bool wasCropped = crop.left > Nothing || crop.top > Nothing || crop.right > Nothing || crop.bottom > Nothing;
     const bool hasForm = shape->geometryType() != ShapeRect; // an ellipse crops as well
     const bool keepsCrop = !crop.isNull() && isSameForm;
-    const bool coversFrame = !keepsCrop && shape->isPicture() && (wasCropped || hasForm) && !natural.isEmpty() && !frame.isEmpty();
+    const bool isInPlace = shape->isPlaceholder() && !shape->hasTransform2D(); // of its layout, which goes on moving it
+    const bool coversFrame = !keepsCrop && shape->isPicture() && (wasCropped || hasForm || isInPlace) && !natural.isEmpty() && !frame.isEmpty();
     if (coversFrame) {
         const QSizeF shown = natural.scaled(frame.size(), Qt::KeepAspectRatioByExpanding);
         const double x = (1 - frame.width() / shown.width()) / 2, y = (1 - frame.height() / shown.height()) / 2;

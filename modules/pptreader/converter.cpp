@@ -614,7 +614,8 @@ private:
         shapes.marks = m_layoutMarks.value(layout);
         shapes.coloured = m_colouredTexts.value(layout);
         shapes.footerFormats = m_footerFormats.value(layout);
-        if (shapes.marks.isEmpty())
+        p.lacksLayout = shapes.marks.isEmpty();
+        if (p.lacksLayout)
             shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, {}, [&] {
             if (hasFooters)

@@ -405,6 +405,8 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     const bool hasAlternatives = !chosen.alternate().isNull(); // for programs that know less
     const QByteArray markup = outer.fragment();
     const ShapeFacts facts(markup);
+    if (part.lacksLayout && facts.place.isNull())
+        return false;
     const auto sorted = [](QStringList list) {
         // Records don't tell whether an empty paragraph stands at the end.
         for (QString &text : list) {

@@ -129,6 +129,7 @@ public:
     std::vector<Animated> animated; ///< those that have an effect of the old kind or play something
 
     IoHeaderFooter headerFooter; ///< that fields of texts show
+    bool lacksLayout = false; ///< that newer programs gave the slide: places and forms that they left to it stand in the records only
     bool isOnColor = false; ///< the background is neither white nor empty
     uint32_t levelColor = 0x01000000; ///< what texts have that say none of their own
     bool statesColor = false; ///< they have to say it, as they would inherit another one

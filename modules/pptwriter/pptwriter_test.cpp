@@ -1228,6 +1228,33 @@ TEST_F(OldPrograms, seePhotosInRoundPlaces)
     }
 }
 
+TEST_F(OldPrograms, keepPhotosInTheirPlacesWithoutOurLayouts)
+{
+    VynIndividualShape *place = slidePlaceholders(slide()).front();
+    for (VynIndividualShape *one : { place, place->follow() })
+        one->setPlaceholderType(PlaceholderPicture);
+    place->follow()->setPresetGeometry(drawing::ShapeEllipse);
+    place->follow()->setOffset({ 1000000, 2000000 });
+    place->follow()->setExtents({ 3000000, 2000000 });
+    tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, shape.put()));
+    auto *photo = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
+    ASSERT_TRUE(fillEmptyPlaceholder(photo, PlaceholderPicture));
+    ASSERT_FALSE(photo->hasTransform2D());
+    const QRectF before = drawing::placeOf(*photo);
+    // Other slides lent it a master of their own.
+    const auto forget = [](QByteArray &bytes) { bytes.replace(QByteArray("\x22\x04\x08\0\0\0", 6), QByteArray("\x21\x7f\x08\0\0\0", 6)); };
+    for (const bool isKnown : { true, false }) {
+        const VynShapeTree *page = reopened(false, isKnown ? std::function<void(QByteArray &)>() : forget);
+        ASSERT_TRUE(page);
+        const drawing::AbstractShape *found = page->childAt(photo->getIndex());
+        const QRectF now = drawing::placeOf(*found);
+        EXPECT_NEAR(0, (now.center() - before.center()).manhattanLength(), 2 * EmuPerPoint) << isKnown;
+        EXPECT_NEAR(before.width(), now.width(), 2 * EmuPerPoint) << isKnown;
+        EXPECT_EQ(drawing::ShapeEllipse, static_cast<const VynIndividualShape *>(found)->geometryFetcher().type()) << isKnown;
+    }
+}
+
 TEST_F(OldPrograms, seePhotosTurnedBehindWords)
 {
     const tv_stdptr<vynoldapi::Shape> form = box(100, 100, 200, 50);

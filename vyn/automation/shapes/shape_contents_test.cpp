@@ -5,6 +5,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
 #include "core/text/font_info.h"
 #include "core/text/text_ids.h"
@@ -542,6 +543,28 @@ TEST_F(ShapeContentsTest, RangesTellWhatIsAmongTheirShapes)
     tv_stdptr<vynoldapi::FillFormat> fill;
     EXPECT_EQ(E_FAIL, box->GetTableFill(fill.put()));
     EXPECT_EQ(S_OK, grid->GetTableFill(fill.put()));
+}
+
+TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
+{
+    VynIndividualShape *place = slidePlaceholders(slide()).front();
+    for (VynIndividualShape *one : { place, place->follow() })
+        one->setPlaceholderType(PlaceholderPicture);
+    place->follow()->setExtents({ 4000000, 2000000 }); // as the first photo
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, 100, 50, shape.put()));
+    auto *photo = static_cast<VynIndividualShape *>(getCoreShapeOfApiShape(shape.get()));
+    ASSERT_TRUE(fillEmptyPlaceholder(photo, PlaceholderPicture));
+    const QRectF before = drawing::placeOf(*photo);
+    const QString upright = program.folder.filePath("upright.png");
+    ASSERT_TRUE(QImage(90, 120, QImage::Format_RGB32).save(upright));
+    for (const QString &file : { upright, picture() }) {
+        drawing::Fill other;
+        ASSERT_EQ(S_OK, readPicture(slide()->getShapeTree(), file, PictureFile::Stored, &other));
+        ASSERT_EQ(S_OK, changePicture(photo, other));
+        EXPECT_EQ(before, drawing::placeOf(*photo));
+        EXPECT_FALSE(photo->hasTransform2D()) << "it goes on following the layout";
+    }
 }
 
 TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)

@@ -127,7 +127,8 @@ QPointF KNormalpaneBase::zoomed(const QSizeF &visible, const KCoordService *coor
         return m_page.topLeft() + m_seen.topLeft()
             + QPointF(x * (before - now) / coord->dpiX, y * (before - now) / coord->dpiY);
     }
-    const QRectF shapes = changed ? selectedShapes() : QRectF();
+    const bool isWhole = visible.width() >= m_page.width() && visible.height() >= m_page.height();
+    const QRectF shapes = changed && !isWhole ? selectedShapes() : QRectF();
     const QPointF centre = shapes.isNull() ? m_page.center() : m_page.topLeft() + shapes.center();
     return centre - QPointF(visible.width(), visible.height()) / 2;
 }

@@ -123,6 +123,9 @@ TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
     slide->agent->Notify(SlideContentChanged, &change);
     EXPECT_NEAR(pageOf(slide.get()).left(), before.left(), 1);
     EXPECT_TRUE(slide->GetFirstScrollBar()->isVisible());
+    slides[0]->getShapeTree()->getSelection(selection)->selectModel(shape, ReplaceSelection);
+    slide->agent->SetZoom(slide->agent->GetZoom() * 0.8, false);
+    EXPECT_NEAR(480, pageOf(slide.get()).center().x(), 1) << "also when people work there";
 }
 
 TEST_F(Panes, scrollingPastTheEndOfAPageShowsTheNext)
