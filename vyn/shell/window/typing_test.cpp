@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/markup/package.h"
+#include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"

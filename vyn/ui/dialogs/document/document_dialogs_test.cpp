@@ -17,10 +17,10 @@
 #include <QCoreApplication>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QStyleOptionGroupBox>
 #include <QTableWidget>
-#include <QTest>
 
 #include <gtest/gtest.h>
 
@@ -212,15 +212,20 @@ TEST(DocumentDialogs, keysTickPasswordsAndThenGoToTheFirstField)
         dialog.show();
         auto *box = dialog.findChild<QGroupBox *>();
         box->setFocus();
+        const auto send = [box](auto &&event) { QCoreApplication::sendEvent(box, &event); };
         if (byKeys) {
-            QTest::keyClick(box, Qt::Key_Space);
-            QTest::keyClick(box, Qt::Key_Tab);
+            for (const int key : { Qt::Key_Space, Qt::Key_Tab }) {
+                send(QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier));
+                send(QKeyEvent(QEvent::KeyRelease, key, Qt::NoModifier));
+            }
         } else {
             QStyleOptionGroupBox look;
             look.initFrom(box);
             look.text = box->title();
             look.subControls = QStyle::SC_GroupBoxCheckBox | QStyle::SC_GroupBoxLabel;
-            QTest::mouseClick(box, Qt::LeftButton, {}, box->style()->subControlRect(QStyle::CC_GroupBox, &look, QStyle::SC_GroupBoxCheckBox, box).center());
+            const QPoint sign = box->style()->subControlRect(QStyle::CC_GroupBox, &look, QStyle::SC_GroupBoxCheckBox, box).center();
+            send(QMouseEvent(QEvent::MouseButtonPress, sign, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier));
+            send(QMouseEvent(QEvent::MouseButtonRelease, sign, Qt::LeftButton, Qt::NoButton, Qt::NoModifier));
         }
         EXPECT_TRUE(box->isChecked());
         EXPECT_EQ(dialog.focusWidget(), dialog.findChild<QLineEdit *>("edit_psswd_open")) << byKeys;
