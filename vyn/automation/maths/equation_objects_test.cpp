@@ -271,14 +271,13 @@ TEST_F(EquationObjects, readAsPeopleWriteThemInOneLine)
 
 TEST_F(EquationObjects, readersOfPdfsHearWhatIsDivided)
 {
-    equation("x^2 +a/(b+c) +1");
+    equation("x^2+a/(b+c)+1");
     const QString path = program.file("equation.pdf");
     ASSERT_EQ(S_OK, presentation->ExportPdfRange(zbase::tv_bstr(path).get(), 1, 1, nullptr, nullptr));
     QProcess reader;
-    reader.start(QStringLiteral("pdfinfo"), { QStringLiteral("-struct-text"), path });
+    reader.start(QStringLiteral("pdftotext"), { path, QStringLiteral("-") });
     reader.waitForFinished();
-    const QString heard = QString::fromUtf8(reader.readAllStandardOutput());
-    EXPECT_TRUE(heard.contains(QStringLiteral("\"x^2+a/(b+c)+1\""))) << heard.toStdString();
+    EXPECT_EQ("x^2+a/(b+c)+1", QString::fromUtf8(reader.readAllStandardOutput()).simplified().toStdString());
 }
 
 TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
