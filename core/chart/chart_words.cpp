@@ -25,23 +25,27 @@ QString joined(QStringList words)
     return words.join(QLatin1String(", "));
 }
 
-QString pointInWords(const Series &series, int point)
+QString pointInWords(const Group &group, const Series &series, int point)
 {
-    const QString category = series.categories.value(point);
     const auto number = [&](const std::vector<double> &from, const QString &format) {
         return size_t(point) < from.size() && !std::isnan(from[size_t(point)]) ? NumberFormat(format).format(from[size_t(point)], QLocale()) : QString();
     };
-    return joined({ category.isEmpty() ? number(series.x, series.categoryFormat) : category, number(series.values, series.formatAt(point)) });
+    QString name = series.categories.value(point);
+    if (name.isEmpty())
+        name = number(series.x, series.categoryFormat);
+    if (name.isEmpty()) // the axis shows those of the first
+        name = group.series.front().categories.value(point);
+    return joined({ name, number(series.values, series.formatAt(point)) });
 }
 
 /// Those of the first points: nobody keeps more in mind.
-QString pointsInWords(const Series &series)
+QString pointsInWords(const Group &group, const Series &series)
 {
     constexpr int Most = 30;
     const int count = int(series.values.size());
     QStringList points;
     for (int i = 0; i < qMin(count, Most); ++i)
-        points.append(pointInWords(series, i));
+        points.append(pointInWords(group, series, i));
     if (count > Most)
         points.append(tr("%1 and %2 more").arg(points.takeLast()).arg(count - Most));
     return points.join(QLatin1String("; "));
@@ -67,7 +71,7 @@ QString chart::chartInWords(const KCTChartLayer &chart, QString *details)
     QStringList all;
     for (const Group &group : source->groups) {
         for (const Series &series : group.series)
-            all.append(series.shownName() + QLatin1String(": ") + pointsInWords(series));
+            all.append(series.shownName() + QLatin1String(": ") + pointsInWords(group, series));
     }
     if (details)
         *details = all.join(QLatin1String(". "));
@@ -80,7 +84,7 @@ QString chart::partInWords(const KCTChartLayer &chart, const PartRef &part)
     for (const Group &group : chart.source()->groups) {
         for (const Series &series : group.series) {
             if (series.index == part.series && (part.part == Part::Series || part.part == Part::Labels))
-                values = part.point >= 0 ? pointInWords(series, part.point) : pointsInWords(series);
+                values = part.point >= 0 ? pointInWords(group, series, part.point) : pointsInWords(group, series);
         }
     }
     return joined({ nameOf(chart.shown(), part), values.isEmpty() ? wordsIn(chart, part) : values });

@@ -320,6 +320,29 @@ bool Workbook::read(const QByteArray &file)
 
 // --------------------------------------------------------------------------------------------------------------- writing
 
+/// Columns that aren't hidden any more are seen. One element stands for several of them.
+static void showColumns(QString &sheet, const std::set<int> &hidden)
+{
+    static const QRegularExpression columns(QStringLiteral("<col\\s[^>]*\\bhidden=\"(?:1|true)\"[^>]*/>")), first(QStringLiteral("\\bmin=\"(\\d+)\"")),
+        last(QStringLiteral("\\bmax=\"(\\d+)\"")), hiding(QStringLiteral("\\s(?:hidden=\"[^\"]*\"|width=\"0\")"));
+    int at = 0;
+    for (QRegularExpressionMatch match = columns.match(sheet); match.hasMatch(); match = columns.match(sheet, at)) {
+        const QString former = match.captured();
+        const int end = std::min(last.match(former).captured(1).toInt(), Workbook::MostColumns);
+        QString parts;
+        for (int from = std::max(1, first.match(former).captured(1).toInt()), to = from; from <= end; from = ++to) {
+            const bool isHidden = hidden.count(from - 1);
+            while (to < end && bool(hidden.count(to)) == isHidden)
+                ++to;
+            QString part = former;
+            part.replace(first, QStringLiteral("min=\"%1\"").arg(from)).replace(last, QStringLiteral("max=\"%1\"").arg(to));
+            parts += isHidden ? part : part.remove(hiding);
+        }
+        sheet.replace(match.capturedStart(), former.size(), parts);
+        at = match.capturedStart() + parts.size();
+    }
+}
+
 QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared) const
 {
     QByteArray rows = "<sheetData>";
@@ -363,6 +386,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         return sheetMarkup(sheet, {}, shared);
     text.replace(match.capturedStart(), match.capturedLength(), QString::fromUtf8(rows));
     text.remove(size);
+    showColumns(text, sheet.hiddenColumns);
     return text.toUtf8();
 }
 
@@ -609,6 +633,14 @@ Workbook Workbook::withoutHiding() const
         sheet.hiddenColumns.clear();
     }
     return all;
+}
+
+void Workbook::show(const Range &cells)
+{
+    edit(cells.sheet);
+    Sheet &shown = const_cast<Sheet &>(sheet(cells.sheet));
+    shown.hiddenRows.erase(shown.hiddenRows.lower_bound(cells.top), shown.hiddenRows.upper_bound(cells.bottom));
+    shown.hiddenColumns.erase(shown.hiddenColumns.lower_bound(cells.left), shown.hiddenColumns.upper_bound(cells.right));
 }
 
 Workbook::Cells &Workbook::edit(const QString &name)

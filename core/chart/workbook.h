@@ -129,6 +129,8 @@ public:
     /// Whether the row or the column is hidden, as by a filter. Charts mostly leave such cells out.
     bool isHidden(const QString &sheet, int row, int column) const;
     Workbook withoutHiding() const;
+    /// The rows and columns of these cells are hidden no longer.
+    void show(const Range &cells);
     /// As people see it.
     QString shownText(const Cell &cell) const;
 

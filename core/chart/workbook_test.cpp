@@ -295,7 +295,8 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 /// A workbook as other programs write it.
 static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
-      "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>")
+      "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
+    const QByteArray &columns = {})
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -320,7 +321,7 @@ static QByteArray foreignBook(const QByteArray &rows
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
                                                   "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
-    add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/></cols><sheetData>"
+    add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
     relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" } });
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/>"
@@ -389,6 +390,23 @@ TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)
     EXPECT_EQ(std::vector<double>({ 5, 6, 7 }), values());
     root->find("c:chart/c:plotArea/c:barChart/c:ser/c:val/c:numRef/c:f")->setText(QStringLiteral("Gone!$B$9:$B$11"));
     EXPECT_EQ(std::vector<double>({ 5, 6, 7 }), values()) << "a sheet that isn't there says nothing";
+}
+
+TEST(ChartWorkbook, whatIsShownAgainStaysSoInTheFile)
+{
+    Workbook book, again;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\" hidden=\"1\"><c r=\"B1\"><v>5</v></c></row><row r=\"2\" hidden=\"1\"><c r=\"B2\"><v>6</v></c></row>",
+        "<col min=\"2\" max=\"5\" width=\"0\" hidden=\"1\"/>")));
+    const QString sheet = QStringLiteral("Data");
+    book.show({ sheet, 1, 2, 1, 3 });
+    ASSERT_TRUE(again.read(book.write()));
+    std::vector<bool> rows, columns;
+    for (int i = 0; i < 6; ++i)
+        columns.push_back(again.isHidden(sheet, -1, i));
+    for (int i = 0; i < 2; ++i)
+        rows.push_back(again.isHidden(sheet, i, -1));
+    EXPECT_EQ(std::vector<bool>({ true, false }), rows);
+    EXPECT_EQ(std::vector<bool>({ false, true, false, false, true, false }), columns);
 }
 
 TEST(ChartWorkbook, refusesWhatIsNone)

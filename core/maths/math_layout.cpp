@@ -1,5 +1,6 @@
 #include "core/maths/math_layout.h"
 
+#include "core/maths/math_linear.h"
 #include "core/paint/page_device.h"
 #include "core/text/fonts.h"
 
@@ -7,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace omath {
 
@@ -153,11 +155,13 @@ int Layout::lineAt(int position) const
 }
 
 /// Documents get the signs as letters, too, for whoever searches or copies them.
-static void drawWords(QPainter *painter, const Box &box)
+static void drawWords(QPainter *painter, const Box &box, const std::function<QString()> &spoken)
 {
     const zpt::UnseenText unseen(painter);
     if (!unseen)
         return;
+    // One after the other, the letters of a/(b+c) would say ab+c.
+    const zpt::SpokenText line(painter, spoken());
     painter->setPen(Qt::black);
     for (const Ink &ink : box.inks) {
         if (ink.words.isEmpty())
@@ -192,7 +196,8 @@ void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPain
         painter->drawPath(ink.path);
     }
     painter->setTransform(base);
-    drawWords(painter, l.box);
+    // The first line tells the whole equation.
+    drawWords(painter, l.box, [&] { return line ? QStringLiteral(" ") : convertToRomanPlain(linearText(m_source.text, m_tree)); });
     painter->restore();
 }
 

@@ -7,6 +7,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -53,9 +54,14 @@ HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const s
     // Those of this design have the colours that people gave them in it.
     std::vector<ISlide *> others;
     std::copy_if(slides.begin(), slides.end(), std::back_inserter(others), [design](ISlide *slide) { return masterOf(slide) != design; });
+    std::vector<ISlideBase *> layouts;
+    for (ISlide *slide : others)
+        layouts.push_back(slide->getFollowedSlide());
     const HRESULT hr = changeSlideDesign(others, design);
     if (FAILED(hr))
         return hr;
+    for (size_t i = 0; i < others.size(); ++i)
+        followSlideNumber(layouts[i], others[i], true);
     const SlideGrounds grounds(others);
     for (ISlide *slide : others) {
         dropOwnTheme(slide, true);

@@ -9,6 +9,7 @@
 #include "vyn/model/slides/slide_scale.h"
 
 #include <QMimeData>
+#include <QProcess>
 #include <QSet>
 
 #include <gtest/gtest.h>
@@ -266,6 +267,17 @@ TEST_F(EquationObjects, readAsPeopleWriteThemInOneLine)
         const IKOMathMgr *manager = frame->mathMgr();
         EXPECT_EQ(one.read, omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString());
     }
+}
+
+TEST_F(EquationObjects, readersOfPdfsHearWhatIsDivided)
+{
+    equation("x^2+a/(b+c)+1");
+    const QString path = program.file("equation.pdf");
+    ASSERT_EQ(S_OK, presentation->ExportPdfRange(zbase::tv_bstr(path).get(), 1, 1, nullptr, nullptr));
+    QProcess reader;
+    reader.start(QStringLiteral("pdftotext"), { path, QStringLiteral("-") });
+    reader.waitForFinished();
+    EXPECT_EQ("x^2+a/(b+c)+1", QString::fromUtf8(reader.readAllStandardOutput()).simplified().toStdString());
 }
 
 TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)

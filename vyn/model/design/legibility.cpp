@@ -916,7 +916,8 @@ struct WordsOnDrawing {
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
     WordsOnDrawing words(slide, placeholder);
-    if (!words.ground.isValid() && slide->getBackground(0)) {
+    // The design's colours suit its own ground, with the bands that are drawn there.
+    if (!words.ground.isValid() && (slide->getBackground(0) || !slide->displayMasterShapes())) {
         const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
         words.ground = meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
     }

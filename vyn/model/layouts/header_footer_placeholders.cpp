@@ -138,11 +138,13 @@ void followHeadersFooters(ISlideBase *layout)
     }
 }
 
-void followSlideNumber(ISlideBase *former, ISlideBase *slide)
+void followSlideNumber(ISlideBase *former, ISlideBase *slide, bool isFromElsewhere)
 {
     const auto numberOn = [](ISlideBase *page) { return page ? GetPlaceholderShape(page, PlaceholderSlideNumber) : nullptr; };
     VynIndividualShape *before = numberOn(former), *now = numberOn(slide->getFollowedSlide());
     VynIndividualShape *number = numberOn(slide);
-    if (number && before && now && shapeText(number) == shapeText(before) && shapeText(now) != shapeText(before))
+    if (!number || !before || !now || shapeText(number) != shapeText(before) || shapeText(now) == shapeText(before))
+        return;
+    if (isFromElsewhere || !shapeText(before).contains(shapeText(now)))
         copyPlaceholderText(now, number);
 }

@@ -68,6 +68,15 @@ void say(VynIndividualShape *shape, const QString &text)
     stream->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
 }
 
+QColor inkOfDate(ISlide *slide)
+{
+    const VynIndividualShape *date = GetPlaceholderShape(slide, PlaceholderDate);
+    tv_stdptr<KTextFontBase> font;
+    if (!date || FAILED(static_cast<KTextStreamBase *>(date->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
+        return {};
+    return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
+}
+
 std::vector<std::string> textsOf(ISlideBase *slide)
 {
     std::vector<std::string> texts;
@@ -288,12 +297,24 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
         block->setTransform2D(*date->transform2DFetcher());
         block->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
         AddHeadersFooters(slide, { date });
-        VynIndividualShape *shown = GetPlaceholderShape(slide, PlaceholderDate);
-        ASSERT_TRUE(shown);
-        tv_stdptr<KTextFontBase> font;
-        ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(shown->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr));
-        const QColor ink = drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
-        EXPECT_GE(drawing::contrast(ink, ground), 2.5) << ground.name().toStdString();
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString();
+    }
+}
+
+TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
+{
+    for (const bool hasBand : { true, false }) {
+        NewDeck p;
+        ISlideLayout *layout = p.layout(vyLayoutObject);
+        VynIndividualShape *date = GetPlaceholderShape(layout, PlaceholderDate), *band = LayoutCreator::CreateShape(layout, 0);
+        say(date, QStringLiteral("Today"));
+        TextTarget({ wholeText(date->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+        band->setTransform2D(*date->transform2DFetcher());
+        band->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+        ISlide *slide = p.addSlide(layout);
+        slide->setDisplayMasterShapes(hasBand);
+        AddHeadersFooters(slide, { date });
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), hasBand ? Qt::black : Qt::white), drawing::ReadableContrast) << hasBand;
     }
 }
 
@@ -336,6 +357,24 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     EXPECT_EQ(taken, second->getFollowedSlide());
     EXPECT_EQ(static_cast<ISlideBase *>(other.get()), taken->getFollowedSlide());
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
+}
+
+TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    ISlideLayout *layout = p.layout(vyLayoutTitleOnly);
+    VynIndividualShape *number = GetPlaceholderShape(layout, PlaceholderSlideNumber);
+    const QString bare = shapeText(number);
+    say(number, QStringLiteral("Of 40: "));
+    ISlide *slide = p.addSlide(layout);
+    AddHeadersFooters(slide, { number });
+    const auto shown = [slide] { return shapeText(GetPlaceholderShape(slide, PlaceholderSlideNumber)); };
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    EXPECT_EQ("Of 40: " + bare, shown());
+    followSlideNumber(layout, slide, true);
+    EXPECT_EQ(bare, shown()) << "another deck has another total";
 }
 
 TEST(Layouts, NewSlidesGoOnInTheColoursOfTheOneBefore)

@@ -858,7 +858,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
             slide->getShapeTree()->RemoveShape(*shape);
     }
-    followSlideNumber(layout, slide);
+    followSlideNumber(layout, slide, false);
     followDesign(slide, look);
     rooms.keep();
     words.keepFree();

@@ -7,6 +7,8 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
+#include "core/markup/package.h"
+#include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -28,6 +30,7 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/painting/comment_markers.h"
 
+#include <QBuffer>
 #include <QDebug>
 #include <QClipboard>
 #include <QContextMenuEvent>
@@ -230,6 +233,49 @@ TEST_F(ChartDataTest, theResultOfAFormulaStaysInItsCell)
         second->undo().Undo(0, 1);
         wait(250);
     }
+}
+
+TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
+{
+    charts::changeData(charts::withCells(), "Filter", [](chart::Node &root, chart::Workbook &book) {
+        const auto old = opc::Package::fromBytes(book.write());
+        QByteArray file;
+        QBuffer buffer(&file);
+        buffer.open(QIODevice::WriteOnly);
+        opc::PackageWriter writer(&buffer);
+        for (const QString &part : old->partNames()) {
+            if (part.endsWith(QLatin1String(".rels")) || part == QLatin1String("[Content_Types].xml"))
+                continue;
+            writer.add(part, old->contentType(part), old->read(part).replace("<row r=\"2\">", "<row r=\"2\" hidden=\"1\">"));
+            writer.setRelationships(part, old->relationships(part));
+        }
+        writer.setRelationships(QString(), old->relationships(QString()));
+        ASSERT_TRUE(writer.finish() && book.read(file));
+        refreshValues(root, book);
+    });
+    wait(250);
+    ASSERT_TRUE(cells->isRowHidden(1));
+    choose(0, 0);
+    QApplication::clipboard()->setText(QStringLiteral("Month\tDues\nMay\t5\nJune\t6\n"));
+    type(Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_FALSE(cells->isRowHidden(1));
+    EXPECT_EQ("5", at(1, 1));
+    EXPECT_EQ(std::vector<double>({ 5, 6 }), chart::read(charts::shown()->toMarkup()).groups[0].series[0].values);
+}
+
+TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
+{
+    choose(0, 0);
+    cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 1) }, QItemSelectionModel::ClearAndSelect);
+    type(Qt::Key_F6);
+    type(Qt::Key_Space);
+    settle();
+    const chart::Source shown = chart::read(charts::shown()->toMarkup());
+    EXPECT_EQ(1u, shown.groups[0].series.size());
+    EXPECT_EQ(2u, shown.groups[0].series[0].values.size());
+    type(Qt::Key_F6);
+    EXPECT_EQ(cells, QApplication::focusWidget());
 }
 
 TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)

@@ -371,11 +371,14 @@ bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
         });
         return true;
     }
-    if (m_mode == Pinned && event->type() == QEvent::KeyPress
-        && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Delete) {
-        hide();
-        m_view->comments()->remove(m_comment.get());
-        return true;
+    if (m_mode == Pinned && event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Delete || key == Qt::Key_Alt) { // with Alt people go on to the window's commands
+            hide();
+            if (key == Qt::Key_Delete)
+                m_view->comments()->remove(m_comment.get());
+            return true;
+        }
     }
     // Nobody has marked any words: the whole comment is meant.
     if (watched == m_edit && event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Copy)

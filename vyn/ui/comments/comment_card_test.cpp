@@ -137,6 +137,20 @@ TEST_F(WindowTest, aDoubleClickOnTheMarkOfACommentLetsItBeWritten)
     shown->popup()->hide();
 }
 
+TEST_F(WindowTest, altLeadsFromACommentToTheRibbon)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    KCommentHandler *shown = dynamic_cast<VynAbstractDocumentControl *>(view->coreView()->GetDocumentControl())->comments();
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(shown->add({ 25, 25 }, comment.put()), S_OK);
+    shown->popup()->show(comment.get(), { 100, 100, 20, 20 });
+    QWidget *card = QApplication::activePopupWidget();
+    ASSERT_TRUE(card);
+    QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+    QApplication::sendEvent(card->focusWidget(), &alt);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
 // The next words replaced the slide's title.
 TEST_F(WindowTest, whoSavesGoesOnWritingTheComment)
 {

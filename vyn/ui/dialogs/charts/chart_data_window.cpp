@@ -44,6 +44,7 @@
 #include <QPointer>
 #include <QRegularExpression>
 #include <QSet>
+#include <QShortcut>
 #include <QStyledItemDelegate>
 #include <QTableView>
 #include <QTimer>
@@ -381,6 +382,8 @@ public:
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
+            if (hasContent) // nobody would see it, nor would the chart show it
+                book.show({ m_range.sheet, row, column, row + height - 1, column + width - 1 });
             for (int k = 0; k < width && hasHeadings && !isNew; ++k) {
                 if (column + k > m_range.left && nameOf(lines[0].value(k)) != nameOf(m_book.shownText(m_book.cell(m_range.sheet, row, column + k))))
                     book.setFormat({ m_range.sheet, row + 1, column + k, row + height - 1, column + k }, QStringLiteral("General"));
@@ -1102,8 +1105,14 @@ public:
         const auto add = [&](const char *text, auto &&run) {
             QAction *action = bar->addAction(words(text));
             connect(action, &QAction::triggered, this, run);
+            bar->widgetForAction(action)->setFocusPolicy(Qt::TabFocus);
             return action;
         };
+        // Tab goes from cell to cell.
+        connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this, bar] {
+            QWidget *next = bar->isAncestorOf(focusWidget()) ? m_view : bar->widgetForAction(bar->actions().first());
+            next->setFocus(Qt::ShortcutFocusReason);
+        });
         add("Use Selected Cells", [this] {
             std::set<int> rows, columns;
             for (const QItemSelectionRange &block : m_view->selectionModel()->selection()) {

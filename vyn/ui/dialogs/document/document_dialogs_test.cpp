@@ -17,7 +17,9 @@
 #include <QCoreApplication>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QStyleOptionGroupBox>
 #include <QTableWidget>
 
 #include <gtest/gtest.h>
@@ -178,4 +180,54 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
     ASSERT_EQ(presentation->Save(), S_OK);
     presentation->Close(VARIANT_TRUE);
     EXPECT_TRUE(program.open(path));
+}
+
+TEST(DocumentDialogs, passwordsStayOutOfTheHint)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const struct {
+        const char *password; ///< empty: the present one stays
+        const char *hint;
+        bool isTaken;
+    } cases[] = { { "dues26", "dues26", false }, { "dues26", "It's DUES26!", false }, { "dues26", "What members pay", true }, { "", "dues26", false }, { "", "", true } };
+    for (const auto &c : cases) {
+        KxDocumentPasswordsDlg dialog;
+        ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+        dialog.findChild<QGroupBox *>()->setChecked(true);
+        for (QLineEdit *edit : dialog.findChildren<QLineEdit *>().mid(0, 2))
+            edit->setText(QLatin1String(c.password));
+        dialog.findChild<QLineEdit *>("edit_pwd_hint")->setText(QLatin1String(c.hint));
+        dialog.accept();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, c.isTaken) << c.password << ": " << c.hint;
+    }
+}
+
+TEST(DocumentDialogs, keysTickPasswordsAndThenGoToTheFirstField)
+{
+    TestProgram program;
+    for (const bool byKeys : { true, false }) {
+        KxDocumentPasswordsDlg dialog;
+        ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(program.addPresentation()), nullptr, nullptr, nullptr), S_OK);
+        dialog.show();
+        auto *box = dialog.findChild<QGroupBox *>();
+        box->setFocus();
+        const auto send = [box](auto &&event) { QCoreApplication::sendEvent(box, &event); };
+        if (byKeys) {
+            for (const int key : { Qt::Key_Space, Qt::Key_Tab }) {
+                send(QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier));
+                send(QKeyEvent(QEvent::KeyRelease, key, Qt::NoModifier));
+            }
+        } else {
+            QStyleOptionGroupBox look;
+            look.initFrom(box);
+            look.text = box->title();
+            look.subControls = QStyle::SC_GroupBoxCheckBox | QStyle::SC_GroupBoxLabel;
+            const QPoint sign = box->style()->subControlRect(QStyle::CC_GroupBox, &look, QStyle::SC_GroupBoxCheckBox, box).center();
+            send(QMouseEvent(QEvent::MouseButtonPress, sign, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier));
+            send(QMouseEvent(QEvent::MouseButtonRelease, sign, Qt::LeftButton, Qt::NoButton, Qt::NoModifier));
+        }
+        EXPECT_TRUE(box->isChecked());
+        EXPECT_EQ(dialog.focusWidget(), dialog.findChild<QLineEdit *>("edit_psswd_open")) << byKeys;
+    }
 }

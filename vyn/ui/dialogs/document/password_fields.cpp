@@ -12,6 +12,26 @@
 #include <QGroupBox>
 #include <QLabel>
 
+namespace {
+
+/// Who ticks it with the mouse can type at once. By keys, Tab leads into the first field as in every dialog: a jump there
+/// would put each text one field too low, the password into the hint.
+class PasswordBox : public QGroupBox {
+public:
+    using QGroupBox::QGroupBox;
+
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override
+    {
+        const bool wasChecked = isChecked();
+        QGroupBox::mouseReleaseEvent(event);
+        if (isChecked() && !wasChecked)
+            focusNextChild();
+    }
+};
+
+}
+
 KPasswordFields::KPasswordFields(KVPresentation *presentation)
     : m_presentation(presentation)
 {
@@ -50,7 +70,7 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
 KPasswordFields::Section KPasswordFields::addSection(const QString &title, const char *name, const QString &first, const QString &second)
 {
     constexpr int LongestPassword = 255;
-    const Section section = { new QGroupBox(title), new KPwdLineEditReveal, new KPwdLineEditReveal, false };
+    const Section section = { new PasswordBox(title), new KPwdLineEditReveal, new KPwdLineEditReveal, false };
     section.box->setCheckable(true);
     section.password->setObjectName(QLatin1String(name));
     auto *form = new QFormLayout(section.box);
@@ -60,10 +80,6 @@ KPasswordFields::Section KPasswordFields::addSection(const QString &title, const
     form->labelForField(section.password)->setMinimumWidth(widest);
     for (QLineEdit *edit : { section.password, section.again })
         edit->setMaxLength(LongestPassword);
-    connect(section.box, &QGroupBox::clicked, section.password, [section](bool on) {
-        if (on)
-            section.password->setFocus();
-    });
     layout()->addWidget(section.box);
     return section;
 }
@@ -92,7 +108,7 @@ void KPasswordFields::load()
     m_keyBits->setVisible(!isOld);
 }
 
-/// Both fields say the same, and something unless there is a password that may stay.
+/// Both fields say the same, and something unless there is a password that may stay. The hint doesn't tell it.
 void KPasswordFields::findFaults(IDlgError &errors)
 {
     constexpr int LongestChangePassword = 15; // older programs cut the rest off, and then refuse it
@@ -113,6 +129,13 @@ void KPasswordFields::findFaults(IDlgError &errors)
             continue;
         errors.addError(section.password, password.isEmpty() && again.isEmpty() ? tr("Please enter a password.") : tr("Two password inconsistencies"));
     }
+
+    errors.removeError(m_hint);
+    const auto isTold = [this](const QString &password) { return !password.isEmpty() && m_hint->text().contains(password, Qt::CaseInsensitive); };
+    const QString typed = m_open.password->text();
+    const bool tellsOpen = isTold(typed.isEmpty() && m_passwords ? m_passwords->openPassword() : typed);
+    if (m_open.box->isChecked() && (tellsOpen || (m_change.box->isChecked() && isTold(m_change.password->text()))))
+        errors.addError(m_hint, tr("Everybody can read the hint, so it can't contain the password."));
 }
 
 void KPasswordFields::apply()
