@@ -62,7 +62,7 @@ bool nameBefore(const QString &a, const QString &b)
 
 struct SmallStreamPlace {
     int64_t size = 0, sizeAt = -1; ///< and where the file says so
-    std::vector<int64_t> sectors {};
+    std::vector<int64_t> sectors {}; ///< each a whole one
 
     int64_t room() const { return int64_t(sectors.size()) * SmallSectorSize; }
 };
@@ -108,27 +108,22 @@ public:
     /// The only short stream of that name. Without pieces where there is none, or the file is damaged anywhere on the way.
     SmallStreamPlace placeOf(const QString &name)
     {
-        SmallStreamPlace place;
         const auto found = readTables() ? streamsNamed(name) : std::vector<uint32_t>();
-        if (found.size() != 1)
-            return place;
-        const char *entry = m_directory.constData() + size_t(found.front()) * EntrySize;
+        const char *entry = found.size() == 1 ? entryAt(found.front()) : nullptr;
+        if (!entry || sizeOf(entry) >= SmallStreamLimit)
+            return {};
         const auto directory = placesOf(get<uint32_t>(m_header.constData() + 48), m_directory.size());
+        SmallStreamPlace place { sizeOf(entry), placeIn(directory, entry + 120 - m_directory.constData()) };
+        uint32_t end = 0;
         const auto smallOnes = placesOf(get<uint32_t>(m_directory.constData() + 116), m_smallStream.size());
-        place.size = sizeOf(entry);
-        place.sizeAt = placeIn(directory, int64_t(found.front()) * EntrySize + 120);
-        size_t steps = 0;
-        for (uint32_t next = get<uint32_t>(entry + 116); next != EndOfChain; next = m_smallTable[next], ++steps) {
-            const int64_t at = placeIn(smallOnes, int64_t(next) * SmallSectorSize);
-            if (at < 0 || next >= m_smallTable.size() || steps > SmallStreamLimit / SmallSectorSize)
-                return {};
-            place.sectors.push_back(at);
-        }
-        const bool isWhole = place.sizeAt >= 0 && place.size < SmallStreamLimit && place.size <= place.room() && !m_isCutOff && !m_isGuess;
-        return isWhole ? place : SmallStreamPlace();
+        place.sectors = smallPlacesOf(entry, smallOnes, &end);
+        const bool isWhole = place.sizeAt >= 0 && place.size <= place.room() && end == EndOfChain && !isShared(place, entry, smallOnes);
+        return isWhole && !m_isCutOff && !m_isGuess ? place : SmallStreamPlace();
     }
 
 private:
+    using Pieces = std::vector<std::pair<int64_t, int64_t>>; ///< of the file: where they begin, and their sizes
+
     bool readHeader()
     {
         m_header = m_file->seek(0) ? m_file->read(HeaderSize) : QByteArray();
@@ -172,15 +167,56 @@ private:
     {
         std::vector<uint32_t> found;
         for (uint32_t i = 0; (i + 1) * size_t(EntrySize) <= size_t(m_directory.size()); ++i) {
-            const char *entry = m_directory.constData() + size_t(i) * EntrySize;
+            const char *entry = entryAt(i);
             if (entry[66] == KindStream && nameOf(entry) == name)
                 found.push_back(i);
         }
         return found;
     }
 
+    const char *entryAt(uint32_t index) const { return m_directory.constData() + size_t(index) * EntrySize; }
+
+    /// Of the sectors that a short stream needs. end: what its chain has behind them.
+    std::vector<int64_t> smallPlacesOf(const char *entry, const Pieces &smallOnes, uint32_t *end) const
+    {
+        std::vector<int64_t> places;
+        *end = get<uint32_t>(entry + 116);
+        for (int64_t rest = sizeOf(entry); rest > 0 && *end < m_smallTable.size(); rest -= SmallSectorSize) {
+            places.push_back(placeIn(smallOnes, int64_t(*end) * SmallSectorSize));
+            *end = m_smallTable[*end];
+        }
+        return places;
+    }
+
+    /// Damaged tables may lead several streams to the same bytes.
+    bool isShared(const SmallStreamPlace &place, const char *owner, const Pieces &smallOnes) const
+    {
+        int64_t all = 0;
+        for (uint32_t i = 0; (i + 1) * size_t(EntrySize) <= size_t(m_directory.size()); ++i) {
+            const char *entry = entryAt(i);
+            if (entry == owner || entry[66] != KindStream)
+                continue;
+            all += sizeOf(entry);
+            if (all > m_size)
+                return true;
+            Pieces pieces;
+            uint32_t end = 0;
+            if (sizeOf(entry) >= SmallStreamLimit)
+                pieces = placesOf(get<uint32_t>(entry + 116), sizeOf(entry));
+            else
+                for (const int64_t at : smallPlacesOf(entry, smallOnes, &end))
+                    pieces.emplace_back(at, SmallSectorSize);
+            for (const auto &[at, size] : pieces) {
+                const auto isIn = [from = at, to = at + size](int64_t byte) { return byte < 0 || (byte >= from && byte < to); };
+                if (isIn(place.sizeAt) || std::any_of(place.sectors.begin(), place.sectors.end(), isIn))
+                    return true;
+            }
+        }
+        return false;
+    }
+
     /// Where a byte of a stream lies in the file; -1 when it lies nowhere.
-    static int64_t placeIn(const std::vector<std::pair<int64_t, int64_t>> &pieces, int64_t offset)
+    static int64_t placeIn(const Pieces &pieces, int64_t offset)
     {
         for (const auto &[at, size] : pieces) {
             if (offset < size)
@@ -290,9 +326,9 @@ private:
         return data;
     }
 
-    std::vector<std::pair<int64_t, int64_t>> placesOf(uint32_t first, int64_t size) const
+    Pieces placesOf(uint32_t first, int64_t size) const
     {
-        std::vector<std::pair<int64_t, int64_t>> places;
+        Pieces places;
         eachPiece(first, size, [&](uint32_t start, int64_t count) {
             const int64_t at = (int64_t(start) + 1) * m_sectorSize, there = std::min(count, m_size - at);
             if (there > 0)

@@ -277,9 +277,16 @@ static bool signOldPresentation(const QString &real)
         const timespec times[] = { { 0, UTIME_OMIT }, facts.st_mtim };
         return ::futimens(file.handle(), times) == 0;
     };
-    const bool isSigned = ::fstat(file.handle(), &facts) == 0
-        && changeSmallStream(&file, kUserStream, [&](const QByteArray &record, int room) { return keepTime() ? withUser(record, room) : QByteArray(); });
-    return isSigned && keepTime();
+    bool isWritten = false;
+    if (::fstat(file.handle(), &facts) == 0)
+        changeSmallStream(&file, kUserStream, [&](const QByteArray &record, int room) {
+            const QByteArray signedRecord = withUser(record, room);
+            isWritten = !signedRecord.isEmpty() && keepTime();
+            return isWritten ? signedRecord : QByteArray();
+        });
+    if (isWritten)
+        keepTime(); // also of half a record, where the disk is full
+    return isWritten;
 }
 
 bool writeUserInside(const QString &path)

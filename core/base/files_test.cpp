@@ -14,6 +14,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include <functional>
 
@@ -432,7 +433,19 @@ TEST(FileLock, oldPresentationsGetTheirUserWhereNothingElseMoves)
     };
     const QByteArray eve = start + "Eve" + version + QByteArray("E\0v\0e\0", 6);
     const auto set = [](QByteArray bytes, int at, char to) { return bytes[at] = to, bytes; };
+    // Its chain goes on in that of another stream.
+    const auto runningOn = [&](const char *other) {
+        QByteArray deck = deckOf(eve);
+        const auto firstOf = [&deck](const QString &name) {
+            const int entry = deck.indexOf(QByteArray(reinterpret_cast<const char *>(name.utf16()), name.size() * 2 + 2));
+            return qFromLittleEndian<quint32>(deck.constData() + entry + 116);
+        };
+        const quint32 table = qFromLittleEndian<quint32>(deck.constData() + 60);
+        qToLittleEndian(firstOf(other), deck.data() + (table + 1) * 512 + firstOf("Current User") * 4);
+        return deck;
+    };
     const struct { const char *what, *user, *found; QByteArray file; } cases[] = {
+        { "runs on", "Ann", nullptr, runningOn("Zoo") },
         { "longer", "Ann Müller", "Ann Müller", deckOf(eve) },
         { "shorter", "Al", "Al", deckOf(eve) },
         { "more than has room", "Bartholomew Featherstonehaugh the Younger", "Bartholomew Featherstonehaugh th", deckOf(eve) },
