@@ -117,15 +117,15 @@ public:
         const auto smallOnes = placesOf(get<uint32_t>(m_directory.constData() + 116), m_smallStream.size());
         place.size = sizeOf(entry);
         place.sizeAt = placeIn(directory, int64_t(found.front()) * EntrySize + 120);
-        size_t steps = 0;
-        for (uint32_t next = get<uint32_t>(entry + 116); next != EndOfChain; next = m_smallTable[next], ++steps) {
-            const int64_t at = placeIn(smallOnes, int64_t(next) * SmallSectorSize);
-            if (at < 0 || next >= m_smallTable.size() || steps > SmallStreamLimit / SmallSectorSize)
+        uint32_t behind = 0;
+        const std::vector<uint32_t> sectors = place.size < SmallStreamLimit ? smallSectorsOf(entry, &behind) : std::vector<uint32_t>();
+        for (const uint32_t sector : sectors) {
+            place.sectors.push_back(placeIn(smallOnes, int64_t(sector) * SmallSectorSize));
+            if (place.sectors.back() < 0)
                 return {};
-            place.sectors.push_back(at);
         }
-        const bool isWhole = place.sizeAt >= 0 && place.size < SmallStreamLimit && place.size <= place.room() && !m_isCutOff && !m_isGuess;
-        return isWhole ? place : SmallStreamPlace();
+        const bool isWhole = place.sizeAt >= 0 && behind == EndOfChain && place.size <= place.room() && !m_isCutOff && !m_isGuess;
+        return isWhole && !isShared(sectors, found.front()) ? place : SmallStreamPlace();
     }
 
 private:
@@ -177,6 +177,33 @@ private:
                 found.push_back(i);
         }
         return found;
+    }
+
+    /// As many as its size needs. behind: what follows the last one, which is the end unless the file is damaged.
+    std::vector<uint32_t> smallSectorsOf(const char *entry, uint32_t *behind) const
+    {
+        const size_t count = size_t((sizeOf(entry) + SmallSectorSize - 1) / SmallSectorSize);
+        std::vector<uint32_t> sectors;
+        uint32_t next = get<uint32_t>(entry + 116);
+        for (; sectors.size() < count && next < m_smallTable.size(); next = m_smallTable[next])
+            sectors.push_back(next);
+        *behind = next;
+        return sectors;
+    }
+
+    /// In damaged files streams may run into each other: who writes one would wipe the other.
+    bool isShared(const std::vector<uint32_t> &sectors, uint32_t owner) const
+    {
+        for (uint32_t i = 0; (i + 1) * size_t(EntrySize) <= size_t(m_directory.size()); ++i) {
+            const char *entry = m_directory.constData() + size_t(i) * EntrySize;
+            if (i == owner || entry[66] != KindStream || sizeOf(entry) >= SmallStreamLimit)
+                continue;
+            uint32_t behind = 0;
+            const std::vector<uint32_t> others = smallSectorsOf(entry, &behind);
+            if (std::find_first_of(others.begin(), others.end(), sectors.begin(), sectors.end()) != others.end())
+                return true;
+        }
+        return false;
     }
 
     /// Where a byte of a stream lies in the file; -1 when it lies nowhere.
