@@ -277,9 +277,12 @@ static bool signOldPresentation(const QString &real)
         const timespec times[] = { { 0, UTIME_OMIT }, facts.st_mtim };
         return ::futimens(file.handle(), times) == 0;
     };
-    const bool isSigned = ::fstat(file.handle(), &facts) == 0
-        && changeSmallStream(&file, kUserStream, [&](const QByteArray &record, int room) { return keepTime() ? withUser(record, room) : QByteArray(); });
-    return isSigned && keepTime();
+    bool mayWrite = false;
+    const bool isSigned = ::fstat(file.handle(), &facts) == 0 && changeSmallStream(&file, kUserStream, [&](const QByteArray &record, int room) {
+        mayWrite = keepTime();
+        return mayWrite ? withUser(record, room) : QByteArray();
+    });
+    return mayWrite && keepTime() && isSigned; // the time also where writing failed halfway
 }
 
 bool writeUserInside(const QString &path)
