@@ -433,19 +433,20 @@ TEST(FileLock, oldPresentationsGetTheirUserWhereNothingElseMoves)
     };
     const QByteArray eve = start + "Eve" + version + QByteArray("E\0v\0e\0", 6);
     const auto set = [](QByteArray bytes, int at, char to) { return bytes[at] = to, bytes; };
-    // Its chain goes on in that of another stream.
-    const auto runningOn = [&](const char *other) {
-        QByteArray deck = deckOf(eve);
-        const auto firstOf = [&deck](const QString &name) {
-            const int entry = deck.indexOf(QByteArray(reinterpret_cast<const char *>(name.utf16()), name.size() * 2 + 2));
-            return qFromLittleEndian<quint32>(deck.constData() + entry + 116);
-        };
-        const quint32 table = qFromLittleEndian<quint32>(deck.constData() + 60);
-        qToLittleEndian(firstOf(other), deck.data() + (table + 1) * 512 + firstOf("Current User") * 4);
-        return deck;
+    /// Damaged: the user's piece goes on with another stream's, or another stream begins in it.
+    const auto crossed = [](QByteArray file, bool runsOn) {
+        const auto number = [&file](int at) { return int(qFromLittleEndian<quint32>(file.constData() + at)); };
+        const auto firstOf = [&file](const char *name) { return file.indexOf(QByteArray(name, 6)) + 116; };
+        const int own = number(firstOf("C\0u\0r\0")), table = (number(60) + 1) * 512;
+        if (runsOn)
+            qToLittleEndian<quint32>(quint32(number(firstOf("Z\0o\0o\0"))), file.data() + table + own * 4);
+        else
+            qToLittleEndian<quint32>(quint32(own), file.data() + firstOf("Z\0o\0o\0"));
+        return file;
     };
     const struct { const char *what, *user, *found; QByteArray file; } cases[] = {
-        { "runs on", "Ann", nullptr, runningOn("Zoo") },
+        { "runs on into another stream", "Ann", nullptr, crossed(deckOf(eve), true) },
+        { "another stream runs into it", "Ann", nullptr, crossed(deckOf(eve), false) },
         { "longer", "Ann Müller", "Ann Müller", deckOf(eve) },
         { "shorter", "Al", "Al", deckOf(eve) },
         { "more than has room", "Bartholomew Featherstonehaugh the Younger", "Bartholomew Featherstonehaugh th", deckOf(eve) },
