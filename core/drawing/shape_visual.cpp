@@ -676,12 +676,14 @@ ZavHitTest ShapeVisual::hitTestSelf(const QPointF &point, bool)
     const bool whole = needHitTestGeomerty(point);
     const double reach = hitReach();
     const OutlineFetcher line = outline();
+    constexpr int MostTraced = 50000; // points; whoever moves the mouse would wait for all of them, so more are found by their box
+    int traced = 0;
     for (const PainterPathItem &item : getPaths()) {
         if (whole && (item.fill || !item.stroke) && item.path.contains(point))
             return hit;
         // A shape without fill and line is still found at its edge.
         if (item.stroke && item.path.controlPointRect().adjusted(-reach, -reach, reach, reach).contains(point)
-            && outlineArea(item.path, line, reach).contains(point))
+            && ((traced += item.path.elementCount()) > MostTraced || outlineArea(item.path, line, reach).contains(point)))
             return hit;
     }
     return {};

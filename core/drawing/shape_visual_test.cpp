@@ -1,7 +1,9 @@
 #include "core/drawing/shape_visual.h"
 
 #include "core/base/units.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shown_document_for_tests.h"
 
@@ -186,6 +188,26 @@ TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
         EXPECT_EQ(c.hit ? static_cast<IKShape *>(c.hit) : nullptr, hit.object) << c.x << ' ' << c.y;
         EXPECT_EQ(c.hit != nullptr, hit.kind == HitShape);
     }
+}
+
+/// Each move of the mouse asks.
+TEST_F(ShapeVisuals, ofManyPointsAreHitInTime)
+{
+    QPolygonF points;
+    for (int i = 0; i < 100000; ++i)
+        points.append(QPointF(i * 7919 % 9973, i * 6857 % 9973));
+    QPainterPath path;
+    path.addPolygon(points);
+    Geometry2D form;
+    form.setPath(path);
+    AbstractShape *shape = page->add({ 100, 100, 100, 100 }, 0);
+    shape->setGeometry2D(form);
+    shape->setFill(Fill::No);
+    AbstractVisual *tree = page->tree->getVisual(page->pane->getContext());
+    const WorkingTime time;
+    for (int move = 0; move < 10; ++move)
+        EXPECT_EQ(static_cast<IKShape *>(shape), tree->hitTest(150 * TwipsPerPixel, 150 * TwipsPerPixel).object);
+    EXPECT_LT(time.milliseconds(), 2000);
 }
 
 TEST_F(ShapeVisuals, adjustHandlesReachTheShape)
