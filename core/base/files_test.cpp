@@ -203,6 +203,24 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }
 
+// Others may do so in a shared folder, while something is made there.
+TEST(TemporaryFolder, takesNothingAwayBehindALinkInItsPlace)
+{
+    QTemporaryDir shared;
+    ASSERT_TRUE(QDir(shared.path()).mkpath("own"));
+    fill(shared.filePath("own/thesis"), "years");
+    {
+        const TemporaryFolder work(shared.path());
+        ASSERT_TRUE(QFile::rename(work.path(), shared.filePath("moved")) && QFile::link(shared.filePath("own"), work.path()));
+        fill(work.safePath() + "/made", "new");
+        EXPECT_EQ("new", content(shared.filePath("moved/made")));
+    }
+    EXPECT_EQ("years", content(shared.filePath("own/thesis")));
+    EXPECT_FALSE(QFileInfo::exists(shared.filePath("moved/made")));
+    const QString gone = TemporaryFolder(shared.path()).path();
+    EXPECT_FALSE(QFileInfo::exists(gone));
+}
+
 // Who unpacks a folder of strangers may have links in it.
 TEST(NewFile, goesThroughNoLinkIntoHiding)
 {

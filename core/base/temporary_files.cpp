@@ -9,7 +9,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstring>
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
@@ -59,15 +62,48 @@ static bool hasEnded(const QFileInfo &file)
     return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;
 }
 
+/// Others may put links to people's own there at any moment: what lies behind them stays.
+static void clearFolder(int folder)
+{
+    const int readable = ::openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    DIR *list = readable < 0 ? nullptr : ::fdopendir(readable);
+    while (const dirent *entry = list ? ::readdir(list) : nullptr) {
+        const char *const name = entry->d_name;
+        if (!strcmp(name, ".") || !strcmp(name, "..") || !::unlinkat(readable, name, 0))
+            continue;
+        const int inner = ::openat(readable, name, O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+        if (inner < 0)
+            continue;
+        clearFolder(inner);
+        ::close(inner);
+        ::unlinkat(readable, name, AT_REMOVEDIR);
+    }
+    if (list)
+        ::closedir(list);
+}
+
+static int hold(const QString &folder) { return ::open(QFile::encodeName(folder).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
+
+static void removeFolder(const QString &path, int held)
+{
+    if (held < 0)
+        return;
+    clearFolder(held);
+    ::close(held);
+    ::rmdir(QFile::encodeName(path).constData());
+}
+
+void removeFolder(const QString &path) { removeFolder(path, hold(path)); }
+
 /// What other programs were given: objects of slides, and copies to mail. People may still work on them there, or have put files
 /// of their own beside.
 static void removeGivenFiles()
 {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo &folder : QDir(QDir::tempPath()).entryInfoList({ QStringLiteral("vyn-object-*-*"), QStringLiteral("vyn-mail-*-*") }, QDir::Dirs | QDir::NoSymLinks)) {
-        QDir inside(folder.filePath());
+        const QDir inside(folder.filePath());
         if (hasEnded(folder) && lastWritten(folder) < yesterday && inside.entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size() <= 1)
-            inside.removeRecursively();
+            removeFolder(inside.path());
     }
 }
 
@@ -79,7 +115,7 @@ void removeLeftovers(const QString &folder)
     for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden)) {
         const bool isLeft = hasEnded(file) && lastWritten(file) < old;
         if (isLeft && file.isDir() && !file.isSymLink())
-            QDir(file.filePath()).removeRecursively();
+            removeFolder(file.filePath());
         else if (isLeft)
             QFile::remove(file.filePath());
     }
@@ -93,10 +129,22 @@ QString patternBeside(const QString &folder)
     return QStringLiteral("%1/.vyn-%2-XXXXXX").arg(folder).arg(::getpid());
 }
 
-TemporaryFolder::TemporaryFolder()
-    : QTemporaryDir(patternBeside(QDir::tempPath()))
+TemporaryFolder::TemporaryFolder(const QString &beside)
+    : QTemporaryDir(patternBeside(beside))
+    , m_held(isValid() ? hold(path()) : -1)
 {
 }
+
+TemporaryFolder::~TemporaryFolder()
+{
+    if (autoRemove())
+        removeFolder(path(), m_held);
+    else if (m_held >= 0)
+        ::close(m_held);
+    setAutoRemove(false); // the toolkit would follow a link
+}
+
+QString TemporaryFolder::safePath() const { return QStringLiteral("/proc/self/fd/%1").arg(m_held); }
 
 std::unique_ptr<QFile> namelessFile(qint64 size)
 {

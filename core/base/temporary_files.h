@@ -1,4 +1,5 @@
 #pragma once
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -12,11 +13,19 @@ void chooseTemporaryFolder();
 /// The pattern of a temporary file or folder beside people's own. What killed runs left there goes first.
 QString patternBeside(const QString &folder);
 void removeLeftovers(const QString &folder);
+/// With all that is in it, but nothing behind links.
+void removeFolder(const QString &path);
 
 /// A folder for what passes through. What a killed run leaves of it goes with a later one.
 class TemporaryFolder : public QTemporaryDir {
 public:
-    TemporaryFolder();
+    explicit TemporaryFolder(const QString &beside = QDir::tempPath());
+    ~TemporaryFolder();
+    /// In a shared folder others may put a link to people's own in its place. This one leads to the folder itself.
+    QString safePath() const;
+
+private:
+    const int m_held;
 };
 
 /// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no

@@ -138,6 +138,14 @@ using Line = std::vector<OutlineLine>::const_iterator;
 
 static bool isTitle(const OutlineLine &line) { return !line.level; }
 
+/// At the next title. A list without end goes on on slides of its own, as each line of a text is held against all others.
+static Line endOfSlide(Line title, Line end)
+{
+    constexpr int MostLines = 500;
+    int lines = 0;
+    return std::find_if(title + 1, end, [&lines](const OutlineLine &line) { return isTitle(line) || (line.level != OutlineLine::Notes && ++lines > MostLines); });
+}
+
 static HRESULT insertLines(IPresentation *presentation, int position, Line title, Line end)
 {
     tv_stdptr<ISlide> slide;
@@ -152,7 +160,7 @@ HRESULT insertOutline(const QString &path, IPresentation *presentation, int posi
     const std::vector<OutlineLine> lines = readOutlineFile(path);
     int number = 0, added = 0;
     for (Line title = lines.begin(), next; title != lines.end(); title = next) {
-        next = std::find_if(title + 1, lines.end(), isTitle);
+        next = endOfSlide(title, lines.end());
         if (++number < first || (last > 0 && number > last))
             continue;
         if (const HRESULT hr = insertLines(presentation, position + added, title, next); FAILED(hr))
@@ -185,7 +193,7 @@ public:
         QElapsedTimer time;
         time.start();
         while (SUCCEEDED(hr) && m_next != m_lines.end() && m_slides < MostSlides) {
-            const Line title = std::exchange(m_next, std::find_if(m_next + 1, m_lines.end(), isTitle));
+            const Line title = std::exchange(m_next, endOfSlide(m_next, m_lines.end()));
             hr = insertLines(presentation.get(), m_slides++, title, m_next);
             if (time.elapsed() >= seconds * 1000)
                 return FAILED(hr) ? hr : S_FALSE;

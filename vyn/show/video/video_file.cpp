@@ -2,7 +2,6 @@
 
 #include "core/base/new_file.h"
 #include "core/base/files.h"
-#include "core/base/temporary_files.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 
@@ -81,7 +80,7 @@ bool VideoFile::fail(const QString &problem)
 
 bool VideoFile::start()
 {
-    m_folder = std::make_unique<QTemporaryDir>(patternBeside(QFileInfo(m_path).absolutePath()));
+    m_folder = std::make_unique<TemporaryFolder>(QFileInfo(m_path).absolutePath());
     if (!m_folder->isValid())
         return fail(tr("Nothing can be written to “%1”.").arg(QFileInfo(m_path).absolutePath()));
     const Format &format = this->format();

@@ -1,9 +1,9 @@
 #pragma once
+#include "core/base/temporary_files.h"
 #include "vyn/show/video/media_tools.h"
 #include "vyn/show/video/sound_track.h"
 
 #include <QImage>
-#include <QTemporaryDir>
 
 #include <memory>
 
@@ -31,7 +31,7 @@ private:
     QString m_path;
     QSize m_size;
     int m_rate;
-    std::unique_ptr<QTemporaryDir> m_folder; ///< beside the video
+    std::unique_ptr<TemporaryFolder> m_folder; ///< beside the video
     QProcess m_encoder;
     PicturePipe m_pictures { PicturePipe::ToTool };
     QString m_problem;

@@ -217,10 +217,11 @@ TEST(Outlines, openAsNewPresentations)
     TestProgram program;
     program.addPresentation()->writeCopy(program.file("old.txt"), FormatPptx);
     program.application->presentations()->presentationAt(0)->Close(VARIANT_TRUE);
+    const QByteArray endless = "One\n" + QByteArray("\tpoint\n").repeated(1200);
     const struct {
         const char *name, *content, *opened;
         int slides;
-    } cases[] = { { "talk.txt", "One\n\tpoint\nTwo", "talk", 2 }, { "letter.rtf", "{\\rtf1\\outlinelevel0 One\\par}", "letter", 1 },
+    } cases[] = { { "log.txt", endless.constData(), "log", 3 }, { "talk.txt", "One\n\tpoint\nTwo", "talk", 2 }, { "letter.rtf", "{\\rtf1\\outlinelevel0 One\\par}", "letter", 1 },
         { "old.txt", nullptr, "old.txt", 1 } };
     for (const auto &one : cases) {
         QFile file(program.file(one.name));

@@ -88,7 +88,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 }
 
 /// A place for what is made. A full disk should show before minutes go into it.
-HRESULT makeFolderBeside(const QString &path, std::shared_ptr<QTemporaryDir> *folder)
+HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *folder)
 {
     const QString wanted = QFileInfo(path).isDir() ? path : QFileInfo(path).absolutePath();
     QString place = wanted;
@@ -97,7 +97,7 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<QTemporaryDir> *fo
     HRESULT hr = tryToWrite(place + QLatin1String("/made"));
     if (hr == STG_E_ACCESSDENIED && place != wanted)
         hr = STG_E_PATHNOTFOUND; // nobody was sent to the folder above
-    *folder = SUCCEEDED(hr) ? std::make_shared<QTemporaryDir>(patternBeside(place)) : nullptr;
+    *folder = SUCCEEDED(hr) ? std::make_shared<TemporaryFolder>(place) : nullptr;
     return SUCCEEDED(hr) && !(*folder)->isValid() ? STG_E_WRITEFAULT : hr;
 }
 
@@ -199,7 +199,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &reque
         *problem = noCopy;
         return nullptr;
     }
-    const auto made = std::make_shared<std::shared_ptr<QTemporaryDir>>();
+    const auto made = std::make_shared<std::shared_ptr<TemporaryFolder>>();
     const auto prepare = [copy, made, path = request.path](KPptBreakIO *work) -> HRESULT {
         if (path.isEmpty())
             *made = std::make_shared<TemporaryFolder>();
@@ -263,7 +263,7 @@ void CopyJob::read()
 void CopyJob::place()
 {
     m_isPlacing = true;
-    const auto move = [made = m_made, to = QFileInfo(path()).absolutePath()](KPptBreakIO *) { return placeAll(made->path(), to); };
+    const auto move = [made = m_made, to = QFileInfo(path()).absolutePath()](KPptBreakIO *) { return placeAll(made->safePath(), to); };
     m_copying.start({}, move, [this](HRESULT hr) { end(FAILED(hr) ? exportFailureText(path(), hr) : QString()); });
 }
 
@@ -366,7 +366,7 @@ int runCopyJob(const QString &folder)
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));
     if (!isWanted()) // perhaps nobody is left to clear up
-        QFileInfo(request.path).dir().removeRecursively();
+        removeFolder(QFileInfo(request.path).path());
     if (isDone)
         tellOtherEnd(Done, 0);
     return isDone ? 0 : 1;

@@ -5,7 +5,6 @@
 
 #include <QDataStream>
 #include <QProcess>
-#include <QTemporaryDir>
 
 class KVPresentation;
 struct CopiedPresentation;
@@ -52,7 +51,7 @@ private:
     void end(const QString &problem);
 
     TemporaryFolder m_folder;
-    std::shared_ptr<QTemporaryDir> m_made; ///< beside its place, for one move to get there
+    std::shared_ptr<TemporaryFolder> m_made; ///< beside its place, for one move to get there
     const OutputRequest m_request;
     KIOScheduler m_copying; ///< and placing
     QProcess *const m_maker = new QProcess; ///< may outlive the job

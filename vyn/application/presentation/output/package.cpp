@@ -38,7 +38,6 @@
 #include <QMap>
 #include <QMimeDatabase>
 #include <QRegularExpression>
-#include <QTemporaryDir>
 
 using zbase::tv_stdptr;
 
@@ -416,7 +415,7 @@ HRESULT packagePresentation(
     KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
 {
     const QDir location(request.workshop.isEmpty() ? request.location : request.workshop);
-    QTemporaryDir work(patternBeside(location.path()));
+    const TemporaryFolder work(location.path());
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
