@@ -145,6 +145,8 @@ void followSlideNumber(ISlideBase *former, ISlideBase *slide, bool isFromElsewhe
     VynIndividualShape *number = numberOn(slide);
     if (!number || !before || !now || shapeText(number) != shapeText(before) || shapeText(now) == shapeText(before))
         return;
-    if (isFromElsewhere || !shapeText(before).contains(shapeText(now)))
-        copyPlaceholderText(now, number);
+    if (!isFromElsewhere && shapeText(before).contains(shapeText(now)))
+        return;
+    copyPlaceholderText(now, number);
+    keepNewWordsSeen(slide, number);
 }

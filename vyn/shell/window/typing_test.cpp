@@ -269,6 +269,8 @@ TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
     choose(0, 0);
     cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 1) }, QItemSelectionModel::ClearAndSelect);
     type(Qt::Key_F6);
+    QWidget *button = QApplication::focusWidget();
+    const QImage chosen = button->grab().toImage();
     type(Qt::Key_Space);
     settle();
     const chart::Source shown = chart::read(charts::shown()->toMarkup());
@@ -276,6 +278,7 @@ TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
     EXPECT_EQ(2u, shown.groups[0].series[0].values.size());
     type(Qt::Key_F6);
     EXPECT_EQ(cells, QApplication::focusWidget());
+    EXPECT_TRUE(chosen != button->grab().toImage()) << "one sees where the keys are";
 }
 
 TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
