@@ -157,18 +157,18 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
     // The desktop hasn't seen the click: it would bring the window.
     if (!below->isActiveWindow())
         below->window()->activateWindow();
-    QTimer::singleShot(0, window, [window, place, button = event->button(), modifiers = event->modifiers()] {
+    QTimer::singleShot(0, window, [window = QPointer<QWindow>(window), place, button = event->button(), modifiers = event->modifiers()] {
         // The release of a short click came before, and went to nobody.
         const bool isOver = !(QGuiApplication::mouseButtons() & button);
         const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
             const QPoint there = window->mapFromGlobal(place);
-            auto *repeated = new QMouseEvent(type, there, there, place, button, held, modifiers);
-            // Only clicks of the display bring the keys along.
-            QCoreApplicationPrivate::setEventSpontaneous(repeated, true);
-            QCoreApplication::postEvent(window, repeated);
+            QMouseEvent repeated(type, there, there, place, button, held, modifiers);
+            // Only clicks of the display bring the keys along. At once, or the release that waits there would overtake it.
+            QCoreApplicationPrivate::setEventSpontaneous(&repeated, true);
+            qApp->notify(window, &repeated);
         };
         send(QEvent::MouseButtonPress, button);
-        if (isOver)
+        if (isOver && window)
             send(QEvent::MouseButtonRelease, Qt::NoButton);
     });
 }
