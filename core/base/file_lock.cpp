@@ -226,9 +226,9 @@ QByteArray withUser(const QByteArray &record, int room)
     constexpr int TypeAt = 2, SizeAt = 4, TokenAt = 12, VersionSize = 4;
     const QByteArray token = record.mid(TokenAt, 4), version = record.mid(UserNameAt + userLengthIn(record), VersionSize);
     const bool isKnown = record.mid(TypeAt, 2) == "\xF6\x0F" && (token == "\x5F\xC0\x91\xE3" || token == "\xDF\xC4\xD1\xF3");
-    if (!isKnown || version.size() != VersionSize)
-        return {};
     QString name = userName();
+    if (!isKnown || version.size() != VersionSize || name.isEmpty()) // accounts that are only a number leave the last name
+        return {};
     while (name.toLocal8Bit().size() > std::min(LongestName, room - UserNameAt - VersionSize))
         name.chop(1);
     const QByteArray narrow = name.toLocal8Bit();

@@ -157,7 +157,7 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
     // The desktop hasn't seen the click: it would bring the window.
     if (!below->isActiveWindow())
         below->window()->activateWindow();
-    QTimer::singleShot(0, window, [window = QPointer<QWindow>(window), place, button = event->button(), modifiers = event->modifiers()] {
+    const auto repeat = [window = QPointer<QWindow>(window), place, button = event->button(), modifiers = event->modifiers()] {
         // The release of a short click came before, and went to nobody.
         const bool isOver = !(QGuiApplication::mouseButtons() & button);
         const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
@@ -170,7 +170,9 @@ void KPopupWidget::mousePressEvent(QMouseEvent *event)
         send(QEvent::MouseButtonPress, button);
         if (isOver && window)
             send(QEvent::MouseButtonRelease, Qt::NoButton);
-    });
+    };
+    // The window hears in between that it is the active one now.
+    QTimer::singleShot(0, window, [window, repeat] { QTimer::singleShot(0, window, repeat); });
 }
 
 void KPopupWidget::showEvent(QShowEvent *event)
