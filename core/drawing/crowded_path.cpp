@@ -2,6 +2,7 @@
 
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/look_image.h"
+#include "core/paint/smooth_edges.h"
 
 #include <QPaintEngine>
 #include <QPainterPath>
@@ -84,17 +85,13 @@ private:
 int64_t workIfCrowded(const QPainter *painter, const QPainterPath &path)
 {
     constexpr int Few = 200;
-    constexpr double FewSteps = 1e6, PixelsOfStep = 20, Longest = 1e12;
+    constexpr double FewVisits = 5e6, PixelsOfStep = 20;
     const QPaintEngine *engine = painter->paintEngine();
     if (path.elementCount() < Few || !engine || engine->type() != QPaintEngine::Raster || !painter->testRenderHint(QPainter::Antialiasing))
         return 0;
-    double length = 0;
-    for (int i = 1; i < path.elementCount(); ++i)
-        length += (QPointF(path.elementAt(i)) - QPointF(path.elementAt(i - 1))).manhattanLength();
-    const QRectF box = path.controlPointRect();
-    const double scale = deviceScale(painter), across = std::max(1.0, std::max(box.width(), box.height()) * scale);
-    length *= scale;
-    return length * std::min(length / across, across) > FewSteps ? 1 + int64_t(std::min(length / PixelsOfStep, Longest)) : 0;
+    const QPaintDevice *device = painter->device();
+    const zpt::SmoothEdges edges(path, painter->combinedTransform(), QSizeF(device->width(), device->height()));
+    return edges.visits() > FewVisits ? 1 + int64_t(edges.length() / PixelsOfStep) : 0;
 }
 
 void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brush)

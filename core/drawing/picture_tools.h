@@ -40,8 +40,8 @@ void setTiled(Fill &picture, bool tiled, const QSizeF &room);
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
 /// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
-/// one that was cropped, or lies in a place of its layout, keeps its frame. A new picture of the same proportions keeps the crop, too; others fill the frame.
-/// The picture that stands for a film takes the film's place and crop.
+/// one that was cropped, or lies in a place of its layout, keeps its frame. A new picture of the same proportions keeps the
+/// crop, too; others fill the frame. The picture that stands for a film takes the film's place and crop.
 QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);
 
 /// The picture of the shape, or the one that fills it, when it has several frames that follow each other; else null.

@@ -95,7 +95,7 @@ TEST_F(Drawing, enterPlacesOneForWhoeverHasNoPointer)
     // What is selected, and what is being written, isn't what the keys are for.
     const struct {
         bool isWriting, isPlaced; ///< by Enter, else by the first letter
-    } cases[] = { { false, true }, { true, true }, { false, false } };
+    } cases[] = { { false, true }, { true, true }, { false, false }, { true, false } };
     for (const auto &c : cases) {
         AbstractShape *former = last();
         pane->onWideChar('A');

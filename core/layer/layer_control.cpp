@@ -476,13 +476,13 @@ static bool endTool(AbstractLayerControl *root)
     return false;
 }
 
-/// Enter places what people chose to draw, whatever is selected or written in.
-static HRESULT placeByTool(AbstractLayerControl *control, ZAV_ShiftState shift)
+/// Enter and letters are for what people chose to draw, whatever is selected or written in.
+static HRESULT askDrawingTool(AbstractLayerControl *control, const std::function<HRESULT(IKMsgHandler *)> &ask)
 {
     const GlobalFilterMgr *tools = control->getGlobalFilterMgr();
     LayerUilControl *uil = tools && tools->activeShareInfo(ShareDrawingTools) ? control->getUilControl() : nullptr;
     for (IKMsgHandler *tool : uil && !uil->IsInLocalUil() ? uil->GetHookFilterUils() : QVector<IKMsgHandler *>()) {
-        if (tool->OnKeyboard(KeyDown, KeyEnter, shift) != NotHandled)
+        if (ask(tool) != NotHandled)
             return S_OK;
     }
     return NotHandled;
@@ -490,7 +490,7 @@ static HRESULT placeByTool(AbstractLayerControl *control, ZAV_ShiftState shift)
 
 HRESULT AbstractLayerControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    if (event == KeyDown && key == KeyEnter && placeByTool(this, shift) != NotHandled)
+    if (event == KeyDown && key == KeyEnter && askDrawingTool(this, [=](IKMsgHandler *tool) { return tool->OnKeyboard(event, key, shift); }) != NotHandled)
         return S_OK;
     return route(
         this,
@@ -504,6 +504,8 @@ HRESULT AbstractLayerControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_Shif
 
 HRESULT AbstractLayerControl::onWideChar(ULONG character)
 {
+    if (askDrawingTool(this, [=](IKMsgHandler *tool) { return tool->OnWideChar(character); }) != NotHandled)
+        return S_OK;
     return route(
         this, [&] { return onWideCharOfRoot(character); },
         [&](LayerUilControl *uil) { return uil->OnWideChar(character); },
