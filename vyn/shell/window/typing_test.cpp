@@ -35,6 +35,7 @@
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QTableView>
 #include <QTextEdit>
@@ -453,6 +454,43 @@ TEST_F(TypingTest, aClickBesideACardTakesTheKeysAlong)
     letter();
     EXPECT_EQ("x\r", notesOf(first));
     EXPECT_EQ("", faults());
+}
+
+// It only closed the menu: letters went to the place before, and the first Backspace deleted the slide.
+TEST_F(TypingTest, aClickBesideAMenuDoesWhatItIsFor)
+{
+    window->setGeometry(0, 0, 800, 600); // all of it on the display
+    settle();
+    drawing::AbstractShape *text = add({ 400, 300, 300, 100 }, QStringLiteral("here"));
+    const auto all = panes();
+    const auto thumbnails = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == ThumbnailsView; });
+    ASSERT_NE(all.end(), thumbnails);
+    const auto isMenuOpen = [] { return qobject_cast<QMenu *>(QApplication::activePopupWidget()) != nullptr; };
+
+    press(*thumbnails, { 80, 40 }, Qt::RightButton);
+    ASSERT_TRUE(isMenuOpen());
+    pressShape(text, { 0.9, 0.5 });
+    ASSERT_FALSE(isMenuOpen());
+    type(QStringLiteral("xy"));
+    type(Qt::Key_Backspace);
+    EXPECT_EQ(5, shapeText(text).remove('\r').size()) << shapeText(text).toStdString();
+
+    press(window->currentView(), placeOf(text), Qt::RightButton);
+    const QPointer<QWidget> before = QApplication::activePopupWidget();
+    press(notes(), { 40, 20 }, Qt::RightButton);
+    EXPECT_FALSE(before);
+    EXPECT_TRUE(isMenuOpen()) << "another one";
+    pressTab(0);
+    EXPECT_FALSE(isMenuOpen());
+    EXPECT_EQ(first, front()->GetPresentation());
+    EXPECT_EQ("", faults());
+
+    auto *file = window->headerBar()->fileButton();
+    file->setAllowClassicMenu(true);
+    for (const bool opens : { true, false }) {
+        press(file);
+        EXPECT_EQ(opens, isMenuOpen()) << "a click on its button only closes it";
+    }
 }
 
 // It came up again in the window behind, and had the keys.
