@@ -32,6 +32,7 @@
 
 #include <QBuffer>
 #include <QDebug>
+#include <QDialog>
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QLineEdit>
@@ -491,6 +492,42 @@ TEST_F(TypingTest, aClickBesideAMenuDoesWhatItIsFor)
         press(file);
         EXPECT_EQ(opens, isMenuOpen()) << "a click on its button only closes it";
     }
+}
+
+// The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
+TEST_F(TypingTest, aMessageLeavesLettersToTheText)
+{
+    drawing::AbstractShape *text = add({ 100, 50, 300, 100 }, QStringLiteral("a"));
+    pressShape(text);
+    type(Qt::Key_End);
+    QStringList open;
+    const KDialogScript write = [&](QDialog *box) {
+        const QPointer<QDialog> message(box);
+        const auto note = [&](const QString &what) { open += message && message->isVisible() ? what : QStringLiteral("closed"); };
+        const auto type = [](const QString &text) {
+            for (const QChar letter : text) {
+                const int key = letter == '\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
+                for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+                    QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, {}, letter);
+            }
+            QCoreApplication::processEvents();
+        };
+        type(QStringLiteral("no y"));
+        note(QStringLiteral("while they type"));
+        wait(700);
+        type(QStringLiteral("o"));
+        note(QStringLiteral("later"));
+        type(QStringLiteral("\r"));
+        wait(150); // it is pressed for a moment
+        note(QStringLiteral("answered too late"));
+        if (message)
+            message->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(write) });
+    zMessageBox(nullptr, QStringLiteral("This picture can't be read."), {}, BoxOk | BoxError);
+    settle();
+    EXPECT_EQ((QStringList { "while they type", "later", "closed" }), open);
+    EXPECT_EQ("ano y", shapeText(text).remove('\r').toStdString());
 }
 
 // It came up again in the window behind, and had the keys.
