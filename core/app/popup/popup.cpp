@@ -137,9 +137,9 @@ void KPopupWidget::keyPressEvent(QKeyEvent *event)
 
 void KPopupWidget::mousePressEvent(QMouseEvent *event)
 {
-    const bool isOnButton = m_button && getWidgetGlobalRect(m_button).contains(event->globalPos());
+    const bool repeats = !rect().contains(event->pos()) && !(m_button && getWidgetGlobalRect(m_button).contains(event->globalPos()));
     QWidget::mousePressEvent(event); // closes it
-    if (!isVisible() && !isOnButton)
+    if (repeats && !isVisible())
         repeatPress(*event);
 }
 
