@@ -411,11 +411,11 @@ static bool isProgram(const QString &path)
     return start.startsWith("#!") || start == "\177ELF";
 }
 
-static bool openOutside(const Pass &pass)
+static bool openOutside(const Pass &pass, bool mayRun)
 {
     const QUrl target(pass.target());
     const QString file = target.toLocalFile();
-    if (isProgram(file))
+    if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
     return QDesktopServices::openUrl(target);
 }
@@ -425,8 +425,12 @@ Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *par
     const QUrl target = outsideTarget(address, asker.folder());
     if (target.isEmpty())
         return Failed;
-    const Pass pass = ask(asker, target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress, target.toString(QUrl::FullyEncoded), parent);
-    return !pass ? Refused : openOutside(pass) ? Opened : Failed;
+    const Wish wish = target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress;
+    const QString wanted = target.toString(QUrl::FullyEncoded);
+    // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
+    const bool mayRun = asker.isPeople() || !isAllowed(asker, wish, wanted);
+    const Pass pass = ask(asker, wish, wanted, parent);
+    return !pass ? Refused : openOutside(pass, mayRun) ? Opened : Failed;
 }
 
-bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded))); }
+bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded)), false); }

@@ -47,6 +47,21 @@ struct GateTest : testing::Test {
 
 }
 
+/// In a shared folder others may put a program in its place before it opens.
+TEST_F(GateTest, whatWasExportedIsShownAndNeverStarted)
+{
+    Opener desktop;
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("talk.pdf")));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("#!/bin/sh\ntouch ran\n");
+    file.close();
+    file.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    const QUrl address = QUrl::fromLocalFile(file.fileName());
+    EXPECT_TRUE(Gate::openOwn(address));
+    EXPECT_EQ(desktop.opened, QList<QUrl>{ address });
+}
+
 TEST_F(GateTest, asksForAllButDocuments)
 {
     const QTemporaryDir folder;
