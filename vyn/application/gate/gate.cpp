@@ -78,6 +78,13 @@ Asker Asker::ofAddIn(const QString &path)
     return asker;
 }
 
+Asker Asker::ofFile(const QString &path)
+{
+    Asker asker = ofAddIn(path);
+    asker.m_kind = Presentation;
+    return asker;
+}
+
 Asker Asker::withPage(const QString &page) const
 {
     Asker asker = *this;
@@ -376,22 +383,28 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
     constexpr int MostAtOnce = 200; // nobody reads more
     for (int first = 0; first < open.size(); first += MostAtOnce) {
         const QStringList now = open.mid(first, MostAtOnce);
-        QStringList names;
-        for (const QString &target : now)
+        QStringList names, subjects, agreed;
+        for (const QString &target : now) {
             names.append(shown(asker, wish, target));
+            subjects.append(subjectOf(asker, wish, target));
+        }
         const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
+        for (int i = 0; i < now.size(); ++i) {
+            if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile
+                agreed.append(now[i]);
+        }
         for (int i = 0; i < targets.size(); ++i) {
-            if (now.contains(targets[i]))
+            if (agreed.contains(targets[i]))
                 passes[i] = Pass(targets[i]);
         }
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(answered, wish, now);
+            allow(answered, wish, agreed);
     }
     return passes;
 }

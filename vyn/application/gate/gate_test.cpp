@@ -159,6 +159,19 @@ TEST_F(GateTest, linksStandForTheFileBehindThem)
             EXPECT_EQ(data, Gate::ask(Asker::of(deck), Wish::ReadFile, data).target());
         EXPECT_TRUE(question.remove(QChar(0x200B)).contains(QLatin1String(name))) << qPrintable(question);
     }
+    // Others lead the name elsewhere while the question stands there.
+    const QString harmless = program.file("harmless.xlsx"), secret = program.file("secret.xlsx");
+    for (const QString &name : { harmless, secret }) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+    }
+    ASSERT_TRUE(QFile::remove(data) && QFile::link(harmless, data));
+    prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+        EXPECT_TRUE(QFile::remove(data) && QFile::link(secret, data));
+        static_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes)->click();
+    }) });
+    EXPECT_FALSE(Gate::ask(Asker::of(deck), Wish::ReadFile, data));
+    EXPECT_FALSE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, secret));
 }
 
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
