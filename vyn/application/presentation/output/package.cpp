@@ -149,7 +149,7 @@ HRESULT copyChosenFile(const QString &real, const QString &target)
     if (!QFileInfo(real).isFile() || !file.open(QIODevice::ReadOnly))
         return copyFile(real, target); // tells why it can't be read
     const QString held = pathOfNameless(file);
-    return QFile::symLinkTarget(held) == real ? copyFile(held, target) : STG_E_ACCESSDENIED;
+    return QFile::symLinkTarget(held) == real ? copyFile(held, target) : FileChanged;
 }
 
 /// Of a file on any system. Codes in it are no way elsewhere.
@@ -200,7 +200,7 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
         if (address.isEmpty() || !localFile(address, own).isEmpty())
             continue;
         const QString found = QDir(location).absoluteFilePath(nameIn(address));
-        lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? found : QString());
+        lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? realPath(found) : QString());
     }
     return lost;
 }
@@ -251,7 +251,7 @@ public:
             m_files.insert(real, name);
             m_names.insert(file.key(), name);
         }
-        findLostMedia(location, names);
+        findLostMedia(location, files, names);
         // Whoever chose a file gets it, or hears that there is no package.
         for (const QString &file : files) {
             if (!m_files.contains(file))
@@ -296,14 +296,14 @@ private:
     bool step() { return m_goOn(m_done++, m_total); }
 
     /// Sounds and films that aren't where they were may have been put where the package is made.
-    void findLostMedia(const QString &location, PackageNames &names)
+    void findLostMedia(const QString &location, const QStringList &files, PackageNames &names)
     {
         const QMap<QString, QString> lost = lostMedia(m_presentation, location);
         for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
-            if (medium.value().isEmpty())
+            if (!files.contains(medium.value()))
                 continue;
-            const QString real = realPath(medium.value()), name = names.nameFor(real, QFileInfo(medium.value()).fileName());
-            m_files.insert(real, name);
+            const QString name = names.nameFor(medium.value(), QFileInfo(medium.value()).fileName());
+            m_files.insert(medium.value(), name);
             m_names.insert(medium.key(), name);
         }
     }
@@ -406,6 +406,14 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     return files;
 }
 
+QStringList foundMedia(KVPresentation *presentation, const QString &location)
+{
+    QStringList paths = lostMedia(presentation, location).values();
+    paths.removeDuplicates();
+    paths.removeAll({});
+    return paths;
+}
+
 QStringList missingMedia(KVPresentation *presentation, const QString &location)
 {
     const QMap<QString, QString> lost = lostMedia(presentation, location);
@@ -505,10 +513,11 @@ HRESULT packToFolder(KVApplication *application, const QString &folder, const QS
 {
     if (folder.isEmpty() || QFileInfo::exists(folder) || !QDir().mkdir(folder))
         return E_INVALIDARG;
+    const HeldFolder made(folder);
     PackageNames names;
-    const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, folder, path, names)); })
-        && SUCCEEDED(copyPlayerFiles(folder, names));
+    const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, made.path(), path, names)); })
+        && SUCCEEDED(copyPlayerFiles(made.path(), names));
     if (!isPacked)
-        removeFolder(folder);
+        made.remove();
     return isPacked ? S_OK : E_FAIL;
 }

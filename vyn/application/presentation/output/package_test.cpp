@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/api/enums.h"
+#include "core/base/new_file.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -133,7 +134,7 @@ TEST_F(PackageTest, onlyTheFilesThatPeopleSawGoAlong)
     for (const QString &name : { program.file("notes.txt"), talk }) {
         PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, { program.file("notes.txt") }, talk };
         ASSERT_TRUE(QFile::rename(name, name + QLatin1Char('~')) && QFile::link(program.file("secret.txt"), name));
-        EXPECT_EQ(STG_E_ACCESSDENIED, packagePresentation(presentation, request, [](int, int) { return true; })) << qPrintable(name);
+        EXPECT_EQ(FileChanged, packagePresentation(presentation, request, [](int, int) { return true; })) << qPrintable(name);
         ASSERT_TRUE(QFile::remove(name) && QFile::rename(name + QLatin1Char('~'), name));
     }
 }
@@ -357,8 +358,14 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
-    ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
-    EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
+    const QStringList found = foundMedia(presentation, program.file("usb"));
+    EXPECT_EQ(found, QStringList(program.file("usb/a.wav")));
+    const auto packed = [&](const QString &name, const QStringList &files) {
+        EXPECT_EQ(packagePresentation(presentation, { program.file("usb"), name, true, false, files }, [](int, int) { return true; }), S_OK);
+        return QDir(program.file("usb/") + name).entryList(QDir::Files);
+    };
+    EXPECT_EQ(packed("package", found), QStringList({ "a.wav", "talk.pptx" }));
+    EXPECT_EQ(packed("less", {}), QStringList("talk.pptx")) << "nothing goes along that people didn't see";
 
     // A stranger's address hides the way to people's own in codes of codes.
     write("private/own.wav", "RIFF\x24\1\1\1WAVEfmt ");
