@@ -1,9 +1,14 @@
 // The passwords of a presentation, for scripts.
+#include "vyn/application/presentation/passwords.h"
+
 #include "core/base/answer.h"
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
 
 #include <algorithm>
 
@@ -22,6 +27,15 @@ QString algorithmWith(int keyLength)
     return QStringLiteral("AES-%1").arg(keyLength);
 }
 
+}
+
+HRESULT tryPassword(const PasswordVerifier &verifier, const QString &password, bool *fits)
+{
+    const auto answer = std::make_shared<bool>(false);
+    const auto find = [answer, verifier, password] { *answer = isPasswordOf(verifier, password); };
+    const HRESULT hr = findOut(QCoreApplication::translate("vyn_vynuil", "Checking the password"), find);
+    *fits = hr == S_OK && *answer;
+    return hr;
 }
 
 HRESULT KVPresentation::get_Password(BSTR *result)
@@ -45,7 +59,12 @@ HRESULT KVPresentation::put_WritePassword(BSTR value)
 {
     const auto passwords = passwordsOf(coreDocument());
     const QString text = bstrToQString(value);
-    if (!passwords || text == QLatin1String(Hidden) || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
+    if (!passwords || text == QLatin1String(Hidden))
+        return S_FALSE;
+    const bool hadOne = passwords->hasModifyPassword();
+    bool isSame = !hadOne && text.isEmpty();
+    const HRESULT tried = hadOne && !text.isEmpty() ? tryPassword(passwords->modifyVerifier(), text, &isSame) : S_OK;
+    if (tried != S_OK || isSame)
         return S_FALSE;
     passwords->setModifyPassword(text);
     return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
