@@ -38,7 +38,8 @@ HRESULT KVPresentation::put_Password(BSTR value)
     if (!passwords->readers().isEmpty())
         return E_ACCESSDENIED; // each has his own
     passwords->setOpenPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::put_WritePassword(BSTR value)
@@ -48,7 +49,8 @@ HRESULT KVPresentation::put_WritePassword(BSTR value)
     if (!passwords || text == QLatin1String(Hidden) || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
         return S_FALSE;
     passwords->setModifyPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::get_PasswordEncryptionProvider(BSTR *result)
@@ -88,5 +90,6 @@ HRESULT KVPresentation::SetPasswordEncryptionOptions(BSTR provider, BSTR algorit
     if (!passwords || !isOffered || passwords->keyBits() == keyLength)
         return S_FALSE;
     passwords->setKeyBits(keyLength);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }

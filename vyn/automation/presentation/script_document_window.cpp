@@ -101,7 +101,7 @@ HRESULT ScriptDocumentWindow::ShapeFromPoint(int32_t x, int32_t y, IKCoreObject 
 
 HRESULT ScriptDocumentWindow::NewWindow(vynoldapi::DocumentWindow **result)
 {
-    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(GetPresentation());
+    const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(GetPresentation());
     zbase::tv_stdptr<vynoldapi::DocumentWindow> made;
     if (!presentation || FAILED(presentation->NewWindow(made.put())) || !made)
         return E_FAIL;

@@ -37,7 +37,7 @@ using zbase::tv_stdptr;
 QString resolveDocumentRelativePath(IKDocument *document, const QString &name)
 {
     zbase::tv_bstr folder;
-    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+    const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document);
     if (!QFileInfo(name).isRelative() || !presentation || FAILED(presentation->get_Path(folder.put())) || !folder.get())
         return name;
     const QString path = QDir(folder.toQString()).filePath(name);

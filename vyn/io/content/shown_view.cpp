@@ -7,7 +7,7 @@
 
 ShownView shownViewOf(KPresentation *presentation)
 {
-    const auto document = zbase::queryInterface<vynoldapi::_Presentation>(presentation->getDocument());
+    const auto document = zbase::queryInterface<vynoldapi::PresentationBase>(presentation->getDocument());
     zbase::tv_stdptr<vynoldapi::DocumentWindows> windows;
     zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
     zbase::tv_stdptr<vynoldapi::View> view;

@@ -494,7 +494,7 @@ bool KxVynMainWindow::askDocuments()
 bool KxVynMainWindow::closeDocuments()
 {
     for (IKDocument *document : ownDocuments()) {
-        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+        const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document);
         if (presentation && presentation->Close(VARIANT_FALSE) != S_OK)
             return false;
     }

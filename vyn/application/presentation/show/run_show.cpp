@@ -267,7 +267,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const bool isAnyLeft = application()->slideShowWindows()->GetCount() > 0;
     application()->getExitMonitor().showRunning(false);
     application()->modelessDialogs().setModelessDialogsVisible(!isAnyLeft);
-    zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
+    zavNotify over(NotifyShowExit, this);
     FireCoreNotify(&over);
 
     auto *document = static_cast<KVDocumentWindow *>(m_windows ? m_windows->activeWindow() : nullptr);

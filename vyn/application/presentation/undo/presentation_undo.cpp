@@ -19,7 +19,7 @@
 #include <QScopedValueRollback>
 
 KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
-    : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
+    : KObjectPart(static_cast<IKCoreObject *>(presentation))
     , m_presentation(presentation)
 {
 }

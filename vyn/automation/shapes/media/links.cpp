@@ -77,7 +77,7 @@ QString sourceOf(const AbstractShape *shape)
 static QString folderOf(IKDocument *document)
 {
     zbase::tv_bstr folder;
-    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+    if (const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document))
         presentation->get_Path(folder.put());
     return folder.toQString();
 }
