@@ -54,7 +54,7 @@ class Fault(Exception):
 class Interface:
     def __init__(self, name, base, where):
         self.name, self.base, self.where = name, base.replace("virtual ", ""), where
-        self.is_base_shared = self.base != base
+        self.virtual = "virtual " if self.base != base else ""
         self.iid, self.kinds, self.includes, self.members = None, None, [], []
 
 
@@ -245,7 +245,7 @@ class Generator:
         elif not thing.includes and thing.base != "IUnknown":
             raise Fault(f"{thing.where}: nobody describes {thing.base}")
         includes.update(thing.includes)
-        lines = [f"/// {note}" for note in thing.remark] + [f"struct {short} : {'virtual ' * thing.is_base_shared}::{base or thing.base} {{"]
+        lines = [f"/// {note}" for note in thing.remark] + [f"struct {short} : {thing.virtual}::{base or thing.base} {{"]
         if thing.kinds:
             lines.append(f"    static constexpr uint32_t ObjectKind = {thing.kinds[0]}, InterfaceKind = {thing.kinds[1]};")
         # A member that returns something more special than the base's must not hide that one.

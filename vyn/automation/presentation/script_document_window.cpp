@@ -3,7 +3,7 @@
 #include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/layer/view.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"

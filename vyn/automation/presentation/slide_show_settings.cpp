@@ -1,6 +1,5 @@
 #include "vyn/automation/presentation/slide_show_settings.h"
 
-#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"

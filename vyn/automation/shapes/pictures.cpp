@@ -16,7 +16,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"

@@ -1,7 +1,7 @@
 #include "vyn/io/content/shown_view.h"
 
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/model/document/presentation.h"
 

@@ -17,7 +17,7 @@
 #include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
