@@ -44,6 +44,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/clipboard/object_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -128,7 +129,7 @@ public:
         tv_stdptr<IStream> stream;
         ShapePointers added;
         IPresentation *presentation = getSlideBase(m_tree)->getPresentation();
-        const WholeLinks links(presentation);
+        const WholeLinks links(presentation, vynMimeData::sourceOfLinks(data, presentation));
         const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
@@ -145,8 +146,7 @@ public:
                 placeCells(added.front());
             numberCopies({ added.begin(), added.end() });
         }
-        if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
-            links.apply(added, folder);
+        links.apply();
         const bool isFromElsewhere = !vynMimeData::comesFrom(data, presentation);
         for (AbstractShape *shape : isFromElsewhere && m_wish.mode != PasteMode::KeepsFormat ? added : ShapePointers())
             takePageTheme(shape);
@@ -759,6 +759,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 {
     if (!data || !tree || !added)
         return E_FAIL;
+    const PasteLimit limit;
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
     // What somebody puts on a master stays when another design comes.

@@ -13,6 +13,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/whole_links.h"
@@ -216,12 +217,11 @@ static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KText
     if (FAILED(hr))
         return hr;
     ISlideBase *page = getSlideBase(text->GetTextFrame());
-    const QString folder = page ? vynMimeData::sourceFolder(data, page->getPresentation()) : QString();
-    if (folder.isEmpty())
+    if (!page)
         return importText(source.get(), text, position, count);
-    const WholeLinks links(page->getPresentation());
+    const WholeLinks links(page->getPresentation(), vynMimeData::sourceOfLinks(data, page->getPresentation()));
     hr = importText(source.get(), text, position, count);
-    links.apply({}, folder);
+    links.apply();
     return hr;
 }
 
@@ -305,6 +305,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 {
     if (!data || !text)
         return E_FAIL;
+    const PasteLimit limit;
     const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
