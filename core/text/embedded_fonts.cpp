@@ -150,7 +150,7 @@ private:
             return depth > Deepest ? Endless : 0;
         qint64 &known = m_costs[size_t(glyph)];
         const qint64 place = placeOf(glyph);
-        if (known >= 0 || placeOf(glyph + 1) <= place)
+        if (known >= 0 || placeOf(glyph + 1) == place) // places in disorder are read all the same
             return qMax<qint64>(0, known);
         const Fields data(m_glyphs);
         const int outlines = data.big<qint16>(place);
