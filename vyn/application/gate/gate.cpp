@@ -26,6 +26,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QMimeDatabase>
 
 static QString tr(const char *text)
 {
@@ -75,6 +76,13 @@ Asker Asker::ofAddIn(const QString &path)
     asker.m_kind = AddIn;
     asker.m_path = path;
     asker.m_hasFile = true;
+    return asker;
+}
+
+Asker Asker::ofFile(const QString &path)
+{
+    Asker asker = ofAddIn(path);
+    asker.m_kind = Presentation;
     return asker;
 }
 
@@ -128,7 +136,10 @@ static QString realFile(const Asker &asker, const QString &path)
 }
 
 /// What an answer is about.
-static QString subjectOf(const Asker &asker, Wish wish, const QString &target) { return wish == Wish::ReadFile ? realFile(asker, target) : target; }
+static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
+{
+    return wish == Wish::OpenDocuments ? QString() : wish == Wish::ReadFile ? realFile(asker, target) : target;
+}
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
 
@@ -319,6 +330,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
+    case Wish::OpenDocuments:
+        return { tr("“%1” opens in another program. Open it only if you know where this presentation comes from.").arg(target), open,
+            tr("Don't ask again for documents in this presentation") };
     }
     return {};
 }
@@ -348,7 +362,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
+    return readable(wish == Wish::OpenFile || wish == Wish::OpenDocuments ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -376,22 +390,28 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
     constexpr int MostAtOnce = 200; // nobody reads more
     for (int first = 0; first < open.size(); first += MostAtOnce) {
         const QStringList now = open.mid(first, MostAtOnce);
-        QStringList names;
-        for (const QString &target : now)
+        QStringList names, subjects, agreed;
+        for (const QString &target : now) {
             names.append(shown(asker, wish, target));
+            subjects.append(subjectOf(asker, wish, target));
+        }
         const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
+        for (int i = 0; i < now.size(); ++i) {
+            if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile
+                agreed.append(now[i]);
+        }
         for (int i = 0; i < targets.size(); ++i) {
-            if (now.contains(targets[i]))
+            if (agreed.contains(targets[i]))
                 passes[i] = Pass(targets[i]);
         }
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(answered, wish, now);
+            allow(answered, wish, agreed);
     }
     return passes;
 }
@@ -411,13 +431,29 @@ static bool isProgram(const QString &path)
     return start.startsWith("#!") || start == "\177ELF";
 }
 
-static bool openOutside(const Pass &pass)
+static bool openOutside(const Pass &pass, bool mayRun)
 {
     const QUrl target(pass.target());
     const QString file = target.toLocalFile();
-    if (isProgram(file))
+    if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
     return QDesktopServices::openUrl(target);
+}
+
+/// Other programs run the macros of these, and load pictures that tell a server who opened them.
+static bool isDocument(const QString &path)
+{
+    const QString type = QMimeDatabase().mimeTypeForFile(path).name();
+    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv");
+}
+
+static Wish wishTo(const Asker &asker, const QUrl &target)
+{
+    const QString file = target.toLocalFile();
+    if (file.isEmpty())
+        return Wish::OpenAddress;
+    // What may be worse is asked for each time.
+    return Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded)) && isDocument(file) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 
 Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent)
@@ -425,8 +461,12 @@ Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *par
     const QUrl target = outsideTarget(address, asker.folder());
     if (target.isEmpty())
         return Failed;
-    const Pass pass = ask(asker, target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress, target.toString(QUrl::FullyEncoded), parent);
-    return !pass ? Refused : openOutside(pass) ? Opened : Failed;
+    const Wish wish = wishTo(asker, target);
+    const QString wanted = target.toString(QUrl::FullyEncoded);
+    // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
+    const bool mayRun = asker.isPeople() || (wish == Wish::OpenFile && !isAllowed(asker, wish, wanted));
+    const Pass pass = ask(asker, wish, wanted, parent);
+    return !pass ? Refused : openOutside(pass, mayRun) ? Opened : Failed;
 }
 
-bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded))); }
+bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded)), false); }

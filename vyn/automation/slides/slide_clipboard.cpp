@@ -93,17 +93,12 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     how.source = stream.get();
     const int before = countOf();
     const std::set<const IMasterBase *> known = designPages(how.target);
-    const WholeLinks links(how.target);
+    const WholeLinks links(how.target, sourceOfLinks(data, how.target));
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
     if (count)
         *count = added;
-    if (const QString folder = sourceFolder(data, how.target); SUCCEEDED(hr) && !folder.isEmpty() && how.kind == SlidesImportEnvParam::Slides) {
-        ShapePointers pages;
-        for (int i = 0; i < added; ++i)
-            pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
-        links.apply(pages, folder);
-    }
+    links.apply();
     const KSlideScale scale = KSlideScale::toPagesOf(how.target, QSizeF(how.sourceWidth, how.sourceHeight) / EmuPerTwip);
     if (SUCCEEDED(hr) && scale.changesSize()) {
         // Of slides with their own design, which gets another size with them
@@ -148,7 +143,8 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     SlidesImportEnvParam how;
     how.target = presentation;
     how.position = position;
-    const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && comesFrom(data, presentation));
+    const SlidesFrom origin = comesFrom(data, presentation) ? SlidesFrom::Here : SlidesFrom::Elsewhere;
+    const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && origin == SlidesFrom::Here);
     how.design = keepsDesign ? nullptr : designAt(presentation, position);
     const std::vector<IMaster *> before = mastersOf(presentation);
     int added = 0;
@@ -169,7 +165,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     std::vector<ISlide *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
-    return SUCCEEDED(hr) && how.design ? joinDesign(slides, how.design, before) : hr;
+    return SUCCEEDED(hr) && how.design ? joinDesign(slides, origin, how.design, before) : hr;
 }
 
 static int masterCount(IPresentation *presentation)
