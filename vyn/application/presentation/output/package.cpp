@@ -6,6 +6,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/new_file.h"
 #include "core/base/playable_medium.h"
+#include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -139,8 +140,6 @@ HRESULT copyFile(const QString &path, const QString &target)
         copy.setFileTime(QFileInfo(path).lastModified(), QFileDevice::FileModificationTime);
     return hr;
 }
-
-QString realPath(const QString &path) { return QFileInfo(path).canonicalFilePath(); }
 
 /// In a shared folder, others may put a link to private files in the place of what people chose, also while this runs.
 HRESULT copyChosenFile(const QString &real, const QString &target)

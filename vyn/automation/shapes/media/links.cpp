@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
@@ -355,7 +356,6 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
     // What lies beside the presentation came with it. Others may lead its name elsewhere while people read the question.
-    const auto realPath = [](const QString &path) { return QFileInfo(path).canonicalFilePath(); };
     QHash<QString, QString> readable;
     QStringList others;
     for (const AbstractShape *shape : some) {
