@@ -1117,13 +1117,14 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
+            const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it where the display of tests ends before the window
             chosen = nullptr;
             isAsked = false;
             action.act();
             settle();
             prepareTestAnswers({});
             std::string wrong = brings || chosen || isAsked || front() == before ? "" : "another came forward; ";
-            wrong += chosen && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
+            wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
             wrong += faults();
             ASSERT_EQ("", wrong) << "seed " << seed << ", after " << done.mid(done.size() - 12).join(", ").toStdString() << seenBefore << "\nand then" << seen();
         }
