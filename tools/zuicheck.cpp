@@ -115,7 +115,7 @@ struct Speaker {
     QString place, context = QStringLiteral("vynostrel");
 };
 
-/// What the source says to people, and who says it: all that it has translated, and what reads like words where the window's
+/// What the source says to people, and who says it: all that it has translated, and what reads like words in files whose
 /// tables are translated row by row.
 QMap<QString, Speaker> spokenTexts()
 {
@@ -125,8 +125,9 @@ QMap<QString, Speaker> spokenTexts()
     // What translates for its file: "QString text(const char *source) { return QCoreApplication::translate("…", source); }".
     const QRegularExpression helper(QStringLiteral(R"re(\b(?:QString (\w+)|auto (\w+) = \[.*\])\(const char \*\w+(?:, (?!const char)[^)]*)?\))re"
                                                    R"re([^;{]*\{[^{}]*\b(?:translate\(\w*"?\w*"?, |tr\()[a-z]\w*[,)])re"));
-    const QRegularExpression inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
-        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
+    const QRegularExpression inTable(QStringLiteral(R"re((?:(?<!\()\{|[,?:])\s*)re") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
+        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral(R"re((?m)\btr\([a-z]|\baddRows\(|\bNamedText \w+\[|^ +NamedText \w+;)re")),
+        contextOfRows(QStringLiteral(R"re(\btranslate\("(\w+)", [a-z])re"));
     const QDir root(QCoreApplication::applicationDirPath() + QLatin1String("/../../..")); // above build/release/bin
     QMap<QString, Speaker> texts;
     for (const char *folder : { "core", "vyn", "modules" }) {
@@ -146,11 +147,16 @@ QMap<QString, Speaker> spokenTexts()
                 for (const int text : { 2, 3 })
                     texts.insert(textOf(match.captured(text)), { path, match.captured(1) });
             }
-            const bool hasTables = (path.startsWith(QLatin1String("core/app")) || path.startsWith(QLatin1String("vyn/ui"))) && byRow.match(source).hasMatch();
+            // The rows' kind may be told in the header.
+            QFile header(files.filePath().replace(QLatin1String(".cpp"), QLatin1String(".h")));
+            const bool hasTables = byRow.match(source).hasMatch() || (header.open(QIODevice::ReadOnly) && byRow.match(QString::fromUtf8(header.readAll())).hasMatch());
+            Speaker rows { path };
+            if (const auto context = contextOfRows.match(source); context.hasMatch())
+                rows.context = context.captured(1);
             for (auto found = inTable.globalMatch(source); hasTables && found.hasNext();) {
                 const QString text = textOf(found.next().captured(1));
                 if (words.match(text).hasMatch())
-                    texts.insert(text, { path });
+                    texts.insert(text, rows);
             }
         }
     }

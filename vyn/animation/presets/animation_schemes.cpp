@@ -238,8 +238,7 @@ QString animationSchemeTip(int scheme)
     const auto translated = [](const char *text) { return QCoreApplication::translate("AnimationScheme", text); };
     QStringList lines;
     if (const TransitionChoice *transition = own.transitions[1] ? findTransition(*own.transitions[1]) : nullptr)
-        lines.append(
-            translated("Slide Transition: %1").arg(QCoreApplication::translate("SlideTransition", transition->detail)));
+        lines.append(translated("Slide Transition: %1").arg(transition->shownDetail()));
     for (const auto &[role, text] :
         { std::pair(SchemeEffect::Title, "Title: %1"), { SchemeEffect::Body, "Body: %1" } }) {
         const auto effect = std::find_if(own.effects.begin(), own.effects.end(),

@@ -1,6 +1,6 @@
 #include "vyn/animation/timing/transition_choices.h"
 
-#include <QtGlobal>
+#include <QCoreApplication>
 
 #include <algorithm>
 #include <iterator>
@@ -92,6 +92,26 @@ constexpr TransitionChoice kChoices[] = {
     { "Random", 513, 1500, "Random", "Random Transition" },
 };
 
+QString tr(const char *text)
+{
+    return QCoreApplication::translate("SlideTransition", text);
+}
+
+}
+
+QString TransitionChoice::shownKind() const
+{
+    return tr(kind);
+}
+
+QString TransitionChoice::shownName() const
+{
+    return tr(name);
+}
+
+QString TransitionChoice::shownDetail() const
+{
+    return tr(detail);
 }
 
 const TransitionChoice *findTransition(int effect)

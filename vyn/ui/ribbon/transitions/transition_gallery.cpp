@@ -16,11 +16,6 @@
 
 namespace {
 
-QString translated(const char *text)
-{
-    return QCoreApplication::translate("SlideTransition", text);
-}
-
 /// A slide of one colour with lines of text, as small as it is.
 QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
 {
@@ -103,8 +98,8 @@ public:
         , effect(choice.effect)
         , m_isKind(isKind)
     {
-        setText(translated(isKind ? choice.kind : choice.name));
-        setDetail(translated(isKind ? choice.kind : choice.detail));
+        setText(isKind ? choice.shownKind() : choice.shownName());
+        setDetail(isKind ? choice.shownKind() : choice.shownDetail());
         setHSpace(px(2));
         setVSpace(px(2));
     }
@@ -294,7 +289,7 @@ private:
         setIcon(shown ? QIcon(momentOf(effect, { px(64), px(40) }))
                       : KApplication::loadIcon(QStringLiteral("SlideTransition")));
         if (property("named").toBool())
-            setText(translated(shown ? shown->name : QT_TRANSLATE_NOOP("SlideTransition", "Effect Options")));
+            setText(shown ? shown->shownName() : QCoreApplication::translate("SlideTransition", "Effect Options"));
     }
 
     KxVynTransModel *m_model;
