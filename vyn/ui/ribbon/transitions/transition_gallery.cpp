@@ -29,8 +29,6 @@ QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
     return image;
 }
 
-constexpr int Morph = 3954; ///< by objects; words and characters follow
-
 /// Transitions whose middle tells nothing have a sign. False: it has none.
 bool paintSign(QPainter *painter, int effect, const QSize &size)
 {
@@ -45,13 +43,13 @@ bool paintSign(QPainter *painter, int effect, const QSize &size)
         painter->setClipping(false);
         return true;
     }
-    if (effect != TransitionEffect::Random && effect != Morph)
+    if (effect != TransitionEffect::Random && effect != TransitionEffect::Morph)
         return false;
     painter->fillRect(QRect({}, size), c.field);
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(Qt::NoPen);
     painter->setBrush(c.accent);
-    if (effect == Morph) { // a small circle becomes a large square
+    if (effect == TransitionEffect::Morph) { // a small circle becomes a large square
         constexpr int Steps = 3;
         for (int i = 0; i < Steps; ++i) {
             const double side = h * (0.26 + 0.16 * i), round = side / 2 * (Steps - 1 - i) / (Steps - 1);
@@ -229,7 +227,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        if (m_model->effectAt(index) == Morph)
+        if (m_model->effectAt(index) == TransitionEffect::Morph)
             reportMorph("tob_vyn_transition_transitionanima", "morph");
         choose(m_model->effectAt(index));
     }
@@ -268,8 +266,8 @@ protected:
     {
         static constexpr const char *parts[] = { "objects", "words", "characters" };
         const int effect = m_model->effectAt(index);
-        if (effect >= Morph && effect < Morph + int(std::size(parts)))
-            reportMorph("tob_vyn_transition_effectoptions", parts[effect - Morph]);
+        if (isMorph(effect))
+            reportMorph("tob_vyn_transition_effectoptions", parts[effect - TransitionEffect::Morph]);
         choose(effect);
     }
 
