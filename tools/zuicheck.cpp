@@ -1,11 +1,11 @@
 // Checks the description of the commands without a display; runs as a test:
-//     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
-// Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
+//     zuicheck [--keys]     (lists the keys that are taken, too)
+// Faults: elements and classes nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
 // that code looks up and the file lacks, theme icons that the icon theme lacks, commands without a handler and without a word
 // why, buttons that stay grey for ever or do nothing, keys given to two commands, texts without a translation: of commands, and those that
-// stand in the source. Warnings: classes that don't exist yet.
+// stand in the source.
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
@@ -217,7 +217,6 @@ int main(int argc, char **argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
     registerParts();
-    const bool all = application.arguments().contains(QStringLiteral("--all"));
     KAppSkin::instance()->setMode(KAppSkin::Mode::Light);
     QIcon::setThemeName(QStringLiteral("breeze"));
 
@@ -250,10 +249,6 @@ int main(int argc, char **argv)
     checkButtons(commands);
     checkTranslations(commands);
     checkKeys(commands, application.arguments().contains(QStringLiteral("--keys")));
-    if (all) {
-        for (const QString &name : commands.unknownClasses())
-            std::printf("no class yet: %s\n", qUtf8Printable(name));
-    }
     std::printf("%d commands, %d faults\n", commands.all().size(), s_faults);
     return s_faults ? 1 : 0;
 }

@@ -1,6 +1,6 @@
 #include "vyn/animation/presets/animation_schemes.h"
 
-#include "core/app/application/resource_file.h"
+#include "core/runtime/resource_file.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/slide_transition.h"

@@ -6,20 +6,20 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
-#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/hyperlinks.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/records/action_settings.h"
 
 #include <algorithm>
 #include <functional>
