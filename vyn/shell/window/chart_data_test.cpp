@@ -1,12 +1,15 @@
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/shell/window/front_for_tests.h"
 
 #include <QAction>
+#include <QBuffer>
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QTableView>
@@ -22,9 +25,14 @@ struct ChartDataTest : FrontTest {
     {
         cells = charts::editData() ? window->findChild<QTableView *>() : nullptr;
         settle();
+        if (cells)
+            choose(1, 1);
         return cells;
     }
-    void press(Qt::Key key)
+    bool showNewChart() { return charts::insert({ chart::ColumnClustered, {} }) == S_OK && showCells(); }
+    void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
+    QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
+    void pressWithControl(Qt::Key key)
     {
         QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier);
         QCoreApplication::sendEvent(cells, &event);
@@ -33,8 +41,8 @@ struct ChartDataTest : FrontTest {
     void paste(const char *table)
     {
         QApplication::clipboard()->setText(QString::fromUtf8(table));
-        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
-        press(Qt::Key_V);
+        choose(0, 0);
+        pressWithControl(Qt::Key_V);
     }
 
     QPointer<QTableView> cells;
@@ -85,8 +93,7 @@ TEST_F(ChartDataTest, lookingAtChartDataChangesNothing)
 // The end of an old table passed for part of the new one.
 TEST_F(ChartDataTest, shorterTablesTakeThePlaceOfLongerOnes)
 {
-    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
-    ASSERT_TRUE(showCells());
+    ASSERT_TRUE(showNewChart());
     const auto isShown = [&](int row) { return cells->model()->index(row, 1).data(Qt::BackgroundRole).value<QColor>() != QColor(Qt::white); };
     const struct {
         const char *pasted;
@@ -104,8 +111,7 @@ TEST_F(ChartDataTest, shorterTablesTakeThePlaceOfLongerOnes)
 TEST_F(ChartDataTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
 {
     using namespace chart;
-    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
-    ASSERT_TRUE(showCells());
+    ASSERT_TRUE(showNewChart());
     KCTChartLayer *layer = charts::active()->chart();
     const struct {
         const char *pasted, *series, *categories, *hiddenThen = "";
@@ -140,8 +146,7 @@ TEST_F(ChartDataTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
 // Counts became 102400%, and the empty end of a row many series.
 TEST_F(ChartDataTest, pastedFiguresSayWhatTheySaidBefore)
 {
-    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
-    ASSERT_TRUE(showCells());
+    ASSERT_TRUE(showNewChart());
     const struct {
         const char *pasted, *first, *second;
     } steps[] = { { "\tYes\tNo\nMen\t45%\t55%", "45%", "55%" }, { "\tYes\tNo\nMen\t0.5%\t99.5%", "0.5%", "99.5%" },
@@ -163,8 +168,7 @@ TEST_F(ChartDataTest, pastedFiguresSayWhatTheySaidBefore)
 TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
 {
     using namespace chart;
-    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
-    ASSERT_TRUE(showCells());
+    ASSERT_TRUE(showNewChart());
     KCTChartLayer *layer = charts::active()->chart();
     const auto indexOf = [&](const char *name) {
         for (const Node *series : seriesOf(layer->shown())) {
@@ -205,9 +209,9 @@ TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
     paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
 
     cells->selectColumn(1);
-    press(Qt::Key_X);
+    pressWithControl(Qt::Key_X);
     cells->selectColumn(3);
-    press(Qt::Key_V);
+    pressWithControl(Qt::Key_V);
     EXPECT_EQ(1, indexOf("Deaths"));
 }
 
@@ -243,4 +247,96 @@ TEST_F(ChartDataTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
     ASSERT_TRUE(cells->model()->setData(cells->model()->index(5, 0), "Below the filtered one"));
     EXPECT_EQ(std::set<int>({ 3 }), hiddenCategories(layer->shown()));
     EXPECT_EQ(QStringLiteral("Below the filtered one"), layer->source()->groups[0].series[0].categories.last());
+}
+
+TEST_F(ChartDataTest, composedNumbersArriveWhole)
+{
+    ASSERT_TRUE(showNewChart());
+    ASSERT_EQ(cells, QApplication::focusWidget());
+    for (const char *digit : { "7", "7", "7" })
+        method.add(digit);
+    method.accept();
+    method.add("5"); // the editor goes on
+    method.accept();
+    type(Qt::Key_Return);
+    EXPECT_EQ("7775", at(1, 1));
+}
+
+// It went into the cell below, which people saw last.
+TEST_F(ChartDataTest, theResultOfAFormulaStaysInItsCell)
+{
+    ASSERT_TRUE(showNewChart());
+    const QString value = at(1, 1), below = at(2, 1), beside = at(1, 2);
+    for (const int way : { Qt::Key_Return, Qt::Key_Tab }) {
+        choose(1, 1);
+        type("=SUM(B3:B5");
+        type(way);
+        settle();
+        EXPECT_EQ(value, at(1, 1)) << way;
+        type("99");
+        type(Qt::Key_Return);
+        EXPECT_EQ("99", at(1, 1)) << way;
+        EXPECT_EQ(below, at(2, 1)) << way;
+        EXPECT_EQ(beside, at(1, 2)) << way;
+        second->undo().Undo(0, 1);
+        wait(250);
+    }
+}
+
+TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
+{
+    ASSERT_TRUE(showNewChart());
+    charts::changeData(charts::withCells(), "Filter", [](chart::Node &root, chart::Workbook &book) {
+        const auto old = opc::Package::fromBytes(book.write());
+        QByteArray file;
+        QBuffer buffer(&file);
+        buffer.open(QIODevice::WriteOnly);
+        opc::PackageWriter writer(&buffer);
+        for (const QString &part : old->partNames()) {
+            if (part.endsWith(QLatin1String(".rels")) || part == QLatin1String("[Content_Types].xml"))
+                continue;
+            writer.add(part, old->contentType(part), old->read(part).replace("<row r=\"2\">", "<row r=\"2\" hidden=\"1\">"));
+            writer.setRelationships(part, old->relationships(part));
+        }
+        writer.setRelationships(QString(), old->relationships(QString()));
+        ASSERT_TRUE(writer.finish() && book.read(file));
+        refreshValues(root, book);
+    });
+    wait(250);
+    ASSERT_TRUE(cells->isRowHidden(1));
+    choose(0, 0);
+    QApplication::clipboard()->setText(QStringLiteral("Month\tDues\nMay\t5\nJune\t6\n"));
+    type(Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_FALSE(cells->isRowHidden(1));
+    EXPECT_EQ("5", at(1, 1));
+    EXPECT_EQ(std::vector<double>({ 5, 6 }), chart::read(charts::shown()->toMarkup()).groups[0].series[0].values);
+}
+
+TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
+{
+    ASSERT_TRUE(showNewChart());
+    choose(0, 0);
+    cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 1) }, QItemSelectionModel::ClearAndSelect);
+    type(Qt::Key_F6);
+    QWidget *button = QApplication::focusWidget();
+    const QImage chosen = button->grab().toImage();
+    type(Qt::Key_Space);
+    settle();
+    const chart::Source shown = chart::read(charts::shown()->toMarkup());
+    EXPECT_EQ(1u, shown.groups[0].series.size());
+    EXPECT_EQ(2u, shown.groups[0].series[0].values.size());
+    type(Qt::Key_F6);
+    EXPECT_EQ(cells, QApplication::focusWidget());
+    EXPECT_TRUE(chosen != button->grab().toImage()) << "one sees where the keys are";
+}
+
+TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
+{
+    ASSERT_TRUE(showNewChart());
+    type("123");
+    pressTab(0);
+    pressTab(1);
+    wait(250);
+    EXPECT_EQ("123", at(1, 1));
 }
