@@ -327,7 +327,7 @@ void takeOverFileLock(const QString &path)
         ::unlink(QFile::encodeName(otherLockFileOf(realPath(path))).constData());
 }
 
-static bool isHeldHere(const QString &real)
+bool isHeldHere(const QString &real)
 {
     const QMutexLocker guard(&locks().mutex);
     return heldLock(real);

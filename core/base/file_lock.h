@@ -12,6 +12,8 @@ QDateTime fileLockTime(const QString &path);
 bool writeUserInside(const QString &path);
 /// For people who left a document open on a machine that they can't reach now.
 void takeOverFileLock(const QString &path);
+/// By this program. `real`: as realPath tells it.
+bool isHeldHere(const QString &real);
 /// Tells other machines that ours are still held: they take half an hour of silence for a crash. Slow where a server
 /// doesn't answer, so not for the window's thread.
 void renewFileLocks();

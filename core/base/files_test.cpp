@@ -1,5 +1,6 @@
 #include "core/base/files_beside.h"
 #include "core/base/new_file.h"
+#include "core/base/old_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
 #include "core/base/server_files.h"
@@ -13,6 +14,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QtEndian>
 
@@ -212,14 +214,16 @@ TEST(TemporaryFolder, takesNothingAwayBehindALinkInItsPlace)
     fill(shared.filePath("own/thesis"), "years");
     {
         const TemporaryFolder work(shared.path());
-        ASSERT_TRUE(QFile::rename(work.path(), shared.filePath("moved")) && QFile::link(shared.filePath("own"), work.path()));
-        fill(work.safePath() + "/made", "new");
-        EXPECT_EQ("new", content(shared.filePath("moved/made")));
+        const QString name = QFileInfo(work.path()).symLinkTarget();
+        ASSERT_TRUE(QFile::rename(name, shared.filePath("moved")) && QFile::link(shared.filePath("own"), name));
+        QProcess other; // what we start writes there, too
+        other.start("cp", { shared.filePath("own/thesis"), work.filePath("made") });
+        EXPECT_TRUE(other.waitForFinished());
+        EXPECT_EQ("years", content(shared.filePath("moved/made")));
+        fill(work.filePath("thesis"), "new");
     }
     EXPECT_EQ("years", content(shared.filePath("own/thesis")));
-    EXPECT_FALSE(QFileInfo::exists(shared.filePath("moved/made")));
-    const QString gone = TemporaryFolder(shared.path()).path();
-    EXPECT_FALSE(QFileInfo::exists(gone));
+    EXPECT_FALSE(QFileInfo::exists(shared.filePath("moved")));
 }
 
 // Who unpacks a folder of strangers may have links in it.
@@ -239,6 +243,23 @@ TEST(NewFile, goesThroughNoLinkIntoHiding)
     }
     EXPECT_EQ("own", content(home.filePath(".profile")));
     EXPECT_FALSE(QFileInfo::exists(home.filePath(".xprofile")) || QFileInfo::exists(home.filePath(".config/new")));
+
+    // What people have open is theirs: clouds lie in hidden folders.
+    const QString own = home.filePath(".cloud-talk"), shortcut = home.filePath("talk.pptx");
+    fill(own, "old");
+    ASSERT_TRUE(QFile::link(own, shortcut));
+    const FileLock lock = _XFileLockWrite(wstr(own));
+    {
+        NewFile file(shortcut);
+        EXPECT_TRUE(SUCCEEDED(file.begin()) && SUCCEEDED(file.write("new")) && SUCCEEDED(file.prepare()));
+        QFile old(shortcut);
+        EXPECT_TRUE(openToOverwrite(old));
+        _XFileUnlockWrite(lock);
+        EXPECT_EQ(S_OK, file.place());
+    }
+    EXPECT_EQ("new", content(own));
+    QFile old(shortcut);
+    EXPECT_FALSE(openToOverwrite(old));
 }
 
 TEST(Files, onlyRealOnesAreReadAndReplaced)

@@ -3,6 +3,7 @@
 #include "core/base/disk_space.h"
 #include "core/base/file_lock.h"
 #include "core/base/mounts.h"
+#include "core/base/old_file.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
@@ -200,6 +201,27 @@ bool FileFacts::isDiskGone(const QString &path) const
 
 // ---- The new file ----
 
+/// By a link of its own: who has one to a hidden folder put it there to work in it.
+static bool leadsIntoHiding(const QString &path)
+{
+    constexpr int Deepest = 40;
+    const QLatin1String hidden("/.");
+    QString place = path;
+    for (int i = 0; i < Deepest && QFileInfo(place).isSymLink(); ++i)
+        place = QFileInfo(place).symLinkTarget();
+    const QFileInfo end(place);
+    return place != path && !path.contains(hidden) && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
+}
+
+/// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link
+/// from an open folder into a hidden one would put what is saved among people's settings, so only documents are followed there that are
+/// open here; else the link itself is replaced.
+static QString replacedFile(const QFileInfo &wanted)
+{
+    const QString behind = wanted.exists() ? wanted.canonicalFilePath() : wanted.isSymLink() ? wanted.symLinkTarget() : wanted.filePath();
+    return leadsIntoHiding(wanted.filePath()) && !isHeldHere(behind) ? wanted.filePath() : behind;
+}
+
 struct NewFile::Held {
     Held(QString target, FileRights rights)
         : target(std::move(target))
@@ -218,8 +240,7 @@ struct NewFile::Held {
         const QFileInfo wanted(stdPath(target));
         if (target.isEmpty() || (wanted.exists() && !wanted.isFile()))
             return E_INVALIDARG;
-        // A link stays a link: the file behind it is replaced, also when its disk is away.
-        path = QFile::encodeName(wanted.exists() ? wanted.canonicalFilePath() : wanted.isSymLink() ? wanted.symLinkTarget() : wanted.filePath());
+        path = QFile::encodeName(replacedFile(wanted));
         // Whatever else is open keeps every program that we start waiting while its server is silent.
         folder = OpenFile(folderOf(path), O_PATH | O_DIRECTORY);
         return folder ? S_OK : errno == ENOENT || errno == ENOTDIR ? STG_E_PATHNOTFOUND : fileErrorToResult(errno);
@@ -362,25 +383,10 @@ HRESULT NewFile::place()
 
 // ---- What most need ----
 
-/// A link beside a presentation of strangers may lead to people's settings, where a text that is exported would run at the next start.
-static bool leadsIntoHiding(const QString &path)
-{
-    constexpr int Deepest = 40;
-    const QLatin1String hidden("/.");
-    QString place = path;
-    for (int i = 0; i < Deepest && QFileInfo(place).isSymLink(); ++i)
-        place = QFileInfo(place).symLinkTarget();
-    const QFileInfo end(place);
-    return place != path && !QDir::cleanPath(QFileInfo(path).absoluteFilePath()).contains(hidden)
-        && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
-}
-
 static HRESULT makeFile(const QString &path, FileRights rights, const std::function<HRESULT(NewFile &)> &make)
 {
     if (isOpenDocument(path))
         return RenameInUse;
-    if (leadsIntoHiding(path))
-        QFile::remove(path); // the link: the new file takes its place
     NewFile file(path, rights);
     HRESULT hr = make(file);
     if (SUCCEEDED(hr))
@@ -425,6 +431,14 @@ HRESULT tryToWrite(const QString &path)
     if (SUCCEEDED(hr))
         hr = file.write(QByteArray(Little, 'x'));
     return SUCCEEDED(hr) ? file.prepare() : hr;
+}
+
+bool openToOverwrite(QFile &target)
+{
+    if (!target.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        return false;
+    const QString opened = QFileInfo(pathOfNameless(target)).symLinkTarget(); // others may change links at any moment
+    return opened == replacedFile(QFileInfo(stdPath(target.fileName())));
 }
 
 HRESULT overwriteFile(QFile &target, QFile &source)

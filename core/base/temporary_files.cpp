@@ -82,18 +82,31 @@ static void clearFolder(int folder)
         ::closedir(list);
 }
 
-static int hold(const QString &folder) { return ::open(QFile::encodeName(folder).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
-
-static void removeFolder(const QString &path, int held)
+HeldFolder::HeldFolder(const QString &path)
+    : m_folder(::open(QFile::encodeName(path).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC))
 {
-    if (held < 0)
-        return;
-    clearFolder(held);
-    ::close(held);
-    ::rmdir(QFile::encodeName(path).constData());
 }
 
-void removeFolder(const QString &path) { removeFolder(path, hold(path)); }
+HeldFolder::~HeldFolder()
+{
+    if (m_folder >= 0)
+        ::close(m_folder);
+}
+
+QString HeldFolder::path() const { return QStringLiteral("/proc/%1/fd/%2").arg(::getpid()).arg(m_folder); }
+
+bool HeldFolder::isEmpty() const
+{
+    return m_folder >= 0 && QDir(path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+}
+
+void HeldFolder::remove() const
+{
+    if (m_folder < 0)
+        return;
+    clearFolder(m_folder);
+    ::rmdir(QFile::encodeName(QFileInfo(path()).symLinkTarget()).constData());
+}
 
 /// What other programs were given: objects of slides, and copies to mail. People may still work on them there, or have put files
 /// of their own beside.
@@ -103,7 +116,7 @@ static void removeGivenFiles()
     for (const QFileInfo &folder : QDir(QDir::tempPath()).entryInfoList({ QStringLiteral("vyn-object-*-*"), QStringLiteral("vyn-mail-*-*") }, QDir::Dirs | QDir::NoSymLinks)) {
         const QDir inside(folder.filePath());
         if (hasEnded(folder) && lastWritten(folder) < yesterday && inside.entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size() <= 1)
-            removeFolder(inside.path());
+            HeldFolder(inside.path()).remove();
     }
 }
 
@@ -115,7 +128,7 @@ void removeLeftovers(const QString &folder)
     for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden)) {
         const bool isLeft = hasEnded(file) && lastWritten(file) < old;
         if (isLeft && file.isDir() && !file.isSymLink())
-            removeFolder(file.filePath());
+            HeldFolder(file.filePath()).remove();
         else if (isLeft)
             QFile::remove(file.filePath());
     }
@@ -130,21 +143,19 @@ QString patternBeside(const QString &folder)
 }
 
 TemporaryFolder::TemporaryFolder(const QString &beside)
-    : QTemporaryDir(patternBeside(beside))
-    , m_held(isValid() ? hold(path()) : -1)
+    : QTemporaryDir(patternBeside(beside.isEmpty() ? QDir::tempPath() : beside))
+    , m_held(QTemporaryDir::path())
+    , m_path(beside.isEmpty() ? QTemporaryDir::path() : m_held.path())
+    , m_isOwn(QTemporaryDir::isValid() && m_held.isEmpty()) // others may have been quicker
 {
 }
 
 TemporaryFolder::~TemporaryFolder()
 {
-    if (autoRemove())
-        removeFolder(path(), m_held);
-    else if (m_held >= 0)
-        ::close(m_held);
+    if (m_isOwn && autoRemove())
+        m_held.remove();
     setAutoRemove(false); // the toolkit would follow a link
 }
-
-QString TemporaryFolder::safePath() const { return QStringLiteral("/proc/self/fd/%1").arg(m_held); }
 
 std::unique_ptr<QFile> namelessFile(qint64 size)
 {

@@ -13,19 +13,36 @@ void chooseTemporaryFolder();
 /// The pattern of a temporary file or folder beside people's own. What killed runs left there goes first.
 QString patternBeside(const QString &folder);
 void removeLeftovers(const QString &folder);
-/// With all that is in it, but nothing behind links.
-void removeFolder(const QString &path);
+/// A folder itself: in a shared one, others may put a link to people's own under its name.
+class HeldFolder {
+public:
+    explicit HeldFolder(const QString &path);
+    ~HeldFolder();
+    HeldFolder(const HeldFolder &) = delete;
+    /// Leads there for this program, and for those that it starts, as long as this lives.
+    QString path() const;
+    bool isEmpty() const;
+    /// With all that is in it, but nothing behind links.
+    void remove() const;
+
+private:
+    const int m_folder;
+};
 
 /// A folder for what passes through. What a killed run leaves of it goes with a later one.
 class TemporaryFolder : public QTemporaryDir {
 public:
-    explicit TemporaryFolder(const QString &beside = QDir::tempPath());
+    explicit TemporaryFolder(const QString &beside = {});
     ~TemporaryFolder();
-    /// In a shared folder others may put a link to people's own in its place. This one leads to the folder itself.
-    QString safePath() const;
+    bool isValid() const { return m_isOwn; }
+    /// Beside people's files as HeldFolder has it.
+    const QString &path() const { return m_path; }
+    QString filePath(const QString &name) const { return m_path + QLatin1Char('/') + name; }
 
 private:
-    const int m_held;
+    const HeldFolder m_held;
+    const QString m_path;
+    const bool m_isOwn;
 };
 
 /// A file that no folder lists, so it goes with whoever holds it, even when the program is killed. Null when there is no

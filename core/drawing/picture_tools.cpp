@@ -4,11 +4,13 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_store.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
@@ -126,15 +128,16 @@ QSizeF drawing::naturalSizeOf(const Fill &picture)
                           : QSizeF(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
 }
 
-void drawing::cropToCover(Fill &picture, const QSizeF &room)
+static void cropToCover(Fill &picture, const QSizeF &natural, const QSizeF &room)
 {
-    const QSizeF natural = naturalSizeOf(picture);
     if (room.isEmpty() || natural.isEmpty())
         return;
     const QSizeF all = natural.scaled(room, Qt::KeepAspectRatioByExpanding);
     const double x = (1 - room.width() / all.width()) / 2, y = (1 - room.height() / all.height()) / 2;
     picture.setSourceRectangle({ x, y, x, y });
 }
+
+void drawing::cropToCover(Fill &picture, const QSizeF &room) { ::cropToCover(picture, naturalSizeOf(picture), room); }
 
 void drawing::fitInto(FormatItem &item, Fill &picture)
 {
@@ -227,7 +230,6 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     Fill changed = pictureOf(shape);
     if (changed.type() != FillPicture)
         changed = picture; // a frame that was empty
-    const RelativeRectangle crop = changed.sourceRectangle();
     Blip blip = picture.blip();
     blip.mutableEffects() = changed.blip().effects();
     blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
@@ -238,23 +240,32 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     }
 
     // Plans and photos that were only worked on lie exactly where the old ones lay, to the same scale.
-    constexpr double Nothing = 0.001, Rounded = 0.01;
-    const double shownRatio = frame.width() / (1 - crop.left - crop.right) / (frame.height() / (1 - crop.top - crop.bottom));
-    const bool isSameForm = !natural.isEmpty() && std::abs(shownRatio * natural.height() / natural.width() - 1) < Rounded;
-    const bool wasCropped = crop.left > Nothing || crop.top > Nothing || crop.right > Nothing || crop.bottom > Nothing;
+    constexpr double Rounded = 0.01;
+    const QRectF whole = wholePicture(changed, frame);
+    const bool isWhole = changed.sourceRectangle().isNull() && changed.stretchRectangle().isNull();
+    const bool keepsCrop = !isWhole && !natural.isEmpty() && std::abs(whole.width() * natural.height() / (whole.height() * natural.width()) - 1) < Rounded;
+    const PictureRoom room = pictureRoomOf(*shape);
+    const double hair = frame.width() / 1000;
+    const bool wasCropped = !frame.adjusted(-hair, -hair, hair, hair).contains(whole);
     const bool hasForm = shape->geometryType() != ShapeRect; // an ellipse crops as well
-    const bool keepsCrop = !crop.isNull() && isSameForm;
-    const bool isInPlace = shape->isPlaceholder() && !shape->hasTransform2D(); // of its layout, which goes on moving it
-    const bool coversFrame = !keepsCrop && shape->isPicture() && (wasCropped || hasForm || isInPlace) && !natural.isEmpty() && !frame.isEmpty();
-    if (coversFrame) {
-        const QSizeF shown = natural.scaled(frame.size(), Qt::KeepAspectRatioByExpanding);
-        const double x = (1 - frame.width() / shown.width()) / 2, y = (1 - frame.height() / shown.height()) / 2;
-        changed.setSourceRectangle({ x, y, x, y });
-    } else if (!keepsCrop) {
+    const bool coversFrame = !keepsCrop && changed.isStretched() && !natural.isEmpty() && !frame.isEmpty()
+        && (!shape->isPicture() || wasCropped || hasForm || room.isFilled);
+    if (!keepsCrop) {
         changed.setSourceRectangle({});
+        changed.setStretchRectangle({});
     }
+    if (coversFrame)
+        ::cropToCover(changed, natural, frame.size());
+    const QRectF old = placeOf(*shape);
     setPictureOf(shape, changed);
-    return keepsCrop || coversFrame || !shape->isPicture() ? frame : placeInFrame(frame, natural);
+    if (keepsCrop || coversFrame || !shape->isPicture())
+        return frame;
+    if (room.place.isEmpty() || old.isEmpty() || natural.isEmpty())
+        return placeInFrame(frame, natural);
+    // In the unit of the frame, as large as the place has room and about the same centre.
+    QRectF place(QPointF(), natural.scaled(room.place.size() * (frame.width() / old.width()), Qt::KeepAspectRatio));
+    place.moveCenter(frame.center());
+    return place;
 }
 
 Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)

@@ -20,6 +20,12 @@ QRectF placeOf(const AbstractShape &shape)
     return shape.transform2D()->rect();
 }
 
+PictureRoom pictureRoomOf(const AbstractShape &picture)
+{
+    const auto *above = dynamic_cast<const IInheritedPlace *>(const_cast<AbstractShape &>(picture).GetClientAnchor());
+    return above ? above->pictureRoom(picture) : PictureRoom();
+}
+
 /// From a box of that place, through flips and turn of the shape.
 static QTransform boxToParent(const AbstractShape &shape, const QRectF &place)
 {

@@ -13,10 +13,17 @@ class Transform2D;
 /// How far from a page's corner shapes lie, and how long they are, at most: what files can hold, in points.
 constexpr double FurthestPlace = 169056;
 
+/// What a picture was put into, so that the next one lies there in the same way; EMU.
+struct PictureRoom {
+    QRectF place; ///< null for free pictures, and those that people moved elsewhere
+    bool isFilled = false; ///< what doesn't fit is cut off; else all is seen, as large as there is room
+};
+
 /// A client anchor that knows where shapes without a place of their own lie.
 struct IInheritedPlace {
     /// Null when there is none.
     virtual const Transform2D *inheritedPlace(const AbstractShape &shape) const = 0;
+    virtual PictureRoom pictureRoom(const AbstractShape &picture) const = 0;
 
 protected:
     ~IInheritedPlace() = default;
@@ -24,6 +31,7 @@ protected:
 
 /// Place and size in the parent's space, EMU. Shapes that inherit theirs answer what their anchor says.
 QRectF placeOf(const AbstractShape &shape);
+PictureRoom pictureRoomOf(const AbstractShape &picture);
 
 /// From the shape's own box (0, 0 to width, height; EMU) through flips and turn to its parent's space.
 QTransform ownToParent(const AbstractShape &shape);

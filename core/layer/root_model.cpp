@@ -86,16 +86,19 @@ void AbstractRootModel::dropDirectory()
 /// The step that is being replayed tells what it had changed. A step that others were merged into tells it several times.
 void AbstractRootModel::setReplayed(KLayerDirectory *directory)
 {
-    if (m_directory) {
-        auto *all = KComObject<KLayerDirectory>::create(this, 0u);
-        all->unite(*m_directory);
-        all->unite(*directory);
-        m_directory->Release();
-        m_directory = all;
-    } else {
+    constexpr uint32_t Joined = 0; // no transaction's own
+    if (!m_directory) {
         directory->AddRef();
         m_directory = directory;
+        return;
     }
+    if (m_directory->transaction() != Joined) {
+        auto *all = KComObject<KLayerDirectory>::create(this, Joined);
+        all->unite(*m_directory);
+        m_directory->Release();
+        m_directory = all;
+    }
+    m_directory->unite(*directory);
 }
 
 IKTransCommand *AbstractRootModel::currentTransaction()

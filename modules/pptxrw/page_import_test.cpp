@@ -107,7 +107,7 @@ HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int pos
     std::vector<ISlide *> added;
     for (size_t i = 0; i < slides.size(); ++i)
         added.push_back(to.slide((position < 0 ? to.slideCount() - int(slides.size()) : position) + int(i)));
-    return FAILED(hr) || keepsDesign ? hr : joinDesign(added, param.design, before);
+    return FAILED(hr) || keepsDesign ? hr : joinDesign(added, SlidesFrom::Elsewhere, param.design, before);
 }
 
 /// Where a click on the shape leads.

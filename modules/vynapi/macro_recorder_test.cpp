@@ -246,7 +246,7 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
     change("for (const name of ['a%4b', 'c']) shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes('a%4b').TextFrame.TextRange.Text = 'one two'");
     for (const QString &recorded : { "shapes('a%4b').TextFrame.TextRange.Text = 'one " + code + "'",
              "const more = shapes('c').Duplicate()(1); more.Name = 'm\u00B2'; more.TextFrame.TextRange.Text = '" + code + "'",
-             "shapes.Range(['a%4b', 'c']).Group().Name = 'x\\n" + line + "\\u2028" + line + "'" }) {
+             "shapes.Range(['a%4b', shapes.AddShape(1, 9, 9, 9, 9).Name]).Group().Name = 'x\\n" + line + "\\u2028" + line + "'" }) {
         ASSERT_EQ(S_OK, engine->startRecording());
         change(recorded);
         const QString text = engine->stopRecording(QStringLiteral("Recorded"));
@@ -256,6 +256,7 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
         int slides = 0;
         presentation->coreDocument()->slides()->getCount(&slides);
         EXPECT_EQ(1, slides) << qPrintable(text);
+        run(QStringLiteral("f"), QStringLiteral("function f() { if (!Application.ActivePresentation.Slides(1).Shapes('a%4b')) throw 'gone' }"));
     }
 }
 
@@ -387,7 +388,7 @@ TEST_F(Recorder, writesWhatHappensInsideOfGroups)
         {
             const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes;
             deck.BeginScriptTransaction();
-            edit(all(all.Count));
+            edit(all(all.Count), all);
             deck.CommitScriptTransaction();
         }
         function f()
@@ -399,6 +400,15 @@ TEST_F(Recorder, writesWhatHappensInsideOfGroups)
             step(group => { group.GroupItems(1).Fill.ForeColor.RGB = 255; group.GroupItems(2).TextFrame.TextRange.Text = "two"; });
             step(group => group.Left = 150);
             step(group => group.GroupItems(2).Left = 250);
+            // As panes do it, whose steps tell nothing of their calls.
+            step((group, all) => {
+                all.AddShape(5, 500, 300, 80, 50);
+                all.AddShape(7, 600, 300, 80, 50);
+            });
+            step((last, all) => {
+                const outer = all.Range([all.Count - 2, all.Count - 1]).Group();
+                outer.GroupItems(3).TextFrame.TextRange.Text = "three";
+            });
         })");
     ASSERT_EQ(S_OK, engine->startRecording());
     run(QStringLiteral("f"), script);

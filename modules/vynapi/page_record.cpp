@@ -949,10 +949,60 @@ static const PageRecord::Shape *shapeIn(const PageRecord &record, const PageReco
     return found == record.shapes.end() ? nullptr : &*found;
 }
 
-bool canTell(const PageRecord &before, const PageRecord &after)
+static QString variableFor(const PageRecord::Shape &made)
 {
-    return before.slides == after.slides && before.shown == after.shown && std::all_of(after.shapes.begin(), after.shapes.end(),
-        [&](const PageRecord::Shape &shape) { return !shape.maker.isEmpty() || shapeIn(before, shape); });
+    return made.path.contains(QLatin1Char('.')) ? QString() : QStringLiteral("const %1 = ").arg(made.path);
+}
+
+/// The shapes that it consists of, whatever groups they are in.
+static QSet<int> membersOf(const PageRecord::Shape &shape)
+{
+    QSet<int> ids;
+    for (const PageRecord::Shape &inner : shape.inner)
+        ids.insert(inner.id);
+    return ids.isEmpty() ? QSet<int> { shape.id } : ids;
+}
+
+/// Those of the shapes that make up the group, and nothing else; empty when some of it came from elsewhere.
+static QVector<PageRecord::Shape> partsOf(const PageRecord::Shape &group, const QVector<PageRecord::Shape> &shapes)
+{
+    QSet<int> missing = membersOf(group);
+    QVector<PageRecord::Shape> parts;
+    for (const PageRecord::Shape &shape : shapes) {
+        const QSet<int> members = membersOf(shape);
+        if (!missing.contains(members))
+            continue;
+        missing -= members;
+        parts.append(shape);
+    }
+    return missing.isEmpty() && parts.size() > 1 ? parts : QVector<PageRecord::Shape>();
+}
+
+/// Groups what people grouped. Before has that group then, its members as they were.
+static QStringList groupingLines(PageRecord *before, const PageRecord &after, const QString &page)
+{
+    QStringList lines;
+    for (PageRecord::Shape group : after.shapes) {
+        const QVector<PageRecord::Shape> parts = shapeIn(*before, group) ? QVector<PageRecord::Shape>() : partsOf(group, before->shapes);
+        QStringList numbers;
+        for (const PageRecord::Shape &part : parts) {
+            numbers.append(part.path + QLatin1String(".ZOrderPosition"));
+            for (PageRecord::Shape &member : group.inner) {
+                for (PageRecord::Shape old : part.inner.isEmpty() ? QVector<PageRecord::Shape> { part } : part.inner) {
+                    if (old.id != member.id)
+                        continue;
+                    old.path = member.path;
+                    member = old;
+                }
+            }
+            before->shapes.erase(std::find_if(before->shapes.begin(), before->shapes.end(), [&](const PageRecord::Shape &shape) { return shape.id == part.id; }));
+        }
+        if (parts.isEmpty())
+            continue;
+        before->shapes.append(group);
+        lines.append(QStringLiteral("%1%2.Shapes.Range([%3]).Group()").arg(variableFor(group), page, numbers.join(QLatin1String(", "))));
+    }
+    return lines;
 }
 
 /// Copied with the mouse: it equals one that was there.
@@ -966,9 +1016,20 @@ static const PageRecord::Shape *originalOf(const PageRecord &record, const PageR
     return found == record.shapes.end() ? nullptr : &*found;
 }
 
+static bool canMakeShapes(const PageRecord &before, const PageRecord &after)
+{
+    return std::all_of(after.shapes.begin(), after.shapes.end(),
+        [&](const PageRecord::Shape &shape) { return !shape.maker.isEmpty() || shapeIn(before, shape) || originalOf(before, after, shape); });
+}
+
+bool canTell(const PageRecord &before, const PageRecord &after)
+{
+    return before.slides == after.slides && before.shown == after.shown && canMakeShapes(before, after);
+}
+
 static QString makingLine(const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
 {
-    const QString variable = shape.path.contains(QLatin1Char('.')) ? QString() : QStringLiteral("const %1 = ").arg(shape.path);
+    const QString variable = variableFor(shape);
     if (original)
         return QStringLiteral("%1%2.Duplicate()(1)").arg(variable, original->path);
     if (shape.maker.isEmpty())
@@ -1241,8 +1302,9 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     return shape.cells.isEmpty() ? lines : lines + tableChanges(was, shape);
 }
 
-QStringList differences(const PageRecord &before, const PageRecord &after)
+QStringList differences(const PageRecord &old, const PageRecord &after)
 {
+    PageRecord before = old;
     QStringList lines;
     if (before.slides != after.slides) {
         if (std::is_permutation(before.slides.begin(), before.slides.end(), after.slides.begin(), after.slides.end()))
@@ -1280,8 +1342,11 @@ QStringList differences(const PageRecord &before, const PageRecord &after)
         now.text = after.notes;
         lines.append(textChange(old, now));
     }
+    lines += groupingLines(&before, after, page);
+    // What no macro can make may consist of those that went.
+    const bool canDelete = canMakeShapes(before, after);
     for (int i = before.shapes.size(); i-- > 0;) {
-        if (!shapeIn(after, before.shapes[i]))
+        if (canDelete && !shapeIn(after, before.shapes[i]))
             lines.append(before.shapes[i].path + QStringLiteral(".Delete()"));
     }
     // Copies are made while their originals are as they were.

@@ -5,7 +5,8 @@
 #include "tools/bench/bench_script.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"
-#include "vyn/model/slides/slide_resize.h"
+#include "vyn/commands/design/page_setup.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/shell/window/front_for_tests.h"
 
 #include <QAbstractEventDispatcher>
@@ -159,7 +160,7 @@ const Step kDeckSteps[] = {
     { "design", [](Hands &) { }, chooseDesign },
     { "undoDesign", chooseDesign, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
     { "size", [](Hands &) { }, [](Hands &h) {
-         h.turn([&] { changeInStep(KxApplication::coreApplication(), "Size", [&] { resizeSlides(h.first->coreDocument(), { 14400, 10800 }, ScaleSlideMode::EnsureFit); }); });
+         h.turn([&] { changeInStep(KxApplication::coreApplication(), "Size", [&] { resizeSlidesWithBox(h.first->coreDocument(), { 14400, 10800 }, ScaleSlideMode::EnsureFit); }); });
          h.rest();
      } },
 };

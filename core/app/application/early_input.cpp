@@ -15,8 +15,9 @@ using Display = QWindowSystemInterfacePrivate;
 /// It stands before the toolkit's own look at an event, which drops whatever a modal box covers.
 class EarlyInput::Keeper : public QWindowSystemEventHandler {
 public:
-    explicit Keeper(std::function<bool()> isSeen)
+    Keeper(std::function<bool()> isSeen, Kind kind)
         : m_isSeen(std::move(isSeen))
+        , m_kind(kind)
         , m_keys(QGuiApplication::focusWindow())
     {
         Display::installWindowSystemEventHandler(this);
@@ -38,8 +39,24 @@ public:
     }
 
 private:
+    bool isTyped(const Display::KeyEvent &key)
+    {
+        constexpr ulong Pause = 500; // milliseconds
+        const bool goesOn = !m_kept.empty() && key.timestamp - m_typed < Pause && key.key != Qt::Key_Escape;
+        const bool isText = !(key.modifiers & (Qt::ControlModifier | Qt::MetaModifier)) && !key.unicode.isEmpty() && key.unicode.at(0).isPrint();
+        if (key.modifiers & Qt::AltModifier || !(goesOn || (isText && key.keyType == QEvent::KeyPress && !m_isSeen())))
+            return false;
+        m_typed = key.timestamp;
+        return true;
+    }
     bool sendEvent(Display::WindowSystemEvent *event) override
     {
+        if (m_kind == Text) {
+            if (event->type != Display::Key || !isTyped(*static_cast<Display::KeyEvent *>(event)))
+                return QWindowSystemEventHandler::sendEvent(event);
+            keep<Display::KeyEvent>(event)->window = m_keys;
+            return true;
+        }
         if (m_isSeen() && !(event->type == Display::Mouse && m_isHolding))
             return QWindowSystemEventHandler::sendEvent(event);
         switch (event->type) {
@@ -63,13 +80,15 @@ private:
     }
 
     const std::function<bool()> m_isSeen;
+    const Kind m_kind;
+    ulong m_typed = 0; ///< when, by the display's clock
     const QPointer<QWindow> m_keys;
     std::vector<std::unique_ptr<Display::WindowSystemEvent>> m_kept;
     bool m_isHolding = false; ///< a button
 };
 
-EarlyInput::EarlyInput(std::function<bool()> isSeen)
-    : m_keeper(std::make_unique<Keeper>(std::move(isSeen)))
+EarlyInput::EarlyInput(std::function<bool()> isSeen, Kind kind)
+    : m_keeper(std::make_unique<Keeper>(std::move(isSeen), kind))
 {
 }
 

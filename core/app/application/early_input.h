@@ -7,7 +7,11 @@
 /// display's queue: in its order, and for the window that had the keys.
 class EarlyInput {
 public:
-    explicit EarlyInput(std::function<bool()> isSeen);
+    enum Kind {
+        Everything,
+        Text ///< letters, and what follows them without a pause: other keys and clicks may answer at once
+    };
+    explicit EarlyInput(std::function<bool()> isSeen, Kind kind = Everything);
     ~EarlyInput();
     EarlyInput(const EarlyInput &) = delete;
 

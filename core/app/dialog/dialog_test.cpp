@@ -145,6 +145,7 @@ TEST(FileDialog, namesGetTheExtensionOfTheChosenKind)
         { "/a/deck", 0, "", "/a/deck.pptx" },
         { "/a/deck.PPTX", 0, "", "/a/deck.PPTX" },
         { "/a/v1.2", 0, "", "/a/v1.2.pptx" },
+        { "/a/fin.", 0, "", "/a/fin.pptx" },
         { "/a/shot.jpg", 1, "", "/a/shot.jpg" },
         { "/a/any", 2, "odp", "/a/any.odp" },
         { "/a/any.txt", 2, "odp", "/a/any.txt" },
@@ -186,7 +187,7 @@ TEST(FileDialog, staysOpenWhenAPlaceIsRefused)
         files->setDirectory(folder.path());
         for (const char *name : { "taken.pptx", "deck.odp", "free.pptx" }) {
             EXPECT_TRUE(dialog->isVisible());
-            files->findChild<QLineEdit *>("fileNameEdit")->setText(name);
+            files->findChild<QLineEdit *>("fileNameEdit")->insert(name); // as people type it
             dialog->accept();
         }
     };
@@ -194,6 +195,33 @@ TEST(FileDialog, staysOpenWhenAPlaceIsRefused)
     zbase::tv_stdptr<IROStringsMap> chosen;
     ASSERT_EQ(InputChosen, runFileDialog(EncryptedSaveBox, &parameters, chosen.put(), &saver));
     EXPECT_EQ(folder.filePath("free.pptx"), mapValue(chosen.get(), u"FileNames"));
+    prepareTestAnswers({});
+}
+
+TEST(FileDialog, asksAboutTheWholeName)
+{
+    QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("v1.2"));
+    QFile(folder.filePath("v1.2/plan.png")).open(QIODevice::WriteOnly);
+    QString question;
+    const KDialogScript type = [&](QDialog *dialog) {
+        qobject_cast<QFileDialog *>(dialog)->setDirectory(folder.filePath("v1.2"));
+        auto *name = dialog->findChild<QLineEdit *>("fileNameEdit");
+        name->setText("plan");
+        QTimer::singleShot(0, dialog, [&question] {
+            auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(box);
+            question = box->text();
+            box->button(QMessageBox::No)->click();
+        });
+        dialog->accept();
+        EXPECT_TRUE(dialog->isVisible());
+        name->insert("fin.");
+        dialog->accept();
+    };
+    prepareTestAnswers({ QVariant::fromValue(type) });
+    EXPECT_EQ(folder.filePath("v1.2/fin.png"), askForPlace(nullptr, "Export", folder.path(), "Pictures (*.png)"));
+    EXPECT_TRUE(question.contains("plan.png")) << qPrintable(question);
     prepareTestAnswers({});
 }
 

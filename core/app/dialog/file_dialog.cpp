@@ -105,6 +105,14 @@ public:
     }
 };
 
+/// "fin." is no "fin..pptx".
+QString withoutLastDots(QString name)
+{
+    while (name.endsWith(QLatin1Char('.')))
+        name.chop(1);
+    return name;
+}
+
 /// Its model reads folders in order, and waits for the one that it reads when it is deleted: for ever, if a server doesn't
 /// answer. So it stays behind until it has read what comes last.
 class FileDialog : public QFileDialog {
@@ -139,6 +147,14 @@ public:
         });
     }
 
+    /// The next one takes the place of that which couldn't be taken.
+    void askForAnotherName()
+    {
+        auto *name = findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
+        name->setFocus();
+        name->selectAll();
+    }
+
     /// Asked about what people want to save to.
     std::function<bool(const QString &path)> mayTake = [](const QString &) { return true; };
 
@@ -164,12 +180,18 @@ protected:
             QString typed = name->text().remove(QLatin1Char('"'));
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
+            // Whoever is asked whether a file shall be replaced is to hear its whole name.
+            const bool lacksEnding = !typed.isEmpty() && !defaultSuffix().isEmpty() && QFileInfo(typed).suffix().isEmpty();
+            if (lacksEnding && !QFileInfo(directory(), typed).isDir())
+                typed = withoutLastDots(typed) + QLatin1Char('.') + defaultSuffix();
             name->setText(typed);
         }
         // Before anybody answers whether it shall be replaced.
         const QString chosen = acceptMode() == AcceptSave ? selectedFiles().value(0) : QString();
         if (chosen.isEmpty() || QFileInfo(chosen).isDir() || (isOfferedKind(chosen) && mayTake(chosen)))
             QFileDialog::accept();
+        if (acceptMode() == AcceptSave && isVisible())
+            askForAnotherName();
         // A folder was opened. Without a file, the toolkit passes the focus on to "Cancel".
         if (acceptMode() == AcceptOpen && isVisible() && qobject_cast<QPushButton *>(focusWidget())) {
             for (QAbstractItemView *view : fileViews()) {
@@ -362,10 +384,10 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
             return path;
     }
     if (!extensions.isEmpty())
-        return path + extensions.first();
+        return withoutLastDots(path) + extensions.first();
     if (standard.isEmpty() || !QFileInfo(path).suffix().isEmpty())
         return path;
-    return path + (standard.startsWith(QLatin1Char('.')) ? QString() : QStringLiteral(".")) + standard;
+    return withoutLastDots(path) + (standard.startsWith(QLatin1Char('.')) ? QString() : QStringLiteral(".")) + standard;
 }
 
 /// Whoever types another kind's extension wants that kind.
@@ -472,6 +494,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
                     == AnswerYes);
         if (!isSettled && prepared.isValid())
             return InputCancelled;
+        dialog.askForAnotherName();
         chosen = QStringList { complete };
     }
     if (answer) {
@@ -553,10 +576,7 @@ QString askForPlace(QWidget *parent, const QString &title, const QString &propos
     dialog.setDefaultSuffix(withExtension({}, kind, {}));
     if (!place.isDir())
         dialog.selectFile(place.fileName());
-    const QString path = runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
-    // The toolkit takes a dot in the name of a folder for that of an ending.
-    const bool lacksEnding = !path.isEmpty() && !dialog.defaultSuffix().isEmpty() && QFileInfo(path).suffix().isEmpty();
-    return lacksEnding ? path + QLatin1Char('.') + dialog.defaultSuffix() : path;
+    return runReadable(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
 QString promptPictureFileName(QWidget *parent)

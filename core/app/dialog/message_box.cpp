@@ -1,6 +1,7 @@
 #include "core/app/dialog/message_box.h"
 
 #include "core/app/application/application.h"
+#include "core/app/application/early_input.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -153,10 +154,8 @@ static void giveLetters(const QMessageBox &box)
     }
 }
 
-int runModal(QDialog *dialog)
+static int run(QDialog *dialog)
 {
-    if (const auto *box = qobject_cast<QMessageBox *>(dialog))
-        giveLetters(*box);
     if (const QWidget *below = dialog->parentWidget(); below && below->window()->property(ForVisitorsProperty).toBool())
         return QDialog::Rejected;
     const QVariant prepared = takeTestAnswer(dialog->windowTitle());
@@ -188,14 +187,21 @@ class KeyRest final : public QObject {
 public:
     /// moment: how long no key counts at all, in milliseconds. needsQuiet: no click either, and each begins it anew.
     KeyRest(QMessageBox *box, int moment, bool needsQuiet)
-        : QObject(box)
-        , m_box(box)
+        : m_box(box)
         , m_moment(moment)
         , m_needsQuiet(needsQuiet)
     {
         startTimer(Tick);
         QCoreApplication::instance()->installEventFilter(this);
     }
+    /// People have had the time to look up.
+    bool isSeen() const
+    {
+        constexpr int Glance = 500;
+        return m_rested >= Glance;
+    }
+
+private:
     // Clicks wait while the window stands still, and must not find the rest over by then: so no clock tells it.
     void timerEvent(QTimerEvent *) override
     {
@@ -223,13 +229,27 @@ public:
         return isLetter || !isOver;
     }
 
-private:
     static constexpr int Tick = 50;
     QMessageBox *const m_box;
     const int m_moment;
     const bool m_needsQuiet;
     int m_rested = 0;
 };
+}
+
+static int runBox(QMessageBox *box, int moment, bool needsQuiet)
+{
+    giveLetters(*box);
+    const KeyRest rest(box, moment, needsQuiet);
+    // What they go on typing is for the text they write. Where strangers ask, each key has to begin the rest anew.
+    const EarlyInput early([&] { return needsQuiet || rest.isSeen(); }, EarlyInput::Text);
+    return run(box);
+}
+
+int runModal(QDialog *dialog)
+{
+    auto *box = qobject_cast<QMessageBox *>(dialog);
+    return box ? runBox(box, 0, false) : run(dialog);
 }
 
 /// No list of names may push the buttons off the screen.
@@ -286,12 +306,10 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
         if (i == standard)
             box.setDefaultButton(button);
     }
-    if (flags & (BoxUnexpected | BoxOfStranger) || !buttonTexts.isEmpty())
-        new KeyRest(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
     scrollLongText(&box); // an icon or a button arranges it anew
-    runModal(&box);
+    runBox(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
     if (isTicked)
         *isTicked = box.checkBox() && box.checkBox()->isChecked();
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());

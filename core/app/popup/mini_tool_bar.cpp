@@ -7,7 +7,6 @@
 #include <QApplication>
 #include <QGraphicsOpacityEffect>
 #include <QHBoxLayout>
-#include <QMouseEvent>
 #include <QPainter>
 
 
@@ -61,16 +60,6 @@ void KxMiniToolBar::showAt(const QPoint &point, int below)
     constexpr int Steps = 60;
     if (!m_timer)
         m_timer = startTimer(Steps);
-}
-
-void KxMiniToolBar::clickAt(const QPoint &point)
-{
-    QWidget *child = isVisible() ? childAt(mapFromGlobal(point)) : nullptr;
-    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
-        const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
-        if (child)
-            QCoreApplication::postEvent(child, new QMouseEvent(type, child->mapFromGlobal(point), point, Qt::LeftButton, held, Qt::NoModifier));
-    }
 }
 
 void KxMiniToolBar::hideEvent(QHideEvent *)

@@ -12,8 +12,6 @@ public:
     KxMiniToolBar(KListCommand *commands, QWidget *window);
     /// Over that point of the screen, or below it where the window has no room above; below says where what stands there ends.
     void showAt(const QPoint &point, int below = 0);
-    /// What the click did that closed the menu beside it.
-    void clickAt(const QPoint &point);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

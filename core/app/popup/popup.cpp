@@ -14,14 +14,11 @@
 #include <QPointer>
 #include <QScreen>
 #include <QSizeGrip>
-#include <QTimer>
 #include <QVBoxLayout>
-#include <QWindow>
-
-#include <private/qcoreapplication_p.h>
 
 KPopupWidget::KPopupWidget(QWidget *parent, Qt::WindowFlags flags)
     : QWidget(parent, flags | Qt::FramelessWindowHint)
+    , m_button(parent)
 {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(1, 1, 1, 1);
@@ -138,41 +135,12 @@ void KPopupWidget::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
 }
 
-void KPopupWidget::repeatClicks(const QWidget *except)
-{
-    m_repeatsClicks = true;
-    m_noClicks = except;
-}
-
 void KPopupWidget::mousePressEvent(QMouseEvent *event)
 {
-    const QPoint place = event->globalPos();
-    const bool repeats = m_repeatsClicks && windowType() == Qt::Popup && !rect().contains(event->pos())
-        && (!m_noClicks || !getWidgetGlobalRect(m_noClicks).contains(place));
+    const bool repeats = !rect().contains(event->pos()) && !(m_button && getWidgetGlobalRect(m_button).contains(event->globalPos()));
     QWidget::mousePressEvent(event); // closes it
-    QWidget *below = repeats && !isVisible() ? QApplication::widgetAt(place) : nullptr;
-    QWindow *window = below ? below->window()->windowHandle() : nullptr;
-    if (!window || (QApplication::activeModalWidget() && QApplication::activeModalWidget() != below->window()))
-        return;
-    // The desktop hasn't seen the click: it would bring the window.
-    if (!below->isActiveWindow())
-        below->window()->activateWindow();
-    const auto repeat = [window = QPointer<QWindow>(window), place, button = event->button(), modifiers = event->modifiers()] {
-        // The release of a short click came before, and went to nobody.
-        const bool isOver = !(QGuiApplication::mouseButtons() & button);
-        const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
-            const QPoint there = window->mapFromGlobal(place);
-            QMouseEvent repeated(type, there, there, place, button, held, modifiers);
-            // Only clicks of the display bring the keys along. At once, or the release that waits there would overtake it.
-            QCoreApplicationPrivate::setEventSpontaneous(&repeated, true);
-            qApp->notify(window, &repeated);
-        };
-        send(QEvent::MouseButtonPress, button);
-        if (isOver && window)
-            send(QEvent::MouseButtonRelease, Qt::NoButton);
-    };
-    // The window hears in between that it is the active one now.
-    QTimer::singleShot(0, window, [window, repeat] { QTimer::singleShot(0, window, repeat); });
+    if (repeats && !isVisible())
+        repeatPress(*event);
 }
 
 void KPopupWidget::showEvent(QShowEvent *event)
@@ -181,7 +149,7 @@ void KPopupWidget::showEvent(QShowEvent *event)
     if (windowType() != Qt::Popup)
         qApp->installEventFilter(this);
     // It stays while the mouse goes elsewhere, and what had opened it would look touched all the time.
-    for (QWidget *widget : m_repeatsClicks && windowType() == Qt::Popup ? QApplication::allWidgets() : QWidgetList()) {
+    for (QWidget *widget : windowType() == Qt::Popup ? QApplication::allWidgets() : QWidgetList()) {
         if (widget->underMouse() && widget->window() != this) {
             QEvent leave(QEvent::Leave);
             QCoreApplication::sendEvent(widget, &leave);
@@ -331,7 +299,7 @@ void openCommandPopup(KCommand *command, QWidget *anchor, const std::function<vo
     const QRect place = KPopupWidget::getWidgetGlobalRect(anchor);
     if (auto *menu = qobject_cast<QMenu *>(widget)) {
         QObject::connect(menu, &QMenu::aboutToHide, menu, closed);
-        showMenu(menu, KPopupWidget::placeBeside(place, menu->sizeHint()));
+        showMenu(menu, KPopupWidget::placeBeside(place, menu->sizeHint()), place);
         return;
     }
     auto *popup = new KPopupWidgetEx(anchor);

@@ -9,7 +9,8 @@
 
 class KCommand;
 
-/// Closes on a click outside, Escape, a switch to another program, and ClosePopupEvent from its content.
+/// Closes by a click outside, which then does what it is for there, Escape, a switch to another program, and ClosePopupEvent
+/// from its content.
 class KPopupWidget : public QWidget {
     Q_OBJECT
 public:
@@ -24,8 +25,8 @@ public:
     virtual void setContentWidget(QWidget *content);
     void setPopupStyle(uint32_t style) { m_style = style; }
     virtual void enableDrawShadow(bool on) { m_shadow = on; }
-    /// The click that closes it also reaches what lies there, except on this widget.
-    void repeatClicks(const QWidget *except = nullptr);
+    /// What opened it, where a click only closes it: the parent, as long as nobody says otherwise. May be null.
+    void setButton(const QWidget *button) { m_button = button; }
 
     /// Opens below the anchor, above it when there is no room, and always on the screen.
     void showAt(const QRect &anchor);
@@ -59,8 +60,8 @@ private:
     QPointer<QWidget> m_content;
     uint32_t m_style = WithBorder;
     int m_grip = NoGrip;
-    bool m_shadow = true, m_repeatsClicks = false;
-    QPointer<const QWidget> m_noClicks;
+    bool m_shadow = true;
+    QPointer<const QWidget> m_button;
 };
 
 /// With the border and colours of the theme.

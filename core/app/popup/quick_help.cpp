@@ -129,7 +129,6 @@ KArrowPopupWidget *KQuickHelpShadowButton::ensurePopupWidget()
     if (m_popup || !command())
         return m_popup;
     m_popup = createPopupWidget();
-    m_popup->repeatClicks(this);
     QWidget *content = command()->requestWidget(m_popup, KCommand::ExtendedWidget);
     if (auto *menu = qobject_cast<QMenu *>(content)) {
         // The pop-up is its window.

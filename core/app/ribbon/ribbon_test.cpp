@@ -92,7 +92,10 @@ TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)
     ASSERT_TRUE(bar && bar->isVisible());
     EXPECT_LT(bar->mapToGlobal(bar->rect().bottomLeft()).y(), place.y());
     auto *bold = bar->findChild<KToolButton *>();
-    bar->clickAt(bold->mapToGlobal(bold->rect().center()));
+    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+        QMouseEvent event(type, bold->rect().center(), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+        QCoreApplication::sendEvent(bold, &event);
+    }
     for (const char *what : { "the click", "its command" }) {
         SCOPED_TRACE(what);
         QCoreApplication::processEvents();

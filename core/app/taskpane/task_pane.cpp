@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/commands.h"
+#include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
@@ -52,7 +53,7 @@ private:
         QWidget::mouseReleaseEvent(event);
         // A drag moves the dock and ends here as well.
         if (event->button() == Qt::LeftButton && m_label->geometry().contains(event->pos()) && !static_cast<QDockWidget *>(parentWidget())->isFloating())
-            Q_EMIT static_cast<KTaskPaneDock *>(parentWidget())->titleClicked(m_label->mapToGlobal(m_label->rect().bottomLeft()));
+            Q_EMIT static_cast<KTaskPaneDock *>(parentWidget())->titleClicked(KPopupWidget::getWidgetGlobalRect(m_label));
     }
     QLabel *m_label;
     bool m_opensMenu = false;
@@ -257,10 +258,10 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
         if (m_active && m_active->taskPane())
             m_active->taskPane()->SetVisible(false);
     });
-    connect(this, &KTaskPaneDock::titleClicked, this, [this](const QPoint &below) {
+    connect(this, &KTaskPaneDock::titleClicked, this, [this](const QRect &place) {
         KAbstractListCommand *all = getCommandsPackage();
         all->beforePopup();
-        showMenu(new KMenuWidget(all, this), below);
+        showMenu(new KMenuWidget(all, this), place.bottomLeft(), place);
     });
 }
 

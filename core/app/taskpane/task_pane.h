@@ -90,7 +90,7 @@ public:
 
 Q_SIGNALS:
     void closed(); ///< by the user
-    void titleClicked(const QPoint &below);
+    void titleClicked(const QRect &place);
 
 protected:
     void closeEvent(QCloseEvent *event) override;

@@ -163,8 +163,8 @@ void KMainWindow::openFileMenu(const QString &entry)
             action->setMenu(nullptr);
             connect(action, &QAction::triggered, this, [this, name] { openFileMenu(name); });
         }
-        const KRbTabFileButton *button = m_header->fileButton();
-        showMenu(menu, button->mapToGlobal(button->rect().bottomLeft()));
+        const QRect button = KPopupWidget::getWidgetGlobalRect(m_header->fileButton());
+        showMenu(menu, button.bottomLeft(), button);
         return;
     }
     if (!m_fileMenu)
@@ -194,10 +194,6 @@ void KMainWindow::popupCommandBar(const QString &name, const QPoint &position)
     if (bar) {
         bar->showAt(QPoint(position.x(), top), top + height);
         connect(menu, &QMenu::triggered, bar, &QWidget::hide);
-        connect(menu, &QMenu::aboutToHide, bar, [bar] { // by a click beside it
-            if (QApplication::mouseButtons() == Qt::LeftButton)
-                bar->clickAt(QCursor::pos());
-        });
     }
     showMenu(menu, position);
 }

@@ -49,7 +49,7 @@ static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool take
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
 
-HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const std::vector<IMaster *> &before)
+HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMaster *design, const std::vector<IMaster *> &before)
 {
     // Those of this design have the colours that people gave them in it.
     std::vector<ISlide *> others;
@@ -60,7 +60,7 @@ HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const s
     const HRESULT hr = changeSlideDesign(others, design);
     if (FAILED(hr))
         return hr;
-    for (size_t i = 0; i < others.size(); ++i)
+    for (size_t i = 0; i < others.size() && origin == SlidesFrom::Elsewhere; ++i)
         followSlideNumber(layouts[i], others[i], true);
     const SlideGrounds grounds(others);
     for (ISlide *slide : others) {
@@ -130,5 +130,5 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);
-    return withDesign || !beside || added.empty() ? S_OK : joinDesign(added, beside, before);
+    return withDesign || !beside || added.empty() ? S_OK : joinDesign(added, SlidesFrom::Elsewhere, beside, before);
 }

@@ -11,5 +11,8 @@ struct ISlide;
 /// are equal ones; else they take that of the slide before.
 HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target, int position, bool withDesign);
 
+/// Where slides were copied: what they say of their presentation may hold here, too.
+enum class SlidesFrom { Here, Elsewhere };
+
 /// Slides that came in with designs of their own take this one, and those go again. before: masters that were there before them.
-HRESULT joinDesign(const std::vector<ISlide *> &slides, IMaster *design, const std::vector<IMaster *> &before);
+HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMaster *design, const std::vector<IMaster *> &before);

@@ -26,6 +26,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QMimeDatabase>
 
 static QString tr(const char *text)
 {
@@ -128,7 +129,10 @@ static QString realFile(const Asker &asker, const QString &path)
 }
 
 /// What an answer is about.
-static QString subjectOf(const Asker &asker, Wish wish, const QString &target) { return wish == Wish::ReadFile ? realFile(asker, target) : target; }
+static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
+{
+    return wish == Wish::OpenDocuments ? QString() : wish == Wish::ReadFile ? realFile(asker, target) : target;
+}
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
 
@@ -319,6 +323,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
+    case Wish::OpenDocuments:
+        return { tr("“%1” opens in another program. Open it only if you know where this presentation comes from.").arg(target), open,
+            tr("Don't ask again for documents in this presentation") };
     }
     return {};
 }
@@ -348,7 +355,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
+    return readable(wish == Wish::OpenFile || wish == Wish::OpenDocuments ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -420,12 +427,28 @@ static bool openOutside(const Pass &pass)
     return QDesktopServices::openUrl(target);
 }
 
+/// Other programs run the macros of these, and load pictures that tell a server who opened them.
+static bool isDocument(const QString &path)
+{
+    const QString type = QMimeDatabase().mimeTypeForFile(path).name();
+    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv");
+}
+
+static Wish wishTo(const Asker &asker, const QUrl &target)
+{
+    const QString file = target.toLocalFile();
+    if (file.isEmpty())
+        return Wish::OpenAddress;
+    // What may be worse is asked for each time.
+    return Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded)) && isDocument(file) ? Wish::OpenDocuments : Wish::OpenFile;
+}
+
 Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent)
 {
     const QUrl target = outsideTarget(address, asker.folder());
     if (target.isEmpty())
         return Failed;
-    const Pass pass = ask(asker, target.isLocalFile() ? Wish::OpenFile : Wish::OpenAddress, target.toString(QUrl::FullyEncoded), parent);
+    const Pass pass = ask(asker, wishTo(asker, target), target.toString(QUrl::FullyEncoded), parent);
     return !pass ? Refused : openOutside(pass) ? Opened : Failed;
 }
 

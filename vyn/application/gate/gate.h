@@ -47,11 +47,12 @@ private:
 /// Settings hold the numbers.
 enum class Wish {
     OpenAddress, ///< of the web, also for a page that is shown here, or a mail to somebody
-    OpenFile, ///< target: its address; those that programs only show need no question
+    OpenFile, ///< target: its address; pictures, films and plain texts need no question
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
+    OpenDocuments, ///< in other programs; target: the address of the first
 };
 
 /// Something that people allowed a file, once and for all.

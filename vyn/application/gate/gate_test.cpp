@@ -47,17 +47,17 @@ struct GateTest : testing::Test {
 
 }
 
-TEST_F(GateTest, asksForAllButDocuments)
+TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
 {
     const QTemporaryDir folder;
     const struct { const char *name; QByteArray contents; bool asks; } cases[] = {
-        { "a.txt", "words", false }, { "b.csv", "1,2", false }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", false },
+        { "a.txt", "words", false }, { "b.csv", "1,2", true }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", true },
         { "e.jar", "PK\3\4", true }, { "f.sh", "#!/bin/sh\n", true }, { "g.DESKTOP", "[Desktop Entry]\n", true }, { "h.jnlp", "<jnlp/>", true },
         { "i.vbs", "x", true }, { "j.html", "<html>", true }, { "k.exe", "MZ", true }, { "l.AppImage", "\177ELF", true },
         { "m.txt", "#!/bin/sh\nrm x\n", true }, { "n.m3u", "#EXTM3U\nhttp://example.org/a\n", true }, { "o.svg", "<svg/>", true },
         { "p", "?\1\2", true }, { "q.m4u", "http://example.org/a\n", true }, { "r.eps", "%!PS-Adobe-3.0 EPSF-3.0\n", true },
-        { "s.eps.gz", "\37\213\10", true }, { "t.odb", "PK\3\4", true }, { "u.odt", "PK\3\4", false }, { "v.mp4", "#EXTM3U\nhttp://example.org/a\n", true },
-        { "w.xlsx", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", false }, { "x.mp4", "\xEF\xBB\xBF#EXTM3U\nhttp://example.org/a\n", true },
+        { "s.eps.gz", "\37\213\10", true }, { "t.odb", "PK\3\4", true }, { "u.odt", "PK\3\4", true }, { "v.mp4", "#EXTM3U\nhttp://example.org/a\n", true },
+        { "w.xlsx", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", true }, { "x.mp4", "\xEF\xBB\xBF#EXTM3U\nhttp://example.org/a\n", true },
         { "y.mp3", "http://example.org/a\n\1\2", true }, { "z.png", "push graphic-context\n", true }, { "z.mp3", "\xFF\xFB\x90\x64", false },
         { "film.mov", "\1\1\1\1moov\1\1\1\1mvhd", false }, { "reference.mov", "\1\1\1\1moov\1\1\1\1rmra", true },
         { "song.mp3", QByteArray("ID3\3\0\0\0\0\0\1-\0\xFF\xFB\x90", 15), false }, { "list.mp3", QByteArray("ID3\3\0\0\0\0\0\1-#EXTM3U\n", 19), true },
@@ -146,16 +146,33 @@ TEST_F(GateTest, linksStandForTheFileBehindThem)
     }
 }
 
+static QVariant answer(bool ticks)
+{
+    return QVariant::fromValue<KDialogScript>([ticks](QDialog *dialog) {
+        auto *box = qobject_cast<QMessageBox *>(dialog);
+        ASSERT_TRUE(box->checkBox());
+        box->checkBox()->setChecked(ticks);
+        box->button(QMessageBox::Yes)->click();
+    });
+}
+
+// A talk may open many workbooks: one question for all of them.
+TEST_F(GateTest, documentsAreAllowedTogether)
+{
+    for (const char *name : { "a.odt", "b.pdf", "c.sh" }) {
+        QFile file(program.file(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));
+    }
+    Opener desktop;
+    prepareTestAnswers({ answer(false), answer(true), AnswerNo });
+    EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
+    EXPECT_EQ(Gate::Opened, open(program.file("b.pdf")));
+    EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
+    EXPECT_EQ(Gate::Refused, open(program.file("c.sh")));
+}
+
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
 {
-    const auto answer = [](bool ticks) {
-        return QVariant::fromValue<KDialogScript>([ticks](QDialog *dialog) {
-            auto *box = qobject_cast<QMessageBox *>(dialog);
-            ASSERT_TRUE(box->checkBox());
-            box->checkBox()->setChecked(ticks);
-            box->button(QMessageBox::Yes)->click();
-        });
-    };
     const QString page = QStringLiteral("https://example.org/a"), other = QStringLiteral("https://example.org/b");
     KVPresentation *stranger = program.addPresentation();
     Opener desktop;

@@ -565,6 +565,28 @@ TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
         EXPECT_EQ(before, drawing::placeOf(*photo));
         EXPECT_FALSE(photo->hasTransform2D()) << "it goes on following the layout";
     }
+
+    // Other programs state a place of its own even there, and people move photos.
+    const auto change = [&](const QString &file) {
+        drawing::Fill other;
+        EXPECT_EQ(S_OK, readPicture(slide()->getShapeTree(), file, PictureFile::Stored, &other));
+        EXPECT_EQ(S_OK, changePicture(photo, other));
+        return drawing::placeOf(*photo);
+    };
+    photo->setOffset(before.topLeft() + QPointF(EmuPerInch, 0));
+    photo->setExtents(before.size());
+    for (const QString &file : { upright, picture() })
+        EXPECT_EQ(before.translated(EmuPerInch, 0), change(file));
+    // Places for any content show photos whole, each as large as there is room.
+    for (VynIndividualShape *one : { photo, photo->follow() })
+        one->setPlaceholderType(PlaceholderObject);
+    applyPlaceholderToShape(photo, photo->follow());
+    const QRectF wide = drawing::placeOf(*photo), tall = change(upright);
+    EXPECT_NEAR(photo->follow()->extents().height(), tall.height(), EmuPerTwip);
+    EXPECT_NEAR(0.75, tall.width() / tall.height(), 0.01);
+    const QRectF again = change(picture());
+    EXPECT_NEAR(wide.width(), again.width(), EmuPerTwip);
+    EXPECT_NEAR(wide.height(), again.height(), EmuPerTwip);
 }
 
 TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)

@@ -148,7 +148,8 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     SlidesImportEnvParam how;
     how.target = presentation;
     how.position = position;
-    const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && comesFrom(data, presentation));
+    const SlidesFrom origin = comesFrom(data, presentation) ? SlidesFrom::Here : SlidesFrom::Elsewhere;
+    const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && origin == SlidesFrom::Here);
     how.design = keepsDesign ? nullptr : designAt(presentation, position);
     const std::vector<IMaster *> before = mastersOf(presentation);
     int added = 0;
@@ -169,7 +170,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     std::vector<ISlide *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
-    return SUCCEEDED(hr) && how.design ? joinDesign(slides, how.design, before) : hr;
+    return SUCCEEDED(hr) && how.design ? joinDesign(slides, origin, how.design, before) : hr;
 }
 
 static int masterCount(IPresentation *presentation)

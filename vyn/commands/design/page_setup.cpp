@@ -11,6 +11,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
@@ -21,9 +22,23 @@ bool askScaleMode(ScaleSlideMode *mode)
     return runDialog(ScaleSlidesDialog, nullptr, mode) == DialogConfirmed;
 }
 
-namespace {
+static const NamedText kStep { "Page Setup" };
 
-const NamedText kStep { "Page Setup" };
+HRESULT resizeSlidesWithBox(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode)
+{
+    KVApplication *application = KVApplication::getInstance();
+    bool isStopped = false;
+    application->beginUpdate();
+    LongTurn turn(kStep.text(), [&] { isStopped = true; });
+    const HRESULT result = resizeSlides(presentation, size, mode, MasterShapes::Stretched, [&] {
+        turn.breathe();
+        return !isStopped;
+    });
+    application->endUpdate();
+    return result;
+}
+
+namespace {
 
 class KCommand_PageSetupDlg final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -50,8 +65,8 @@ HRESULT changeSlideSize(const CommandCall &call, const QSizeF &size, int kind)
         return S_FALSE;
     return call.change(kStep, [&] {
         KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();
-        const HRESULT result = resizeSlides(presentation, size, mode);
-        return SUCCEEDED(result) ? presentation->pageSetup()->setSlideSizeKind(kind) : result;
+        const HRESULT result = resizeSlidesWithBox(presentation, size, mode);
+        return result == S_OK ? presentation->pageSetup()->setSlideSizeKind(kind) : result;
     });
 }
 

@@ -515,6 +515,8 @@ class KCommand_Clear final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
+        if (hasSelection() && !selection::editedText() && listsPages() && showsSlides())
+            return deleteSelectedSlides(call);
         if (hasSelection())
             return call.change([] { return removeSelected(false); });
         return animations::areChosenAlone() ? animations::remove() : S_FALSE;

@@ -1,5 +1,6 @@
-// New slides where and as somebody wants them, and formats for texts that are still to come.
+// New slides where and as somebody wants them, slides that go, and formats for texts that are still to come.
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/drawing/data_mgr.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/selection.h"
@@ -9,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -144,4 +146,26 @@ TEST_F(NewSlidesTest, aChosenPlaceholderTakesTheNewObjectInAnyCase)
     EXPECT_EQ(tree->childCount(), count);
     for (const Setting::Id kind : kinds)
         program->application->settings()->SetValue(kind, 1);
+}
+
+TEST_F(NewSlidesTest, goOnlyAfterAQuestionWhereNobodySeesThem)
+{
+    ASSERT_EQ(S_OK, run(CmdNewSlide));
+    ASSERT_EQ(S_OK, run(CmdNewSlide));
+    ASSERT_EQ(S_OK, run(CmdAddSection));
+    auto *shown = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow());
+    shown->put_ViewType(ViewType::SlideSorter);
+    QCoreApplication::processEvents();
+    const int before = count();
+    for (const uint32_t command : { CmdDeleteSlide, CmdClearContents }) {
+        shown->selection()->SelectSlide(slides()->item(before - 1), 0);
+        shown->SetSectionExpanded(KSectionRanges(second->coreDocument()).sectionOf(before), false);
+        prepareTestAnswers({ int(AnswerCancel), int(AnswerOk) });
+        EXPECT_EQ(S_FALSE, run(command));
+        EXPECT_EQ(before, count());
+        EXPECT_EQ(S_OK, run(command));
+        EXPECT_EQ(before - 1, count());
+        second->Undo(1);
+        EXPECT_EQ(before, count());
+    }
 }

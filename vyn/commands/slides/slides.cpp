@@ -136,26 +136,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
 
 class KCommand_DeleteSlide final : public SlidesCommand {
     using SlidesCommand::SlidesCommand;
-    HRESULT run(const CommandCall &) override
-    {
-        const std::vector<ISlide *> slides = selection::slides();
-        const auto info = selection::info();
-        IPresentation *presentation = selection::presentation();
-        if (slides.empty() || !info || !presentation)
-            return E_FAIL;
-        // The slide behind the deleted ones is shown next, or the last one.
-        const int next = indexOf(slides.back()) + 1 - int(slides.size());
-        for (ISlide *slide : slides) {
-            const HRESULT hr = deleteSlide(slide);
-            if (FAILED(hr))
-                return hr;
-        }
-        int count = 0;
-        presentation->slides()->getCount(&count);
-        if (count > 0)
-            info->SelectSlide(presentation->slides()->item(qBound(0, next, count - 1)), 0);
-        return S_OK;
-    }
+    HRESULT run(const CommandCall &call) override { return deleteSelectedSlides(call); }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         SlidesCommand::tell(call, item);
@@ -336,6 +317,32 @@ HRESULT insertSlides(const NamedText &name, int position, const std::function<HR
 
 }
 
+HRESULT deleteSelectedSlides(const CommandCall &call)
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    const auto info = selection::info();
+    IPresentation *presentation = selection::presentation();
+    if (slides.empty() || !info || !presentation)
+        return E_FAIL;
+    std::vector<int> places;
+    for (ISlide *slide : slides)
+        places.push_back(indexOf(slide) + 1);
+    if (!mayDeleteSlides(presentation, places, getActiveDocumentWindow(), KVApplication::getInstance()))
+        return S_FALSE;
+    const HRESULT hr = call.change([&] {
+        HRESULT result = S_OK;
+        for (ISlide *slide : slides)
+            result = SUCCEEDED(result) ? deleteSlide(slide) : result;
+        return result;
+    });
+    // The slide behind the deleted ones is shown next, or the last one.
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    if (hr == S_OK && count > 0)
+        info->SelectSlide(presentation->slides()->item(qBound(0, places.back() - int(slides.size()), count - 1)), 0);
+    return hr;
+}
+
 HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
     return insertSlides(name, getNewSlideInsertPos(), insert);
@@ -359,7 +366,7 @@ void insertPresetSlide(const QString &name)
 static KCommand_NewSlide addSlide({ "NewSlide" });
 static KCommand_NewSlideSpecial special({ "NewSlideSpecial" });
 static KCommand_DuplicateSlide duplicate({ { "DuplicateSlide", "Insert Duplicate Slide" } }, NeedsChange);
-static KCommand_DeleteSlide removal({ { "DeleteSlide", "Delete Slide" } }, Changes);
+static KCommand_DeleteSlide removal({ { "DeleteSlide", "Delete Slide" } }, NeedsChange);
 static KCommand_HideSlide hide({ { "HideSlide", "Hide Slide" } }, Changes);
 static KCommand_ResetSlide reset({ { "ResetSlide", "Reset Slide" } }, Changes);
 static KCommand_FormatPainter painter({ "FormatPainter" }, NeedsChange);

@@ -31,6 +31,9 @@ void joinActiveSection(IPresentation *presentation, int position, int count);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 
+/// Asks first where they lie in a closed section. The slide behind them is shown then.
+HRESULT deleteSelectedSlides(const CommandCall &call);
+
 /// Argument of the command for new slides, together with a VySlideLayout: the slide gets this layout.
 constexpr int NewSlideOfLayout = 0x10000;
 

@@ -10,6 +10,7 @@
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/document_queries.h"
@@ -90,7 +91,7 @@ class KCommand_PaperSize final : public KCommandPrintPreviewBase {
         if (wanted == sizes.end())
             return S_FALSE;
         const HRESULT result = call.change("Page Setup", [&] {
-            return resizeSlides(KVApplication::getInstance()->activePresentation()->coreDocument(),
+            return resizeSlidesWithBox(KVApplication::getInstance()->activePresentation()->coreDocument(),
                 KPrintHelper::paperTwips(*wanted), ScaleSlideMode::EnsureFit);
         });
         refreshPreviewPages(call);

@@ -438,18 +438,20 @@ HRESULT KVynSlideSelectTool::DeleteSelection()
     return GetItemCount() ? AddToSelection(qMin(selected.front(), GetItemCount()), true) : S_OK;
 }
 
-/// People don't see what they delete in a closed section.
+bool mayDeleteSlides(IPresentation *presentation, const std::vector<int> &slides, IKSectionsStateInfo *sections, IKVynApplication *application)
+{
+    const KSectionRanges ranges(presentation);
+    const bool isHidden = std::any_of(slides.begin(), slides.end(), [&](int slide) {
+        const int section = ranges.sectionOf(slide);
+        return section && sections && !sections->IsSectionExpanded(section);
+    });
+    // Nobody answers scripts.
+    return !isHidden || !application || application->showMessageBox(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) != AnswerCancel;
+}
+
 bool KVynSlideSelectTool::mayDeleteSelected()
 {
-    const KSectionRanges ranges(m_host.presentation);
-    const std::vector<int> selected = GetSelected();
-    const bool isHidden = std::any_of(selected.begin(), selected.end(), [&](int slide) {
-        const int section = ranges.sectionOf(slide);
-        return section && m_host.sections && !m_host.sections->IsSectionExpanded(section);
-    });
-    auto *application = dynamic_cast<IKVynApplication *>(m_host.view->GetApplication());
-    return !isHidden || !application
-        || application->showMessageBox(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
+    return mayDeleteSlides(m_host.presentation, GetSelected(), m_host.sections, dynamic_cast<IKVynApplication *>(m_host.view->GetApplication()));
 }
 
 HRESULT KVynSlideSelectTool::deleteSections(int section)

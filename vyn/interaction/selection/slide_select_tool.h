@@ -7,6 +7,7 @@ class QMimeData;
 class SlideContainerSelection;
 class SlideLayer;
 struct IKSectionsStateInfo;
+struct IKVynApplication;
 struct ISlide;
 struct ISlideBase;
 struct IPresentation;
@@ -108,6 +109,8 @@ public:
     HRESULT DeleteSelection() override { return S_FALSE; }
 };
 
+/// People don't see what they delete in a closed section, so they are asked. Slides count from 1.
+bool mayDeleteSlides(IPresentation *presentation, const std::vector<int> &slides, IKSectionsStateInfo *sections, IKVynApplication *application);
 /// So many slides stand before a new one while none is selected: it goes to the insertion mark, but behind slides that a
 /// closed section hides. Without sections only the mark counts.
 int insertPosFromMarker(IPresentation *presentation, SlideContainerSelection *selection, IKSectionsStateInfo *sections);

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/layer/change_hints.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -84,6 +85,16 @@ const drawing::Transform2D *PlaceholderPlaces::inheritedPlace(const AbstractShap
 {
     const VynIndividualShape *placeholder = asPlaceholder(&shape);
     return placeholder ? placeholder->transform2DFetcher() : nullptr;
+}
+
+drawing::PictureRoom PlaceholderPlaces::pictureRoom(const AbstractShape &picture) const
+{
+    const VynIndividualShape *placeholder = asPlaceholder(&picture);
+    if (!placeholder)
+        return {};
+    if (!placeholder->hasTransform2D() || placeholder->placeholderType() == PlaceholderPicture)
+        return { placeOf(picture), true };
+    return { isPlacedByHand(placeholder) ? QRectF() : placeholder->follow()->transform2DFetcher()->rect(), false };
 }
 
 HRESULT KNormalAnchorImpl::GetAnchor(AbstractShape *shape, RECT *out)

@@ -19,6 +19,7 @@ Z_IID(IShapePosChangeHost, "E3ED17C0-D153-4425-A31C-C6FF06AFC7B0")
 class PlaceholderPlaces : public drawing::IInheritedPlace {
 public:
     const drawing::Transform2D *inheritedPlace(const drawing::AbstractShape &shape) const override;
+    drawing::PictureRoom pictureRoom(const drawing::AbstractShape &picture) const override;
 
 protected:
     ~PlaceholderPlaces() = default;

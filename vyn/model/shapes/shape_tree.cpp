@@ -119,20 +119,54 @@ drawing::BackgroundShape *VynShapeTree::getBackground(int which)
 
 // --- Followers
 
+using Followers = std::map<const VynIndividualShape *, std::vector<VynIndividualShape *>>;
+static thread_local std::optional<std::map<const ISlideBase *, Followers>> s_keptFollowers; ///< by page
+
+KeptFollowers::KeptFollowers() { s_keptFollowers.emplace(); }
+KeptFollowers::~KeptFollowers() { s_keptFollowers.reset(); }
+
+/// Text frames come by themselves whenever somebody looks.
+static void forgetFollowers(const AbstractModel *changed)
+{
+    if (s_keptFollowers && changed->getModelType() != ModelType::TextFrame)
+        s_keptFollowers->clear();
+}
+
+/// Calls back with each placeholder that may inherit from one of this page, and the one that it follows.
+template <class Found>
+static void eachFollower(ISlideBase *page, Found found)
+{
+    // Slides look past a layout that has no such placeholder.
+    for (ISlideBase *follower : allFollowingSlides(page)) {
+        const VynShapeTree *tree = follower->getShapeTree();
+        for (int i = 0; tree && i < tree->childCount(); ++i) {
+            if (VynIndividualShape *candidate = asPlaceholder(tree->childAt(i)))
+                found(candidate, candidate->follow());
+        }
+    }
+}
+
 std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape)
 {
     std::vector<VynIndividualShape *> found;
     ISlideBase *page = shape->getSlideBase();
-    // Slides look past a layout that has no such placeholder.
-    for (ISlideBase *follower : page ? allFollowingSlides(page) : std::vector<ISlideBase *>()) {
-        const VynShapeTree *tree = follower->getShapeTree();
-        for (int i = 0; tree && i < tree->childCount(); ++i) {
-            VynIndividualShape *candidate = asPlaceholder(tree->childAt(i));
-            if (candidate && candidate->follow() == shape)
+    if (!page || !page->isMasterKind())
+        return found;
+    if (!s_keptFollowers) {
+        eachFollower(page, [&](VynIndividualShape *candidate, const VynIndividualShape *followed) {
+            if (followed == shape)
                 found.push_back(candidate);
-        }
+        });
+        return found;
     }
-    return found;
+    auto known = s_keptFollowers->find(page);
+    if (known == s_keptFollowers->end()) {
+        Followers all;
+        eachFollower(page, [&](VynIndividualShape *candidate, const VynIndividualShape *followed) { all[followed].push_back(candidate); });
+        known = s_keptFollowers->emplace(page, std::move(all)).first;
+    }
+    const auto own = known->second.find(shape);
+    return own == known->second.end() ? found : own->second;
 }
 
 static VynIndividualShape *asPlaceholder(AbstractModel *model)
@@ -226,6 +260,7 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
         collectTexts(*changes, texts);
     // Letters that are typed on a master stand on no slide.
     if (m_slide && m_slide->isMasterKind() && getTrans() && !txIsTyping()) {
+        const KeptFollowers followers;
         std::set<const VynIndividualShape *> changed;
         collectPlaceholders(*getTrans(), changed);
         // Slides that come in with a new master are fitted already.
@@ -277,6 +312,7 @@ static void detachFollowers(VynIndividualShape *placeholder)
 void VynShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index)
 {
     m_knownPlaceholders.reset();
+    forgetFollowers(model);
     ShapeTree::onLayerAfterAddModel(parent, model, index);
 }
 
@@ -291,6 +327,7 @@ void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel
 void VynShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 {
     m_knownPlaceholders.reset();
+    forgetFollowers(model);
     const VynDocumentLayer *document = getDocumentLayer(this);
     IPresentation *presentation = m_slide ? m_slide->getPresentation() : nullptr;
     if (dynamic_cast<drawing::GroupShape *>(model) && document && document->host() && presentation

@@ -73,3 +73,12 @@ private:
 
 /// The placeholders that inherit from this one: of layouts, slides or notes pages.
 std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape);
+
+/// For work that changes the same placeholders of masters again and again, while none comes, goes or turns to another page:
+/// their followers are sought once.
+class KeptFollowers {
+public:
+    KeptFollowers();
+    ~KeptFollowers();
+    KeptFollowers(const KeptFollowers &) = delete;
+};

@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -53,7 +54,8 @@ QSizeF pageSize(ISlideBase *page) { return isOfSlides(page) ? slideSize(page->ge
 
 enum class Start { AsItIs, BeforeOtherSizes };
 
-static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters, Start start)
+static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters, Start start,
+    const std::function<bool()> &goesOn = {})
 {
     QSizeF before = slideSize(presentation);
     if (before.isEmpty() || size.isEmpty())
@@ -65,6 +67,7 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     KTransactionTool *history = presentation->getDataLayer()->transactionTool();
     KTransToolGuard step(history && history->isRecording() ? history : nullptr, QString());
     step.done = 1;
+    const auto isStopped = [&] { return goesOn && !goesOn() && !(step.done = 0); };
     if (history && history->returnTo(nameOf(size)))
         return S_OK;
     if (start == Start::BeforeOtherSizes && history && history->returnToOrigin())
@@ -99,17 +102,26 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
         placed.insert(placed.end(), objects.begin(), objects.end());
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
+        if (isStopped())
+            return S_FALSE;
     }
     scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
     presentation->designs()->getCount(&count);
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < count; ++i) {
+        const KeptFollowers followers;
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
+        if (isStopped())
+            return S_FALSE;
+    }
     for (VynIndividualShape *object : placed)
         applyPlaceholderToShape(object, object->follow());
     for (const auto &[diagram, place] : diagrams)
         fillPlace(diagram, place);
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         scale.fitTexts(slide);
+        if (isStopped())
+            return S_FALSE;
+    }
     for (size_t i = 0; i < words.size(); ++i) {
         words[i].of(presentation->slides()->item(int(i)), scale.wayOfSlideShapes()).keepOnGround();
         words[i].keepBelow();
@@ -119,9 +131,10 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     return S_OK;
 }
 
-HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters)
+HRESULT resizeSlides(
+    IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters, const std::function<bool()> &goesOn)
 {
-    return resize(presentation, size, mode, masters, Start::AsItIs);
+    return resize(presentation, size, mode, masters, Start::AsItIs, goesOn);
 }
 
 HRESULT resizeSlidesFurther(IPresentation *presentation, const QSizeF &size)

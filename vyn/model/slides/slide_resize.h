@@ -2,6 +2,8 @@
 #include "core/base/types.h"
 #include "vyn/model/slides/slide_scale.h"
 
+#include <functional>
+
 struct INotesPage;
 struct IPresentation;
 struct ISlideBase;
@@ -14,9 +16,10 @@ QSizeF notesSize(IPresentation *presentation);
 bool isOfSlides(ISlideBase *page); ///< a slide, layout or master, no notes or handouts
 QSizeF pageSize(ISlideBase *page);
 QSizeF paperSize(IPresentation *presentation); ///< on which notes, handouts and outlines are printed
-/// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
-HRESULT resizeSlides(
-    IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters = MasterShapes::Stretched);
+/// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes. Asks now and then
+/// whether it goes on; S_FALSE when it doesn't, and nothing stays of it in the caller's step.
+HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode, MasterShapes masters = MasterShapes::Stretched,
+    const std::function<bool()> &goesOn = {});
 /// For scripts, which set the width and then the height: several sizes in a row are one change, or contents would shrink with each.
 HRESULT resizeSlidesFurther(IPresentation *presentation, const QSizeF &size);
 /// Gives notes pages and handouts another size, with what lies on them.

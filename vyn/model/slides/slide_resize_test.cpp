@@ -220,6 +220,33 @@ TEST(SlideResize, widthAndHeightOneAfterTheOtherShrinkContentsOnce)
     EXPECT_EQ(place, *shape->transform2D());
 }
 
+TEST(SlideResize, whereverItIsStoppedNothingStays)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlide *slide = p.addSlide(p.addLayout(master));
+    const QSizeF before = slideSize(p.document.get());
+    VynIndividualShape *shape = nullptr, *onMaster = nullptr;
+    {
+        TestStep step(p);
+        shape = LayoutCreator::CreateShape(slide);
+        onMaster = LayoutCreator::CreateShape(master);
+        for (VynIndividualShape *one : { shape, onMaster })
+            one->setExtents({ 2000000, 1000000 });
+    }
+    for (int calls = 1, left = 0; left == 0; ++calls) {
+        left = calls;
+        TestStep step(p);
+        const HRESULT result = resizeSlides(p.document.get(), before / 2, ScaleSlideMode::EnsureFit, MasterShapes::Stretched, [&] { return --left > 0; });
+        const bool isStopped = left == 0;
+        EXPECT_EQ(isStopped ? S_FALSE : S_OK, result);
+        EXPECT_EQ(isStopped ? before : before / 2, slideSize(p.document.get()));
+        for (VynIndividualShape *one : { shape, onMaster })
+            EXPECT_NEAR(isStopped ? 2000000 : 1000000, one->extents().width(), 2000);
+        EXPECT_EQ(isStopped, calls <= 3) << "after the slides, the masters and the texts";
+    }
+}
+
 TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
 {
     TestPresentation p;

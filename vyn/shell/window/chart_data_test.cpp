@@ -41,7 +41,7 @@ struct ChartDataTest : FrontTest {
     void paste(const char *table)
     {
         QApplication::clipboard()->setText(QString::fromUtf8(table));
-        choose(0, 0);
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
         pressWithControl(Qt::Key_V);
     }
 

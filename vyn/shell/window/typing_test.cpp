@@ -28,9 +28,11 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
+#include <QDialog>
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QTextEdit>
 #include <QThread>
@@ -347,6 +349,79 @@ TEST_F(TypingTest, aClickBesideACardTakesTheKeysAlong)
     letter();
     EXPECT_EQ("x\r", notesOf(first));
     EXPECT_EQ("", faults());
+}
+
+// It only closed the menu: letters went to the place before, and the first Backspace deleted the slide.
+TEST_F(TypingTest, aClickBesideAMenuDoesWhatItIsFor)
+{
+    window->setGeometry(0, 0, 800, 600); // all of it on the display
+    settle();
+    drawing::AbstractShape *text = add({ 400, 300, 300, 100 }, QStringLiteral("here"));
+    const auto all = panes();
+    const auto thumbnails = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == ThumbnailsView; });
+    ASSERT_NE(all.end(), thumbnails);
+    const auto isMenuOpen = [] { return qobject_cast<QMenu *>(QApplication::activePopupWidget()) != nullptr; };
+
+    press(*thumbnails, { 80, 40 }, Qt::RightButton);
+    ASSERT_TRUE(isMenuOpen());
+    pressShape(text, { 0.9, 0.5 });
+    ASSERT_FALSE(isMenuOpen());
+    type(QStringLiteral("xy"));
+    type(Qt::Key_Backspace);
+    EXPECT_EQ(5, shapeText(text).remove('\r').size()) << shapeText(text).toStdString();
+
+    press(window->currentView(), placeOf(text), Qt::RightButton);
+    const QPointer<QWidget> before = QApplication::activePopupWidget();
+    press(notes(), { 40, 20 }, Qt::RightButton);
+    EXPECT_FALSE(before);
+    EXPECT_TRUE(isMenuOpen()) << "another one";
+    pressTab(0);
+    EXPECT_FALSE(isMenuOpen());
+    EXPECT_EQ(first, front()->GetPresentation());
+    EXPECT_EQ("", faults());
+
+    auto *file = window->headerBar()->fileButton();
+    file->setAllowClassicMenu(true);
+    for (const bool opens : { true, false }) {
+        press(file);
+        EXPECT_EQ(opens, isMenuOpen()) << "a click on its button only closes it";
+    }
+}
+
+// The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
+TEST_F(TypingTest, aMessageLeavesLettersToTheText)
+{
+    drawing::AbstractShape *text = add({ 100, 50, 300, 100 }, QStringLiteral("a"));
+    pressShape(text);
+    type(Qt::Key_End);
+    QStringList open;
+    const KDialogScript write = [&](QDialog *box) {
+        const QPointer<QDialog> message(box);
+        const auto note = [&](const QString &what) { open += message && message->isVisible() ? what : QStringLiteral("closed"); };
+        const auto type = [](const QString &text) {
+            for (const QChar letter : text) {
+                const int key = letter == '\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
+                for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+                    QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, {}, letter);
+            }
+            QCoreApplication::processEvents();
+        };
+        type(QStringLiteral("no y"));
+        note(QStringLiteral("while they type"));
+        wait(700);
+        type(QStringLiteral("o"));
+        note(QStringLiteral("later"));
+        type(QStringLiteral("\r"));
+        wait(150); // it is pressed for a moment
+        note(QStringLiteral("answered too late"));
+        if (message)
+            message->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(write) });
+    zMessageBox(nullptr, QStringLiteral("This picture can't be read."), {}, BoxOk | BoxError);
+    settle();
+    EXPECT_EQ((QStringList { "while they type", "later", "closed" }), open);
+    EXPECT_EQ("ano y", shapeText(text).remove('\r').toStdString());
 }
 
 // It came up again in the window behind, and had the keys.

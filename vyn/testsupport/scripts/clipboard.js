@@ -95,6 +95,25 @@ same(to.Designs.Count, 1, "designs: pasted slides take that of their new place")
 from.Slides.Item(1).Cut();
 same(from.Slides.Count, 1, "slides after one was cut");
 
+// "2 of 40" is true on another master of the presentation, too, but not in another one
+{
+    const deck = Application.Presentations.Add(), other = Application.Presentations.Add();
+    const numberOf = page => [...page.Shapes].find(shape => shape.Type === 14 && shape.PlaceholderFormat.Type === 13);
+    deck.Slides.Add(1, vyLayoutText);
+    deck.Designs(1).SlideMaster.Copy();
+    deck.Designs.Paste(2);
+    deck.Slides.Add(2, vyLayoutText).Design = deck.Designs(2);
+    other.Slides.Add(1, vyLayoutText);
+    other.Designs(1).SlideMaster.Background.Fill.ForeColor.RGB = 0xCCFFCC;
+    numberOf(deck.Slides(1).CustomLayout).TextFrame.TextRange.InsertAfter(" of 40");
+    deck.Slides(1).HeadersFooters.SlideNumber.Visible = -1;
+    deck.Slides(1).Copy();
+    for (const [target, position, text] of [[deck, 3, "3 of 40"], [other, 2, "2"]]) {
+        target.Slides.Paste(position);
+        same(numberOf(target.Slides(position)).TextFrame.TextRange.Text, text, "number of a pasted slide");
+    }
+}
+
 // Slides of another size are fitted to those around them
 const wide = Application.Presentations.Add(0), square = Application.Presentations.Add(0);
 for (const deck of [wide, square]) deck.Slides.Add(1, vyLayoutBlank);

@@ -148,7 +148,7 @@ KxCommentWidget::KxCommentWidget(KxVynView *view)
     m_popup->setProperty(SecondClick::IsWanted, true);
     m_popup->setContentWidget(this);
     m_popup->layout()->setContentsMargins(0, 0, 0, 0);
-    m_popup->repeatClicks();
+    m_popup->setButton(nullptr);
     new KLiteShadowBorder(view, m_popup, false, px(kShadow), QStringLiteral("CommentShadow"));
     m_popup->installEventFilter(this);
     connect(m_close, &QAbstractButton::clicked, m_popup, &QWidget::hide);

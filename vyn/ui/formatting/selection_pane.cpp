@@ -130,7 +130,6 @@ public:
         auto *rows = new KxVynSelectShapeFilterListView(model, this);
         rows->setFixedSize(rows->sizeHint());
         popup->setContentWidget(rows);
-        popup->repeatClicks(this);
         popup->showAt(QRect(mapToGlobal(QPoint()), size()));
     }
 

@@ -1,5 +1,7 @@
 // What goes on beside people's work, on the status bar: saving, downloads, films.
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/running_work.h"
@@ -100,7 +102,6 @@ private:
     void showList()
     {
         auto *menu = new QMenu(this);
-        menu->setAttribute(Qt::WA_DeleteOnClose);
         for (KRunningWork *work : KRunningWork::all()) {
             // It may end while the menu is open; its entry goes with it.
             const bool isDone = work->isDone();
@@ -109,7 +110,8 @@ private:
             connect(entry, &QAction::triggered, work, [work, isDone] { isDone ? work->openResult() : work->cancel(); });
             menu->addAction(entry);
         }
-        menu->popup(m_cancel->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
+        const QRect button = KPopupWidget::getWidgetGlobalRect(m_cancel);
+        showMenu(menu, button.topLeft() - QPoint(0, menu->sizeHint().height()), button);
     }
 
     QLabel *m_title;

@@ -3,6 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/ribbon/status_commands.h"
@@ -122,7 +123,7 @@ private:
                 chosen == fit ? shown->SetFit(1) : shown->SetZoomPercent(chosen->data().toInt());
         });
         const QSize size = menu->sizeHint();
-        showMenu(menu, over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())));
+        showMenu(menu, over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())), KPopupWidget::getWidgetGlobalRect(over));
     }
 
     QPair<int, int> m_range;

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/commands.h"
+#include "core/app/popup/popup.h"
 #include "core/app/popup/quick_help.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
@@ -338,7 +339,8 @@ void KxVynSlideSmartWidget::changePaste()
         if (presentation->undo().newestSerial() == m_pasteStep)
             presentation->Undo(1);
     });
-    showMenu(menu, m_paste->mapToGlobal(m_paste->rect().bottomLeft()));
+    const QRect button = KPopupWidget::getWidgetGlobalRect(m_paste);
+    showMenu(menu, button.bottomLeft(), button);
 }
 
 void KxVynSlideSmartWidget::_clearPastRange()

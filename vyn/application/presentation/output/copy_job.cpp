@@ -102,16 +102,20 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *
 }
 
 /// A web page has pictures beside it, and slides as pictures are many.
-HRESULT placeAll(const QString &from, const QString &to)
+HRESULT placeAll(const QString &from, const QString &path)
 {
+    const QString to = QFileInfo(path).absolutePath();
     HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
-        const QString made = each.next(), target = to + made.mid(from.size());
-        const QString folder = QFileInfo(target).path();
+        const QString made = each.next(), folder = to + QFileInfo(made).path().mid(from.size());
+        const bool isChosen = folder == to || folder == path;
+        if (!isChosen && QFileInfo(folder).isSymLink())
+            QFile::remove(folder); // a stranger's: files of the same names would be replaced behind it
         // A new folder is made for many files, not for one whose place was mistyped.
         if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
             return STG_E_PATHNOTFOUND;
-        hr = zReplaceFile(target, made);
+        const HeldFolder place(isChosen ? folder + QLatin1String("/.") : folder);
+        hr = zReplaceFile(place.path() + QLatin1Char('/') + QFileInfo(made).fileName(), made);
         if (FAILED(hr))
             return hr;
     }
@@ -263,7 +267,7 @@ void CopyJob::read()
 void CopyJob::place()
 {
     m_isPlacing = true;
-    const auto move = [made = m_made, to = QFileInfo(path()).absolutePath()](KPptBreakIO *) { return placeAll(made->safePath(), to); };
+    const auto move = [made = m_made, path = path()](KPptBreakIO *) { return placeAll(made->path(), path); };
     m_copying.start({}, move, [this](HRESULT hr) { end(FAILED(hr) ? exportFailureText(path(), hr) : QString()); });
 }
 
@@ -356,8 +360,11 @@ int runCopyJob(const QString &folder)
     if (!understand(readLine(), &request, &original))
         return 1; // whoever started it has ended: nothing is wanted, and no folder is known to be ours
     const OutputMaker make = makers().value(request.maker);
+    // Whoever wants it may end before.
+    const HeldFolder place(QFileInfo(request.path).path() + QLatin1String("/."));
+    request.path = place.path() + QLatin1Char('/') + QFileInfo(request.path).fileName();
     // What the window takes for missing is missing here, too. To write the result may take its time.
-    neverWaitForServers(QFileInfo(request.path).path());
+    neverWaitForServers(QFileInfo(request.path).canonicalPath());
     open.openPassword = original.password;
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
@@ -366,7 +373,7 @@ int runCopyJob(const QString &folder)
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));
     if (!isWanted()) // perhaps nobody is left to clear up
-        removeFolder(QFileInfo(request.path).path());
+        place.remove();
     if (isDone)
         tellOtherEnd(Done, 0);
     return isDone ? 0 : 1;

@@ -236,7 +236,7 @@ public:
             m_files.insert(file.value(), name);
             m_names.insert(file.key(), name);
         }
-        findLostMedia(location, names);
+        findLostMedia(location, files, names);
         // Whoever chose a file gets it, or hears that there is no package.
         for (const QString &file : files) {
             if (!m_files.contains(file))
@@ -281,11 +281,11 @@ private:
     bool step() { return m_goOn(m_done++, m_total); }
 
     /// Sounds and films that aren't where they were may have been put where the package is made.
-    void findLostMedia(const QString &location, PackageNames &names)
+    void findLostMedia(const QString &location, const QStringList &files, PackageNames &names)
     {
         const QMap<QString, QString> lost = lostMedia(m_presentation, location);
         for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
-            if (medium.value().isEmpty())
+            if (!files.contains(medium.value()))
                 continue;
             const QString name = names.nameFor(medium.value(), QFileInfo(medium.value()).fileName());
             m_files.insert(medium.value(), name);
@@ -388,6 +388,14 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     return files;
 }
 
+QStringList foundMedia(KVPresentation *presentation, const QString &location)
+{
+    QStringList paths = lostMedia(presentation, location).values();
+    paths.removeDuplicates();
+    paths.removeAll({});
+    return paths;
+}
+
 QStringList missingMedia(KVPresentation *presentation, const QString &location)
 {
     const QMap<QString, QString> lost = lostMedia(presentation, location);
@@ -486,10 +494,11 @@ HRESULT packToFolder(KVApplication *application, const QString &folder, const QS
 {
     if (folder.isEmpty() || QFileInfo::exists(folder) || !QDir().mkdir(folder))
         return E_INVALIDARG;
+    const HeldFolder made(folder);
     PackageNames names;
-    const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, folder, path, names)); })
-        && SUCCEEDED(copyPlayerFiles(folder, names));
+    const bool isPacked = std::all_of(files.begin(), files.end(), [&](const QString &path) { return SUCCEEDED(packFile(application, made.path(), path, names)); })
+        && SUCCEEDED(copyPlayerFiles(made.path(), names));
     if (!isPacked)
-        removeFolder(folder);
+        made.remove();
     return isPacked ? S_OK : E_FAIL;
 }

@@ -18,6 +18,9 @@ struct LinkedFile {
     bool belongs = false;
 };
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation);
+/// Films and sounds that aren't where the presentation looks for them, but in that folder. A stranger's may guess the names of
+/// private ones there, so people should see them, too.
+QStringList foundMedia(KVPresentation *presentation, const QString &location);
 /// Films and sounds that are neither where the presentation looks for them nor in that folder: no package has them.
 QStringList missingMedia(KVPresentation *presentation, const QString &location);
 
@@ -25,7 +28,7 @@ struct PackageRequest {
     QString location; ///< the folder in which the package is made
     QString name; ///< of the package folder, and of the archive without its ".zip"
     bool folder = true, archive = false;
-    QStringList files; ///< those of linkedFiles() that go along; links to others stay as they are
+    QStringList files; ///< those of linkedFiles() and foundMedia() that go along; links to others stay as they are
     QString workshop {}; ///< a folder that gets the package in place of `location`, for those who put it there themselves
 };
 

@@ -313,8 +313,14 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
-    ASSERT_EQ(packagePresentation(presentation, { program.file("usb"), QStringLiteral("package"), true, false, {} }, [](int, int) { return true; }), S_OK);
-    EXPECT_EQ(QDir(program.file("usb/package")).entryList(QDir::Files), QStringList({ "a.wav", "talk.pptx" }));
+    const QStringList found = foundMedia(presentation, program.file("usb"));
+    EXPECT_EQ(found, QStringList(program.file("usb/a.wav")));
+    const auto packed = [&](const QString &name, const QStringList &files) {
+        EXPECT_EQ(packagePresentation(presentation, { program.file("usb"), name, true, false, files }, [](int, int) { return true; }), S_OK);
+        return QDir(program.file("usb/") + name).entryList(QDir::Files);
+    };
+    EXPECT_EQ(packed("package", found), QStringList({ "a.wav", "talk.pptx" }));
+    EXPECT_EQ(packed("less", {}), QStringList("talk.pptx")) << "nothing goes along that people didn't see";
 
     // A stranger's address hides the way to people's own in codes of codes.
     write("private/own.wav", "RIFF\x24\1\1\1WAVEfmt ");

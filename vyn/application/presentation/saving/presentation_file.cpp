@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
+#include "core/base/old_file.h"
 #include "core/base/temporary_files.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/zip_archive.h"
@@ -23,7 +24,8 @@
 /// In some folders files may be changed, but not replaced.
 static bool mayOverwrite(const QString &path)
 {
-    return QFile(path).open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
+    QFile old(path);
+    return openToOverwrite(old);
 }
 
 KPresentationFile::KPresentationFile(const QString &path, FileRights rights)
@@ -164,7 +166,7 @@ HRESULT KPresentationFile::overwrite()
 HRESULT KPresentationFile::writeInPlace(bool *isWhole) const
 {
     QFile target(m_path), fresh(bstrToQString(m_medium.name));
-    if (!target.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || !fresh.open(QIODevice::ReadOnly))
+    if (!openToOverwrite(target) || !fresh.open(QIODevice::ReadOnly))
         return STG_E_ACCESSDENIED;
     const auto before = namelessFile(target.size());
     if (!before || FAILED(overwriteFile(*before, target)) || !opc::RandomAccess::leaveFile(m_path))

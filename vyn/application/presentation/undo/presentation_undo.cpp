@@ -14,9 +14,12 @@
 #include "vyn/application/presentation/undo/command_merge.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 
 #include <QPointer>
 #include <QScopedValueRollback>
+
+#include <optional>
 
 KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
@@ -57,7 +60,11 @@ HRESULT KPresentationUndo::Notify::OnTransaction(IKTransactionTool *tool, int ki
     undo->m_deriving = kind == TransactionCommitting;
     if (layer && (kind == TransactionRollingBack || kind == TransactionReplayed))
         layer->setRollBackState(kind == TransactionRollingBack);
+    std::optional<KeptFollowers> followers;
+    if (kind == TransactionReplayed)
+        followers.emplace(); // each placeholder of a master tells its own that it changed
     passTransaction(layer, tool, kind == TransactionUnchanged ? TransactionCommitted : kind);
+    followers.reset();
     undo->m_deriving = false;
     undo->onTransaction(kind);
     // Macros and other programs change documents, too, while nobody touches a key that would refresh the buttons.

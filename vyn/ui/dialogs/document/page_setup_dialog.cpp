@@ -324,8 +324,8 @@ void KxPageSetupDlg::accept()
     // Slides last: their old size brings back all that changes with them.
     if (!isSame(m_paper->size(), m_paperBefore))
         resizePaper(presentation, twips(m_paper->size()));
-    if (isResized)
-        resizeSlides(presentation, twips(m_slides->size()), mode);
+    if (isResized && resizeSlidesWithBox(presentation, twips(m_slides->size()), mode) != S_OK)
+        return reject();
     setup->setSlideSizeKind(m_slides->preset() < 0 ? CustomKind : kSlideSizes[m_slides->preset()].kind);
     KxShellDialog::accept();
 }

@@ -114,6 +114,7 @@ KxPackgeDlg::KxPackgeDlg(QWidget *parent)
     };
     connect(m_name, &QLineEdit::textChanged, this, check);
     connect(m_location, &QLineEdit::textChanged, this, check);
+    connect(m_location, &QLineEdit::textChanged, this, &KxPackgeDlg::showLostMedia);
     connect(browse, &QPushButton::clicked, this, [this] {
         const QString chosen = QFileDialog::getExistingDirectory(this, tr("Location"), m_location->text());
         if (!chosen.isEmpty())
@@ -133,19 +134,33 @@ HRESULT KxPackgeDlg::dialogUpdate()
     m_name->setText(file.completeBaseName());
     m_name->selectAll();
     m_files->clear();
-    for (const LinkedFile &linked : linkedFiles(m_presentation.get())) {
-        auto *row = new QListWidgetItem(QDir::toNativeSeparators(linked.path), m_files);
-        row->setToolTip(row->text());
-        row->setData(Qt::UserRole, linked.path);
-        row->setCheckState(linked.belongs ? Qt::Checked : Qt::Unchecked);
-    }
-    for (const QString &name : missingMedia(m_presentation.get(), file.absolutePath())) {
+    for (const LinkedFile &linked : linkedFiles(m_presentation.get()))
+        addFile(linked.path, linked.belongs);
+    m_linked = m_files->count();
+    showLostMedia();
+    return S_OK;
+}
+
+void KxPackgeDlg::addFile(const QString &path, bool goesAlong)
+{
+    auto *row = new QListWidgetItem(QDir::toNativeSeparators(path), m_files);
+    row->setToolTip(row->text());
+    row->setData(Qt::UserRole, path);
+    row->setCheckState(goesAlong ? Qt::Checked : Qt::Unchecked);
+}
+
+void KxPackgeDlg::showLostMedia()
+{
+    while (m_files->count() > m_linked)
+        delete m_files->takeItem(m_linked);
+    for (const QString &path : foundMedia(m_presentation.get(), m_location->text()))
+        addFile(path, true);
+    for (const QString &name : missingMedia(m_presentation.get(), m_location->text())) {
         auto *row = new QListWidgetItem(tr("%1 (missing)").arg(name), m_files);
         row->setFlags(Qt::NoItemFlags);
     }
     m_files->setVisible(m_files->count());
     m_filesLabel->setVisible(m_files->count());
-    return S_OK;
 }
 
 void KxPackgeDlg::dialogUserdataChanged()

@@ -22,6 +22,9 @@ public:
 private:
     bool complain(const QString &text, QLineEdit *where);
     bool isNameFree();
+    void addFile(const QString &path, bool goesAlong);
+    /// What is found depends on where the package is made.
+    void showLostMedia();
     /// It is there; path: what people may want to open. missing: what could not go along.
     static void tellPackage(const QString &path, bool isArchive, const QStringList &missing);
 
@@ -30,6 +33,7 @@ private:
     QLineEdit *m_name, *m_location;
     QCheckBox *m_archive;
     QLabel *m_filesLabel;
-    QListWidget *m_files;
+    QListWidget *m_files; ///< first those that the presentation leads to, then lost media
+    int m_linked = 0;
     bool m_archiveOnly = false;
 };

@@ -79,7 +79,8 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
         connect(button, &QPushButton::clicked, this, [=] {
             m_settings->applyAll();
             solutions->beforePopup();
-            showMenu(new KMenuWidget(solutions, this), button->mapToGlobal(button->rect().bottomLeft()));
+            const QRect place = KPopupWidget::getWidgetGlobalRect(button);
+            showMenu(new KMenuWidget(solutions, this), place.bottomLeft(), place);
         });
         more->addWidget(button);
         connect(solutions, &KxVynUserConfigCommand::applied, m_settings, &KPrintSettings::readOptions);

@@ -432,7 +432,10 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
         animations::remove();
         refreshFromModel();
     })->setEnabled(can);
-    showMenu(menu, beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu->sizeHint()) : beside.topLeft());
+    if (beside.height() > 1)
+        showMenu(menu, KPopupWidget::placeBeside(beside, menu->sizeHint()), beside);
+    else
+        showMenu(menu, beside.topLeft());
 }
 
 void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
@@ -483,7 +486,8 @@ void KxVynCustomAnimationTp::openProperty()
         action->setChecked(command->checkedHint());
     }
     connect(menu, &QMenu::triggered, this, &KxVynCustomAnimationTp::refreshFromModel, Qt::QueuedConnection); // once it has been done
-    showMenu(menu, m_propertyBox->mapToGlobal(m_propertyBox->rect().bottomLeft()));
+    const QRect button = KPopupWidget::getWidgetGlobalRect(m_propertyBox);
+    showMenu(menu, button.bottomLeft(), button);
 }
 
 // ---- What it shows ----

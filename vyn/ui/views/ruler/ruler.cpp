@@ -1,5 +1,6 @@
 #include "vyn/ui/views/ruler/ruler.h"
 
+#include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/edit/uil_base.h"
@@ -474,5 +475,6 @@ void KVynRulerHeader::mousePressEvent(QMouseEvent *)
         KxVynRuler::setNewTabKind(chosen->data().toInt());
         update();
     });
-    showMenu(menu, mapToGlobal(QPoint(0, height())));
+    const QRect button = KPopupWidget::getWidgetGlobalRect(this);
+    showMenu(menu, button.bottomLeft(), button);
 }
