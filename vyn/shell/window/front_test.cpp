@@ -11,6 +11,7 @@
 #include "vyn/ui/views/ruler/ruler.h"
 #include "vyn/view/painting/comment_markers.h"
 
+#include <QDeadlineTimer>
 #include <QListWidget>
 #include <QMenu>
 #include <QTimer>
@@ -225,14 +226,15 @@ TEST_F(FrontTest, windowsMayGoWhileTheirMenusAreOpen)
         settle();
         const QPointer<KxVynMainWindow> gone = window;
         ASSERT_EQ(2, mainWindows().size());
-        bool wasOpen = false;
-        QTimer::singleShot(50, qApp, [&] {
-            wasOpen = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-            delete gone;
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, &look, [&] {
+            if (qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+                delete gone;
         });
+        look.start(20);
         menu.open();
-        wait(100);
-        EXPECT_TRUE(wasOpen);
+        for (const QDeadlineTimer patience(20000); gone && !patience.hasExpired();)
+            wait(20);
         EXPECT_FALSE(gone);
         settle();
     }

@@ -307,10 +307,13 @@ TEST(Saving, stopsWhileItsSlidesAreDescribed)
     addSlide(presentation);
     KSaveRequest request;
     request.quiet = true;
-    const int messages = KRunningWork::all().size(); // of what has ended, behind what runs
+    const auto others = KRunningWork::all();
     ASSERT_EQ(S_OK, presentation->saving().start(request));
-    ASSERT_EQ(messages + 1, KRunningWork::all().size());
-    KRunningWork::all().first()->cancel();
+    ASSERT_EQ(others.size() + 1, KRunningWork::all().size());
+    for (KRunningWork *work : KRunningWork::all()) {
+        if (!others.contains(work))
+            work->cancel();
+    }
     EXPECT_EQ(HRESULT(IoStoppedByUser), presentation->saving().wait());
     EXPECT_EQ(before, content(path));
     EXPECT_FALSE(presentation->isSaved());

@@ -36,7 +36,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QSet>
+#include <QHash>
 #include <QUrl>
 
 using namespace drawing;
@@ -354,21 +354,22 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
-    // What lies beside the presentation came with it.
-    QSet<QString> readable;
+    // What lies beside the presentation came with it. Others may lead its name elsewhere while people read the question.
+    const auto realPath = [](const QString &path) { return QFileInfo(path).canonicalFilePath(); };
+    QHash<QString, QString> readable;
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
         if (cameAlong(path, asker.folder()))
-            readable.insert(path);
+            readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);
     }
     for (const Pass &pass : Gate::ask(asker, Wish::ReadFile, others))
-        readable.insert(pass.target());
+        readable.insert(pass.target(), realPath(pass.target()));
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = update(shape, ObjectPicture::Later, [&readable](const QString &path) { return readable.contains(path); });
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return readable.contains(path) && readable[path] == realPath(path); });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;

@@ -308,6 +308,15 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     const auto links = KVynOleLinks(sent).CollectLinks();
     ASSERT_EQ(1u, links.size());
     EXPECT_EQ(centre(links[0]), 0xFFFFFFu);
+
+    // In a shared folder, the name of a file that was let in may lead to another one of people's own.
+    ASSERT_EQ(S_OK, KVynOleLinks(sent).UpdateLink(Asker::people(), links[0], ObjectPicture::AtOnce));
+    EXPECT_NE(centre(links[0]), 0xFFFFFFu);
+    const QString secret = program.file("secret.pptx");
+    ASSERT_TRUE(QFile::copy(deck(false), secret) && QFile::remove(path) && QFile::link(secret, path));
+    comeBack(other);
+    comeBack(sent);
+    EXPECT_NE(centre(links[0]), 0xFFFFFFu);
 }
 
 TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere)
