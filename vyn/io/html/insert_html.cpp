@@ -30,7 +30,6 @@ using zbase::tv_stdptr;
 /// Makes the characters lead to an address.
 static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const HtmlFont &said)
 {
-    constexpr int OpensLink = 7;
     auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
     tv_stdptr<IKActionSettingsImpl> actions;
     tv_stdptr<IKActionSettingImpl> click;
@@ -45,7 +44,7 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const Ht
         link->SetScreenTip(wstr(said.linkTip));
     if (said.linkLooksLikeText)
         link->SetHlinkColor(zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor)))).get());
-    click->SetAction(OpensLink);
+    click->SetAction(OpenLink);
     click->SetHyperlink(link.get());
     font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
 }
