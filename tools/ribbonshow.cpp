@@ -5,6 +5,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application_for_tests.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"

@@ -1,11 +1,11 @@
 // Checks the description of the commands without a display; runs as a test:
-//     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
-// Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
+//     zuicheck [--keys]     (lists the keys that are taken, too)
+// Faults: elements and classes nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
 // that code looks up and the file lacks, theme icons that the icon theme lacks, commands without a handler and without a word
 // why, buttons that stay grey for ever or do nothing, keys given to two commands, texts without a translation: of commands, and those that
-// stand in the source. Warnings: classes that don't exist yet.
+// stand in the source.
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
@@ -115,7 +115,7 @@ struct Speaker {
     QString place, context = QStringLiteral("vynostrel");
 };
 
-/// What the source says to people, and who says it: all that it has translated, and what reads like words where the window's
+/// What the source says to people, and who says it: all that it has translated, and what reads like words in files whose
 /// tables are translated row by row.
 QMap<QString, Speaker> spokenTexts()
 {
@@ -125,8 +125,9 @@ QMap<QString, Speaker> spokenTexts()
     // What translates for its file: "QString text(const char *source) { return QCoreApplication::translate("…", source); }".
     const QRegularExpression helper(QStringLiteral(R"re(\b(?:QString (\w+)|auto (\w+) = \[.*\])\(const char \*\w+(?:, (?!const char)[^)]*)?\))re"
                                                    R"re([^;{]*\{[^{}]*\b(?:translate\(\w*"?\w*"?, |tr\()[a-z]\w*[,)])re"));
-    const QRegularExpression inTable(QStringLiteral("[{,?:]\\s*") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
-        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral("\\btr\\([a-z]|\\baddRows\\("));
+    const QRegularExpression inTable(QStringLiteral(R"re((?:(?<!\()\{|[,?:])\s*)re") + literals), words(QStringLiteral("^&?[A-Z](?:[a-z&]+$|.* )")),
+        comment(QStringLiteral("(?m)^\\s*//.*$")), byRow(QStringLiteral(R"re((?m)\btr\([a-z]|\baddRows\(|\bNamedText \w+\[|^ +NamedText \w+;)re")),
+        contextOfRows(QStringLiteral(R"re(\btranslate\("(\w+)", [a-z])re"));
     const QDir root(QCoreApplication::applicationDirPath() + QLatin1String("/../../..")); // above build/release/bin
     QMap<QString, Speaker> texts;
     for (const char *folder : { "core", "vyn", "modules" }) {
@@ -146,11 +147,16 @@ QMap<QString, Speaker> spokenTexts()
                 for (const int text : { 2, 3 })
                     texts.insert(textOf(match.captured(text)), { path, match.captured(1) });
             }
-            const bool hasTables = (path.startsWith(QLatin1String("core/app")) || path.startsWith(QLatin1String("vyn/ui"))) && byRow.match(source).hasMatch();
+            // The rows' kind may be told in the header.
+            QFile header(files.filePath().replace(QLatin1String(".cpp"), QLatin1String(".h")));
+            const bool hasTables = byRow.match(source).hasMatch() || (header.open(QIODevice::ReadOnly) && byRow.match(QString::fromUtf8(header.readAll())).hasMatch());
+            Speaker rows { path };
+            if (const auto context = contextOfRows.match(source); context.hasMatch())
+                rows.context = context.captured(1);
             for (auto found = inTable.globalMatch(source); hasTables && found.hasNext();) {
                 const QString text = textOf(found.next().captured(1));
                 if (words.match(text).hasMatch())
-                    texts.insert(text, { path });
+                    texts.insert(text, rows);
             }
         }
     }
@@ -211,7 +217,6 @@ int main(int argc, char **argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
     registerParts();
-    const bool all = application.arguments().contains(QStringLiteral("--all"));
     KAppSkin::instance()->setMode(KAppSkin::Mode::Light);
     QIcon::setThemeName(QStringLiteral("breeze"));
 
@@ -244,10 +249,6 @@ int main(int argc, char **argv)
     checkButtons(commands);
     checkTranslations(commands);
     checkKeys(commands, application.arguments().contains(QStringLiteral("--keys")));
-    if (all) {
-        for (const QString &name : commands.unknownClasses())
-            std::printf("no class yet: %s\n", qUtf8Printable(name));
-    }
     std::printf("%d commands, %d faults\n", commands.all().size(), s_faults);
     return s_faults ? 1 : 0;
 }

@@ -1,7 +1,7 @@
 #pragma once
 // A main window with commands of its own and a core that writes down what it is asked.
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"

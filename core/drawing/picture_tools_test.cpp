@@ -205,6 +205,24 @@ TEST_F(PictureTools, anotherPictureTakesPlaceAndColorsOfTheOldOne)
     EXPECT_EQ(PictureColors::Grayscale, pictureColors(shape->picture().blip().effects()));
 }
 
+TEST_F(PictureTools, anotherPictureCoversWhatTheOldOneFilled)
+{
+    const Fill another = shape->picture();
+    const QRectF frame(100, 100, 300, 300);
+    AbstractShape *box = document.tree->createIndividualShape(ShapeRect);
+    box->setFill(another);
+    EXPECT_EQ(frame, exchangePicture(box, another, frame, { 800, 400 }));
+    EXPECT_NEAR(0.25, box->fill().sourceRectangle().left, 1e-9) << "not squeezed";
+
+    // Some programs say how far a photo reaches beyond its frame.
+    Fill beyond = another;
+    beyond.setStretchRectangle({ -0.5, 0, -0.5, 0 });
+    shape->setPicture(beyond);
+    EXPECT_EQ(frame, exchangePicture(shape, another, frame, { 400, 800 }));
+    EXPECT_NEAR(0.25, shape->picture().sourceRectangle().top, 1e-9);
+    EXPECT_TRUE(shape->picture().stretchRectangle().isNull());
+}
+
 TEST_F(PictureTools, aNewVersionOfAPlanLiesExactlyOverTheOldOne)
 {
     const Fill another = shape->picture();

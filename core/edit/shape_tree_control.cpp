@@ -295,7 +295,7 @@ static ZavHitTest hitDashedFrame(ShapeTreeControl *control, const QPointF &point
     const ShapeTree *tree = control->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
-        const ShapeVisual *visual = shape->isHidden() ? nullptr : control->visualOf(shape);
+        const ShapeVisual *visual = !shape->isPlaceholder() || shape->isHidden() ? nullptr : control->visualOf(shape);
         const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
         if (text && text->needDrawDashFrame() && ShapeHandles::mayReach(visual, control->zoom(), point) && ShapeHandles(visual, control->zoom(), false).onTextBorder(point))
             return { HitShapeBody, HitShape, static_cast<IKShape *>(shape), control };

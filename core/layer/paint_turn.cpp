@@ -57,8 +57,10 @@ void PaintTurn::run(const std::function<void()> &paintPage)
     PaintTurn *const outer = std::exchange(s_running, this);
     paintPage();
     s_running = outer;
-    if (m_isOver)
+    if (m_isOver) {
+        m_isFinished = false; // what lies on the page has a turn of its own
         LongPass::begin();
+    }
 }
 
 bool PaintTurn::arrive(const std::function<bool()> &paintVisual)

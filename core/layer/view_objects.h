@@ -30,8 +30,6 @@ struct ICaret : IKCoreObject {
     /// Half the blinking time in milliseconds; 0 stays on.
     virtual HRESULT get_Value(int32_t *out) = 0;
     virtual HRESULT put_Value(int32_t value) = 0;
-    /// Shown at this moment: visible and in the light half of its blinking.
-    virtual bool isLit() { return false; }
 };
 Z_IID(ICaret, "8F289B11-1EBE-4F32-AEE6-706C90E6DB0C")
 

@@ -1,6 +1,7 @@
 #include "core/runtime/typing.h"
 
 #include <QObject>
+#include <QPointer>
 #include <QScopedValueRollback>
 
 #include <algorithm>
@@ -38,11 +39,11 @@ void endTyping()
     }
 }
 
-static const QObject *s_pressed = nullptr;
+static QPointer<const QObject> s_pressed; // its window may go when people answer a question about what they typed
 
 void endTypingBefore(const QObject *pressed)
 {
-    const QScopedValueRollback<const QObject *> now(s_pressed, pressed);
+    const QScopedValueRollback<QPointer<const QObject>> now(s_pressed, pressed);
     endTyping();
 }
 

@@ -179,13 +179,14 @@ HRESULT AbstractTextStream::_GetParasOutline(const TxBeanGCPRange &range, QMap<i
 
 // ------------------------------------------------------------------------------------------------------------ text
 
-QString AbstractTextStream::text(int start, int length)
+QString AbstractTextStream::text(int start, int length) const
 {
-    const int all = GetLength();
+    auto *self = const_cast<AbstractTextStream *>(this); // the face that add-ons know has no const
+    const int all = self->GetLength();
     start = qBound(0, start, all);
     const TxBeanGCPRange range { start, length < 0 ? all - start : qMin(length, all - start) };
     QString text(range.length, Qt::Uninitialized);
-    GetText(reinterpret_cast<WCHAR *>(text.data()), range.length, &range);
+    self->GetText(reinterpret_cast<WCHAR *>(text.data()), range.length, &range);
     return text;
 }
 

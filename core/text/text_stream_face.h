@@ -197,7 +197,7 @@ public:
     /// New text for the caller; freed with SysFreeString.
     virtual HRESULT GetTextEx(int start, int length, BSTR *out);
     HRESULT GetTextEx(const TxBeanGCPRange &range, BSTR *out) { return GetTextEx(range.start, range.length, out); }
-    QString text(int start = 0, int length = -1);
+    QString text(int start = 0, int length = -1) const;
     /// The text with fields replaced by what they show.
     virtual HRESULT TranslateMCText(const WCHAR *text, const TxBeanGCPRange &range, BSTR *out);
     /// Turns a stored range into the displayed one, in place.

@@ -104,23 +104,23 @@ void KShowView::followLink(const QString &address)
 
 void KShowView::follow(const SlideAction &action)
 {
-    if (!action.shape && action.kind == SlideAction::OpenLink && action.event == SlideAction::OnClick) {
+    if (!action.shape && action.kind == OpenLink && action.event == SlideAction::OnClick) {
         markFollowed(m_order->slide(), action.address, action.slide);
         documentChanged(PresentationEvent::SlideContent, m_order->slide());
     }
     static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
         ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
-    if (action.kind > SlideAction::Nothing && action.kind <= SlideAction::EndShow) {
+    if (action.kind > NoAction && action.kind <= EndShow) {
         run(jumps[action.kind]);
-    } else if ((action.kind == SlideAction::OpenLink || action.kind == SlideAction::RunProgram) && !action.address.isEmpty()) {
+    } else if ((action.kind == OpenLink || action.kind == RunProgram) && !action.address.isEmpty()) {
         followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide);
-    } else if (action.kind == SlideAction::RunMacro) {
+    } else if (action.kind == RunMacro) {
         // Nobody runs anything by moving the mouse.
         if (action.event == SlideAction::OnClick)
             changeAfterDialogs(m_document.get(), [macro = action.address, asker = Asker::of(m_document.query<IKDocument>().get())] {
                 KMacroStore::instance().run(macro, asker, nullptr, nullptr);
             });
-    } else if (action.kind == SlideAction::RunVerb && action.event == SlideAction::OnClick) {
+    } else if (action.kind == RunVerb && action.event == SlideAction::OnClick) {
         drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
@@ -128,7 +128,7 @@ void KShowView::follow(const SlideAction &action)
             followLink(shown);
         else if (presentation)
             OpenedObjects::get().open(presentation, shape);
-    } else if (action.kind == SlideAction::NamedShow) {
+    } else if (action.kind == CustomShow) {
         PlayNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {
         if (goByLink(slideOfAction(m_order->slide(), action.slide)))
@@ -199,7 +199,7 @@ void KShowView::hover(const QPoint &point)
     if (std::exchange(m_hovered, middle) == middle || !over)
         return;
     // What leaves the presentation needs a click.
-    if ((over->kind == SlideAction::OpenLink && !over->address.isEmpty()) || over->kind == SlideAction::RunProgram)
+    if ((over->kind == OpenLink && !over->address.isEmpty()) || over->kind == RunProgram)
         playSound(over->sound);
     else
         follow(SlideAction(*over));
@@ -351,7 +351,7 @@ bool KShowView::clickObject(const QPoint &point)
     if (!m_scene->isShown(shape, m_played, 0, mediumLooks()))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);
-    const bool isAction = action && action->kind != SlideAction::PlayMedia;
+    const bool isAction = action && action->kind != PlayMedium;
     // Before its link leads to another slide.
     if (sequence > 0)
         playTriggered(sequence);

@@ -71,8 +71,8 @@ int KShowView::slidesSince(ISlideBase *slide) const
 
 static bool turnsSlides(const SlideAction &action)
 {
-    const bool isTurn = action.kind >= SlideAction::NextSlide && action.kind <= SlideAction::LastSlideViewed;
-    return isTurn || action.kind == SlideAction::NamedShow || action.kind == SlideAction::RunMacro || !action.slide.isEmpty();
+    const bool isTurn = action.kind >= NextSlide && action.kind <= LastSlideViewed;
+    return isTurn || action.kind == CustomShow || action.kind == RunMacro || !action.slide.isEmpty();
 }
 
 int KShowView::lentTime()

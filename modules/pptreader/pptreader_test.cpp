@@ -276,11 +276,11 @@ TEST(BinaryPresentations, shapesDoWhatTheyDid)
         QByteArray info;
         int action;
     } cases[] = {
-        { click(3, 0, 1, 0), pptxrw::ActionNextSlide },
-        { click(1, 0, 0, 0, record(0xFBA, utf16("Greet"), 2)), pptxrw::ActionRunMacro },
-        { click(2, 0, 0, 0, record(0xFBA, utf16("/usr/bin/x"), 2)), pptxrw::ActionRunProgram },
-        { click(5, 2, 0, 0), pptxrw::ActionOleVerb },
-        { click(6, 0, 0, 1), pptxrw::ActionPlay },
+        { click(3, 0, 1, 0), NextSlide },
+        { click(1, 0, 0, 0, record(0xFBA, utf16("Greet"), 2)), RunMacro },
+        { click(2, 0, 0, 0, record(0xFBA, utf16("/usr/bin/x"), 2)), RunProgram },
+        { click(5, 2, 0, 0), RunVerb },
+        { click(6, 0, 0, 1), PlayMedium },
     };
     for (const auto &c : cases) {
         TestPresentation p;

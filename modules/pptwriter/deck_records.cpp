@@ -5,6 +5,7 @@
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptwriter/timing_records.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/transition_effects.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/model/records/slide_show_settings.h"
@@ -290,18 +291,19 @@ QByteArray DeckRecords::comments(const ContentNode &page) const
 /// Effects of today by family and direction; those that old programs don't know fade.
 static std::pair<int, int> oldTransition(int effect)
 {
+    using namespace TransitionEffect;
     constexpr struct {
         int first, count, family, direction = 0;
-    } later[] = { { 0xF05, 1, 27 }, { 0xF06, 1, 17 }, { 0xF07, 2, 21 }, { 0xF09, 1, 23 }, { 0xF0A, 1, 22 }, { 0xF0B, 1, 18 },
-        { 0xF0C, 1, 20, 3 }, { 0xF0D, 1, 20, 0 }, { 0xF0E, 1, 20, 2 }, { 0xF0F, 1, 20, 1 }, { 0xF10, 1, 19 }, { 0xF11, 4, 26, 1 },
-        { 0xF15, 1, 26, 8 } };
-    constexpr int FirstOfLater = 0xF00, Last = 0xF15, Fade = 0xF09, Blinds = 2;
-    if (effect < FirstOfLater) {
+    } later[] = { { Circle, 1, 27 }, { Diamond, 1, 17 }, { Comb, 2, 21 }, { FadeSmoothly, 1, 23 }, { Newsflash, 1, 22 }, { Plus, 1, 18 },
+        { Push, 1, 20, 3 }, { Push + 1, 1, 20, 0 }, { Push + 2, 1, 20, 2 }, { Push + 3, 1, 20, 1 }, { Wedge, 1, 19 }, { Wheel, 4, 26, 1 },
+        { Wheel + 4, 1, 26, 8 } };
+    constexpr int OldBlinds = 2;
+    if (effect < Circle) {
         const int family = std::max(0, (effect >> 8) - 1), direction = std::max(0, (effect & 0xFF) - 1);
-        return { family, family == Blinds ? !direction : direction }; // files count these the other way round
+        return { family, family == OldBlinds ? !direction : direction }; // files count these the other way round
     }
     for (const auto &known : later) {
-        const int place = (effect > Last ? Fade : effect) - known.first;
+        const int place = (effect > LastInOldFiles ? int(FadeSmoothly) : effect) - known.first;
         if (place >= 0 && place < known.count)
             return { known.family, known.direction + place };
     }

@@ -307,19 +307,19 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
 
     const QString awaited = placeHere(m_presentation, markOfAddress(target));
 
-    int kind = ActionHyperlink;
+    int kind = OpenLink;
     QString address = way && way->external && awaited.isEmpty() ? target : QString(), place;
     if (verb == QLatin1String("hlinkshowjump")) {
         const QString jump = query.queryItemValue(QStringLiteral("jump"));
-        kind = ActionNone;
+        kind = NoAction;
         for (size_t i = 0; i < std::size(kJumps); ++i) {
             if (jump == QLatin1String(kJumps[i]))
                 kind = int(i);
         }
         // Scripts find them among the links.
         constexpr const char *places[] = { "NEXT", "PREV", "FIRST", "LAST" };
-        if (kind >= ActionNextSlide && kind <= ActionLastSlide)
-            place = QLatin1String("-1,-1,") + QLatin1String(places[kind - ActionNextSlide]);
+        if (kind >= NextSlide && kind <= LastSlide)
+            place = QLatin1String("-1,-1,") + QLatin1String(places[kind - NextSlide]);
     } else if (verb == QLatin1String("hlinksldjump")) {
         place = m_slides.address(target);
         // Of a slide that stayed where it was.
@@ -328,7 +328,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         else if (place.isEmpty())
             place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
     } else if (verb == QLatin1String("customshow")) {
-        kind = ActionNamedSlideShow;
+        kind = CustomShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
         const QString show = name.isEmpty() ? showNames.value(query.queryItemValue(QStringLiteral("id")).toInt()) : name;
         setting->SetSlideShowName(wstr(show));
@@ -336,20 +336,20 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = QLatin1String("-1,-1,") + show; // a link for scripts, like the jumps
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
-        kind = ActionRunProgram;
+        kind = RunProgram;
         setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
-        kind = ActionRunMacro;
+        kind = RunMacro;
         setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));
     } else if (verb == QLatin1String("ole")) {
-        kind = ActionOleVerb;
+        kind = RunVerb;
         setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));
     } else if (verb == QLatin1String("media")) {
-        kind = ActionPlay;
+        kind = PlayMedium;
     } else if (!awaited.isEmpty()) {
         place = awaited;
     } else if (verb == QLatin1String("noaction")) {
-        kind = ActionNone;
+        kind = NoAction;
     }
     withRawParts(c, recordOf(setting), [&] {
         keepAttributes(c, "hlink", { "action", "invalidUrl", "tgtFrame", "history" });
@@ -362,7 +362,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QString tip = c.xml.string("tooltip"_x);
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
-    if ((kind == ActionHyperlink || !place.isEmpty()) && SUCCEEDED(m_presentation->hyperlinkManager(links.put())) && links)
+    if ((kind == OpenLink || !place.isEmpty()) && SUCCEEDED(m_presentation->hyperlinkManager(links.put())) && links)
         links->Create(link.put());
     readActionDetails(c, setting, link.get());
     if (!link)

@@ -42,11 +42,7 @@ constexpr const char *kPrintedSheets[] = { "", "slides", "handouts2", "handouts3
 /// By its colour type.
 constexpr const char *kPrintedColors[] = { "", "clr", "gray", "bw" };
 
-/// What a click does, by the automation's list.
-enum Action : int {
-    ActionNone = 0, ActionNextSlide, ActionPreviousSlide, ActionFirstSlide, ActionLastSlide, ActionLastSlideViewed,
-    ActionEndShow, ActionHyperlink, ActionRunMacro, ActionRunProgram, ActionNamedSlideShow, ActionOleVerb, ActionPlay
-};
+/// By ShowAction.
 constexpr const char *kJumps[] = { "noaction", "nextslide", "previousslide", "firstslide", "lastslide",
     "lastslideviewed", "endshow" };
 

@@ -239,7 +239,7 @@ void WriteHost::writeActions(dml::WriteContext &c, AbstractShape *shape, IUnknow
 static tv_stdptr<IKHyperlink> linkOf(IKActionSettingImpl *setting)
 {
     tv_stdptr<IKHyperlink> link;
-    return setting->GetAction() == ActionHyperlink && SUCCEEDED(setting->GetHyperlink(link.put())) ? link : nullptr;
+    return setting->GetAction() == OpenLink && SUCCEEDED(setting->GetHyperlink(link.put())) ? link : nullptr;
 }
 
 const drawing::Fill *WriteHost::linkFill(IUnknown *runActions)
@@ -330,17 +330,17 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
 static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPresentation *presentation, IKActionSettingImpl *setting)
 {
     const int action = setting->GetAction();
-    switch (qMax(int(ActionNone), action)) {
-    case ActionHyperlink:
+    switch (qMax(int(NoAction), action)) {
+    case OpenLink:
         return linkAction(c, pages, presentation, setting);
-    case ActionNextSlide:
-    case ActionPreviousSlide:
-    case ActionFirstSlide:
-    case ActionLastSlide:
-    case ActionLastSlideViewed:
-    case ActionEndShow:
+    case NextSlide:
+    case PreviousSlide:
+    case FirstSlide:
+    case LastSlide:
+    case LastSlideViewed:
+    case EndShow:
         return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(kJumps[action]) };
-    case ActionNamedSlideShow: {
+    case CustomShow: {
         const QString name = toQString(setting->GetSlideShowName());
         const int id = pages.showIds.value(name, -1);
         const bool isOnlyInFile = !pages.source && !pages.isInMemory;
@@ -351,21 +351,21 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         return { {},
             QLatin1String("customshow?") + show + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
     }
-    case ActionRunProgram: {
+    case RunProgram: {
         const QString program = toQString(setting->GetRun()), kept = keptTarget(c);
         return { c.relate("hyperlink", programOfTarget(kept) == program ? kept : targetOfProgram(program), true), QStringLiteral("program") };
     }
-    case ActionRunMacro:
+    case RunMacro:
         return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
-    case ActionOleVerb: {
+    case RunVerb: {
         // Verbs have numbers here; the first one opens.
         bool isNumber = false;
         const int verb = toQString(setting->GetActionVerb()).toInt(&isNumber);
         return { {}, QStringLiteral("ole?verb=%1").arg(isNumber ? verb : 0) };
     }
-    case ActionPlay:
+    case PlayMedium:
         return { {}, QStringLiteral("media") };
-    case ActionNone:
+    case NoAction:
         return { {}, QStringLiteral("noaction") };
     }
     return { {}, {}, false };
@@ -379,7 +379,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
     tv_stdptr<IKExObjAtom> sound;
     const bool hasSound = SUCCEEDED(setting->GetSound(sound.put())) && sound;
     const bool doesMore = setting->GetAnimateAction() || setting->GetStopSound() || hasSound;
-    if (setting->GetAction() > ActionNone || doesMore || (setting->GetAction() == ActionNone && !c.raw->isEmpty())) {
+    if (setting->GetAction() > NoAction || doesMore || (setting->GetAction() == NoAction && !c.raw->isEmpty())) {
         const WrittenAction action = actionOf(c, m_pages, m_presentation, setting);
         if (action.isThere) {
             c.xml.start(name).attribute("r:id", action.id);

@@ -55,10 +55,10 @@ public:
             recorder->stepBegins();
         return S_OK;
     }
-    HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *, ZavCommitTransMode mode) override
+    HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *name, ZavCommitTransMode mode) override
     {
         if (recorder && mode != CommitNothing)
-            recorder->stepMade(mode);
+            recorder->stepMade(toQString(name), mode);
         return S_OK;
     }
     HRESULT OnRollbackEvent(ITransactionEventHost *) override { return S_OK; }
@@ -176,7 +176,7 @@ void MacroRecorder::stepBegins()
         look();
 }
 
-void MacroRecorder::stepMade(ZavCommitTransMode mode)
+void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
 {
     // Typing goes on in the step before: its line says all of it.
     const bool goesOn = mode == CommitMerge && m_wroteStep && !m_inCommand && m_isEnabled;
@@ -192,8 +192,11 @@ void MacroRecorder::stepMade(ZavCommitTransMode mode)
     if (!m_wroteStep)
         return;
     look();
-    for (const QString &line : differences(m_beforeStep, m_page))
+    const QStringList lines = differences(m_beforeStep, m_page);
+    for (const QString &line : lines)
         write(line);
+    if (lines.isEmpty()) // who plays the macro would miss it, and not know why
+        write(QStringLiteral("// %1 can't be recorded").arg(literal(name)));
     writeVariables();
 }
 

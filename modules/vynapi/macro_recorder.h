@@ -54,7 +54,7 @@ private:
     class DialogWatch;
 
     void stepBegins();
-    void stepMade(ZavCommitTransMode mode);
+    void stepMade(const QString &name, ZavCommitTransMode mode);
     void stepsUndone(int steps); ///< negative: redone
     void write(const QString &line);
     void look() { m_page = PageRecord::now(&m_page); }

@@ -398,6 +398,20 @@ TEST_F(Recorder, aDeletedShapeTakesOnlyItsOwnAnimationsAlong)
     script("if (line.Count !== 1 || line(1).Shape.AutoShapeType !== 9) throw 'The other one went, too.'");
 }
 
+TEST_F(Recorder, writesWordsOfDiagrams)
+{
+    const auto script = [this](const char *what) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes; %1 }").arg(QLatin1String(what)));
+    };
+    ASSERT_EQ(S_OK, engine->startRecording());
+    script("all.AddSmartArt(Application.SmartArtLayouts.Item(1), 50, 50, 400, 100)");
+    script("deck.BeginScriptTransaction(); all(all.Count).SmartArt.AllNodes(2).Text = 'two'; deck.CommitScriptTransaction()");
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    presentation->Undo(2);
+    run(QStringLiteral("Recorded"), text);
+    script("if (all(all.Count).SmartArt.AllNodes(2).Text !== 'two') throw 'no words'");
+}
+
 TEST_F(Recorder, writesWhatDialogsDid)
 {
     const auto script = [this](const char *what) {
@@ -459,6 +473,7 @@ TEST_F(Recorder, writesWhatHappensInsideOfGroups)
                 const outer = all.Range([all.Count - 2, all.Count - 1]).Group();
                 outer.GroupItems(3).TextFrame.TextRange.Text = "three";
             });
+            step((last, all) => all(all.Count - 1).ZOrder(0));
         })");
     ASSERT_EQ(S_OK, engine->startRecording());
     run(QStringLiteral("f"), script);

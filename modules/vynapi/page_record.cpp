@@ -588,7 +588,13 @@ static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord
         shape->looks += looksOf(objectOf(read(object, "Chart")), QStringLiteral(".Chart"), kOfCharts);
     shape->adjustments = adjustmentsOf(object);
     shape->action = actionOf(object);
-    const KVariant inner = isGroup && !number(object, "HasSmartArt") ? read(object, "GroupItems") : KVariant();
+    const bool isDiagram = number(object, "HasSmartArt");
+    const KVariant diagram = isDiagram ? read(object, "SmartArt") : KVariant(), points = read(objectOf(diagram), "AllNodes");
+    for (int i = 1, count = int(number(objectOf(points), "Count")); i <= count; ++i) {
+        Outcome held;
+        shape->points.append(read(itemOf(points, i, &held), "Text").toQString());
+    }
+    const KVariant inner = isGroup && !isDiagram ? read(object, "GroupItems") : KVariant();
     for (int i = 1, count = int(number(objectOf(inner), "Count")); i <= count; ++i) {
         Outcome held;
         IUnknown *item = itemOf(inner, i, &held);
@@ -1007,19 +1013,21 @@ static QStringList groupingLines(PageRecord *before, const PageRecord &after, co
         if (parts.isEmpty())
             continue;
         QStringList numbers;
+        int place = 0; // of the topmost one
         QHash<int, PageRecord::Shape> members;
         for (const PageRecord::Shape &part : parts) {
             numbers.append(part.path + QLatin1String(".ZOrderPosition"));
             for (const PageRecord::Shape &member : membersOf(part))
                 members.insert(member.id, member);
             const auto isPart = [&part](const PageRecord::Shape &shape) { return shape.id == part.id; };
-            before->shapes.erase(std::find_if(before->shapes.begin(), before->shapes.end(), isPart));
+            place = int(std::find_if(before->shapes.begin(), before->shapes.end(), isPart) - before->shapes.begin());
+            before->shapes.removeAt(place);
         }
         for (PageRecord::Shape &member : group.inner) {
             members[member.id].path = member.path;
             member = members[member.id];
         }
-        before->shapes.append(group);
+        before->shapes.insert(place, group);
         lines.append(QStringLiteral("%1%2.Shapes.Range([%3]).Group()").arg(variableFor(group), page, numbers.join(QLatin1String(", "))));
     }
     return lines;
@@ -1231,6 +1239,19 @@ static QStringList tableChanges(const PageRecord::Shape &was, const PageRecord::
     return lines;
 }
 
+/// Of a diagram.
+static QStringList pointChanges(const PageRecord::Shape &was, const PageRecord::Shape &shape)
+{
+    if (was.points.size() != shape.points.size())
+        return { QStringLiteral("// The boxes of %1 can't be recorded").arg(literal(shape.name)) };
+    QStringList lines;
+    for (int i = 0; i < shape.points.size(); ++i) {
+        if (was.points[i] != shape.points[i])
+            lines.append(QStringLiteral("%1.SmartArt.AllNodes(%2).Text = %3").arg(shape.path, QString::number(i + 1), literal(shape.points[i])));
+    }
+    return lines;
+}
+
 static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page);
 
 /// Of the shapes of a group. When only some of them have moved, its own place follows theirs; else theirs follow it.
@@ -1331,10 +1352,24 @@ static QStringList shapeChanges(const PageRecord::Shape *old, const PageRecord::
     if (was.text != shape.text)
         lines.append(textChange(was, shape));
     lines += levelChanges(was, shape);
-    lines += dataChanges(was, shape);
+    lines += dataChanges(was, shape) + pointChanges(was, shape);
     lines += formatChanges(was, shape);
     lines += linkChanges(was, shape);
     return shape.cells.isEmpty() ? lines : lines + tableChanges(was, shape);
+}
+
+/// People drag them in a list, too. Whatever lies above the first one that rose comes to the front after it.
+static QStringList orderChanges(const PageRecord &before, const PageRecord &after)
+{
+    QStringList lines;
+    const PageRecord::Shape *last = nullptr;
+    for (const PageRecord::Shape &shape : after.shapes) {
+        const PageRecord::Shape *old = shapeIn(before, shape);
+        if (old && (!lines.isEmpty() || old < last))
+            lines.append(shape.path + QLatin1String(".ZOrder(0)"));
+        last = old ? old : last;
+    }
+    return lines;
 }
 
 QStringList differences(const PageRecord &old, const PageRecord &after)
@@ -1401,7 +1436,7 @@ QStringList differences(const PageRecord &old, const PageRecord &after)
                 copies.append(shape.path);
         }
     }
-    return lines + effectChanges(before, after, copies);
+    return lines + orderChanges(before, after) + effectChanges(before, after, copies);
 }
 
 }

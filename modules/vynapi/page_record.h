@@ -54,6 +54,7 @@ struct PageRecord {
         int joinedCells = 0; ///< places of a table's grid that show no text of their own
         QString tableStyle;
         QVector<double> columnWidths, rowHeights;
+        QStringList points; ///< texts of a diagram
         int chartType = 0;
         Data data;
         drawing::BlipAtomPtr picture;

@@ -34,7 +34,8 @@ static void everyTransition(benchmark::internal::Benchmark *bench)
         for (const TransitionChoice *choice : transitionsLike(kind->effect))
             bench->Arg(choice->effect);
     }
-    for (const int fromFiles : { 3862, 3863, 3867, 3880, 3886, 3888, 3889, 3894, 3901, 3909, 3934, 3938 })
+    using namespace TransitionEffect;
+    for (const int fromFiles : { +WheelBackwards, +Vortex, +Ripple, +Gallery, +Window, +Warp, Warp + 1, +Reveal, +Switch, +Flash, +FallOver, +Curtains })
         bench->Arg(fromFiles);
 }
 BENCHMARK(transitionFrame)->ArgName("effect")->Unit(benchmark::kMillisecond)->Apply(everyTransition);

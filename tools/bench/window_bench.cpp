@@ -27,6 +27,9 @@ struct Hands : FrontTest {
     void TestBody() override { }
     explicit Hands(const QByteArray &script)
     {
+        static int programs = 0;
+        constexpr int Hour = 3600 * 1000;
+        time += ++programs * Hour; // else the first click is the second one of the program before
         pressTab(0);
         const BenchScript prepare(*program, "const slide = Application.Presentations(1).Slides(1);" + script);
         isReady = prepare.run();

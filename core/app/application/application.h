@@ -1,6 +1,5 @@
 #pragma once
 // The application object: one per process, the way from anywhere to the current window, dialogs and services.
-#include "core/app/application/startup.h"
 #include "core/app/window/shell_faces.h"
 #include "core/base/notify_sink.h"
 #include "core/base/ptr.h"
@@ -17,6 +16,7 @@ class KMainWindow;
 class KSplashScreen;
 class KTips; // core/app/popup/tool_tip.h
 class KxMainWindow;
+class KxStartup; // core/app/application/startup.h
 struct IActionTarget;
 struct IAiBeautifyTool; // vyn/api/interfaces/beautify_tool.h
 struct IDispatch; // core/base/variant.h

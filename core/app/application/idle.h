@@ -13,22 +13,17 @@ class KxMainWindow;
 
 /// Fixed event types. Qt hands out free numbers from 65535 down, so they don't collide.
 enum KEventType {
-    DeviceLostEvent = 0x3E7,
     QuitRequestEvent = 0x3E8,
     ForwardedPointerEvent = 0x8000,
     ClosePopupEvent = 0x8001,
     IdleRefreshEvent = 0x8002,
     KeyTipsShownEvent = 0x8004,
     KeyTipTypedEvent = 0x8005,
-    ConvertAfterOpenEvent = 0x8010,
-    DocumentToFrontEvent = 0x8015,
-    DocumentSavedEvent = 0x8016,
     RepaintSubWindowEvent = 0x801B,
     EnterMoveSizeEvent = 0x8062,
     LeaveMoveSizeEvent = 0x8063,
     ViewResizedEvent = 0x8067,
     LeaveHeldStateEvent = 0x826E,
-    DeviceRecoveredEvent = 0x826F,
     EditLockEvent = 0x8274,
     RunCommandEvent = 0xC000,
 };

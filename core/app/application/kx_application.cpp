@@ -2,7 +2,6 @@
 
 #include "core/app/application/button_refresh.h"
 #include "core/app/application/idle.h"
-#include "core/app/command/command_factory.h"
 #include "core/app/command/description.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/file_dialog.h"

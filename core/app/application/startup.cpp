@@ -29,19 +29,19 @@ void KxStartup::read(const QStringList &arguments)
         else if (argument.startsWith(QLatin1String("--run-state=")))
             m_runState = value.toUInt(nullptr, 0);
         else if (argument.startsWith(QLatin1String("--cvt-ofd=")))
-            m_pipeline = value, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+            m_pipeline = value, workWithoutWindow();
         else if (argument.startsWith(QLatin1String("--record=")))
             m_record = value;
-        else if (argument.startsWith(QLatin1String("--film=")))
-            m_film = value, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+        else if (argument.startsWith(QLatin1String("--job=")))
+            m_jobFolder = value, workWithoutWindow();
         else if (argument.startsWith(QLatin1String("--outline=")))
             m_outline = value;
         else if (argument.startsWith(QLatin1String("--theme=")))
             m_theme = value;
         else if (argument == QLatin1String("--print"))
-            m_fileWork = PrintsFiles, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+            m_fileWork = PrintsFiles, workWithoutWindow();
         else if (argument == QLatin1String("--convert"))
-            m_fileWork = ConvertsFiles, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+            m_fileWork = ConvertsFiles, workWithoutWindow();
         else if (argument == QLatin1String("--read-only"))
             m_opensReadOnly = true;
         else if (argument == QLatin1String("--no-splash"))
@@ -55,11 +55,16 @@ void KxStartup::read(const QStringList &arguments)
     }
 }
 
+void KxStartup::workWithoutWindow()
+{
+    m_noSplash = true;
+    m_runState |= NoNewDocument | NoWindow;
+}
+
 void KxStartup::readScript(QStringList rest)
 {
     m_mode = RpcMode;
-    m_noSplash = true;
-    m_runState = NormalStart | NoNewDocument | NoWindow;
+    workWithoutWindow();
     if (rest.value(0) == QLatin1String("--visible")) {
         m_runState &= ~uint32_t(NoWindow);
         rest.removeFirst();

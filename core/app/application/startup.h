@@ -7,7 +7,7 @@
 class KxStartup {
 public:
     enum DoSomeThingWhenNoFiles { Nothing = 0 };
-    enum AppMode : uint32_t { NoWindowMode = 0x10, ExactMode = 0x20, RpcMode = 4, ReturnFromMain = 0x08 };
+    enum AppMode : uint32_t { RpcMode = 4, NoWindowMode = 0x10 };
     enum RunState : uint32_t { NormalStart = 1, NoWindow = 0x10, NoNewDocument = 0x100 };
 
     explicit KxStartup(int objectId, DoSomeThingWhenNoFiles = Nothing, bool = true);
@@ -33,8 +33,8 @@ public:
     /// The script to run instead of waiting for the user; empty on a normal start.
     QString getScript() const { return m_script; }
     QStringList getScriptArguments() const { return m_scriptArguments; }
-    /// The folder of a film that this process is to make; empty on a normal start.
-    QString getFilm() const { return m_film; }
+    /// Where it stands what this process is to make of a presentation, such as a video; empty on a normal start.
+    QString jobFolder() const { return m_jobFolder; }
     // A presentation that is made of an outline, in a design from a file.
     QString getAiOutlinePath() const { return m_outline; }
     QString getAiThemePath() const { return m_theme; }
@@ -46,13 +46,14 @@ public:
 
 private:
     void read(const QStringList &arguments);
+    void workWithoutWindow();
     /// --script FILE [--visible] [ARGUMENT...]: all that follows belongs to the script.
     void readScript(QStringList rest);
 
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline, m_record, m_script, m_film, m_outline, m_theme, m_unknownOption;
+    QString m_pipeline, m_record, m_script, m_jobFolder, m_outline, m_theme, m_unknownOption;
     QStringList m_scriptArguments;
     FileWork m_fileWork = OpensFiles;
     bool m_noSplash = false, m_opensReadOnly = false;

@@ -1,6 +1,6 @@
 #include "core/app/command/command_bars.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/window/main_window.h"
 #include "core/base/list_place.h"
 #include "core/base/variant.h"

@@ -141,9 +141,8 @@ TEST(Description, buildsTheTree)
     EXPECT_TRUE(commands.findCommand("Later")->testFlag(KCommand::RunAtOnce));
     EXPECT_EQ(nullptr, commands.findCommand("Off"));
     EXPECT_NE(nullptr, commands.findCommand("On"));
-    EXPECT_EQ(QStringList("NobodyKnowsThis"), commands.unknownClasses());
     const QString faults = commands.faults().join('\n');
-    for (const char *fault : { "Missing", "First", "Nonsense" })
+    for (const char *fault : { "Missing", "First", "Nonsense", "NobodyKnowsThis" })
         EXPECT_TRUE(faults.contains(fault)) << fault << " in:\n" << faults.toStdString();
 }
 

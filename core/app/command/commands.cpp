@@ -1,3 +1,5 @@
+#include "core/app/command/commands.h"
+
 #include "core/app/command/command_factory.h"
 #include "core/app/command/description.h"
 #include "core/app/gallery/gallery_command.h"
@@ -142,14 +144,11 @@ KCommand *KCommands::create(const KDomElement &element, QObject *parent)
         fault(QStringLiteral("line %1: nobody knows the element <%2>").arg(element.lineNumber()).arg(tag));
         return nullptr;
     }
-    // Several names: the first class that some library offers.
-    const QStringList wanted = element.attribute(QStringLiteral("class")).split(QLatin1Char(' '), Qt::SkipEmptyParts);
-    for (const QString &name : wanted) {
-        if (KCommand *command = KCommandFactory::createCommand(name, m_host, parent))
-            return command;
-        if (!KCommandFactory::contains(name) && !m_unknownClasses.contains(name))
-            m_unknownClasses.append(name);
-    }
+    const QString wanted = element.attribute(QStringLiteral("class"));
+    if (KCommand *command = KCommandFactory::createCommand(wanted, m_host, parent))
+        return command;
+    if (!wanted.isEmpty() && !KCommandFactory::contains(wanted))
+        fault(QStringLiteral("line %1: nobody knows the class %2").arg(element.lineNumber()).arg(wanted));
     const char *name = commandOf(element).isEmpty() ? row->plain : row->bound;
     return KCommandFactory::createCommand(QLatin1String(name), m_host, parent);
 }
@@ -249,7 +248,7 @@ void KCommands::parseChildren(KCommand *command, const KDomElement &element, con
             const auto value = [&](const char *name) { return child.attribute(QLatin1String(name)); };
             if (gallery)
                 gallery->addStaticItem({ value("index"), translated(value("text")), value("icon"), value("value") });
-            else if (m_unknownClasses.isEmpty())
+            else
                 fault(QStringLiteral("line %1: a gitem outside a gallery").arg(child.lineNumber()));
             continue;
         }

@@ -1,6 +1,6 @@
 #include "core/app/command/description.h"
 
-#include "core/app/application/resource_file.h"
+#include "core/runtime/resource_file.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -2,7 +2,6 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
-#include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
 #include "core/base/ptr.h"

@@ -1,5 +1,5 @@
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/window/main_window.h"

@@ -1,12 +1,12 @@
 #include "core/app/popup/tool_tip.h"
 
 #include "core/app/application/application.h"
-#include "core/app/application/resource_file.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/resource_file.h"
 
 #include <QAbstractItemView>
 #include <QHelpEvent>

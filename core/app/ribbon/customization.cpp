@@ -1,6 +1,7 @@
 #include "core/app/ribbon/customization.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/ribbon.h"

@@ -2,7 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/recent_files_pane.h"

@@ -1,6 +1,6 @@
 #include "core/app/ribbon/ribbon.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/command_widgets.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/popup.h"

@@ -1,5 +1,6 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/customization.h"

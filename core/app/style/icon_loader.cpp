@@ -1,7 +1,7 @@
 #include "core/app/style/icon_loader.h"
 
-#include "core/app/application/resource_file.h"
 #include "core/app/style/skin.h"
+#include "core/runtime/resource_file.h"
 
 #include <QApplication>
 #include <QFileIconProvider>

@@ -1,8 +1,8 @@
 #include "core/app/style/skin.h"
 
-#include "core/app/application/resource_file.h"
 #include "core/app/style/icon_loader.h"
 #include "core/runtime/desktop_colors.h"
+#include "core/runtime/resource_file.h"
 
 #include <QApplication>
 #include <QJsonArray>

@@ -9,7 +9,7 @@
 class KxMiniToolBar; // core/app/popup/mini_tool_bar.h
 class KApplication;
 class KCommand;
-class KCommands; // core/app/command/command_factory.h
+class KCommands; // core/app/command/commands.h
 class KMdiArea; // core/app/window/sub_window.h
 class KRbTabWidget; // core/app/ribbon/ribbon.h
 class KStatusBar; // core/app/ribbon/status_bar.h

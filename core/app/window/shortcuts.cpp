@@ -1,6 +1,6 @@
 #include "core/app/window/shortcuts.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/speech/speech.h"
 

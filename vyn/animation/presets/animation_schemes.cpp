@@ -1,6 +1,6 @@
 #include "vyn/animation/presets/animation_schemes.h"
 
-#include "core/app/application/resource_file.h"
+#include "core/runtime/resource_file.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -238,8 +238,7 @@ QString animationSchemeTip(int scheme)
     const auto translated = [](const char *text) { return QCoreApplication::translate("AnimationScheme", text); };
     QStringList lines;
     if (const TransitionChoice *transition = own.transitions[1] ? findTransition(*own.transitions[1]) : nullptr)
-        lines.append(
-            translated("Slide Transition: %1").arg(QCoreApplication::translate("SlideTransition", transition->detail)));
+        lines.append(translated("Slide Transition: %1").arg(transition->shownDetail()));
     for (const auto &[role, text] :
         { std::pair(SchemeEffect::Title, "Title: %1"), { SchemeEffect::Body, "Body: %1" } }) {
         const auto effect = std::find_if(own.effects.begin(), own.effects.end(),

@@ -1,6 +1,6 @@
 #include "vyn/animation/presets/presets.h"
 
-#include "core/app/application/resource_file.h"
+#include "core/runtime/resource_file.h"
 #include "vyn/animation/model/animation_effect.h"
 
 #include <QCoreApplication>

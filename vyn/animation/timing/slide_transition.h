@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/transition_effects.h"
 
 #include <functional>
 
@@ -10,8 +11,7 @@ struct ISlideBase;
 struct KEzuSlideTransition {
     enum Speed { Slow = 1, Medium = 2, Fast = 3 };
 
-    /// By the numbers that scripts use; see TransitionEffect.
-    int effect = 0;
+    int effect = TransitionEffect::None;
     int speed = Fast;
     int duration = -1; ///< milliseconds; -1: as the speed says
     bool advanceOnClick = true;
@@ -40,18 +40,6 @@ struct KEzuSlideTransition {
             && a.scriptNumber == b.scriptNumber && a.sound == b.sound;
     }
 };
-
-/// The effects that others name; directions and such count on from them.
-namespace TransitionEffect {
-enum Id {
-    None = 0,
-    Cut = 257,
-    CutThroughBlack = 258,
-    Random = 513,
-    FadeThroughBlack = 1793,
-    FadeSmoothly = 3849,
-};
-}
 
 /// The effect that is seen where a script gives this number: those that no file knows fade.
 int transitionOfNumber(int number);

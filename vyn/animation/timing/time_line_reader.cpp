@@ -485,26 +485,27 @@ private:
 
     static void readFilter(const QString &text, Node *node)
     {
+        using namespace TransitionEffect;
         // Where a filter is told by the side that it comes from, the transition is told by where it goes.
         static constexpr struct {
             const char *name;
             int effect;
             bool isInward = false;
         } filters[] = {
-            { "wipe(left)", 2819 }, { "wipe(right)", 2817 }, { "wipe(up)", 2820 }, { "wipe(down)", 2818 },
-            { "blinds(horizontal)", 769 }, { "blinds(vertical)", 770 },
-            { "checkerboard(across)", 1025 }, { "checkerboard(down)", 1026 },
-            { "box(in)", 3074 }, { "box(out)", 3073 },
-            { "circle(in)", 3845, true }, { "circle(out)", 3845 },
-            { "diamond(in)", 3846, true }, { "diamond(out)", 3846 },
-            { "plus(in)", 3851, true }, { "plus(out)", 3851 },
-            { "dissolve", 1537 }, { "randombar(horizontal)", 2305 }, { "randombar(vertical)", 2306 },
-            { "barn(inHorizontal)", 3586 }, { "barn(inVertical)", 3588 },
-            { "barn(outHorizontal)", 3585 }, { "barn(outVertical)", 3587 },
-            { "strips(upLeft)", 2565 }, { "strips(upRight)", 2566 }, { "strips(downLeft)", 2567 }, { "strips(downRight)", 2568 },
-            { "wedge", 3856 }, { "wheel(1)", 3857 }, { "wheel(2)", 3858 }, { "wheel(3)", 3859 }, { "wheel(4)", 3860 },
-            { "wheel(8)", 3861 },
-            { "slide(fromBottom)", 1282 }, { "slide(fromTop)", 1284 }, { "slide(fromLeft)", 1283 }, { "slide(fromRight)", 1281 },
+            { "wipe(left)", Wipe + 2 }, { "wipe(right)", Wipe }, { "wipe(up)", Wipe + 3 }, { "wipe(down)", Wipe + 1 },
+            { "blinds(horizontal)", Blinds }, { "blinds(vertical)", Blinds + 1 },
+            { "checkerboard(across)", Checkerboard }, { "checkerboard(down)", Checkerboard + 1 },
+            { "box(in)", BoxIn }, { "box(out)", BoxOut },
+            { "circle(in)", Circle, true }, { "circle(out)", Circle },
+            { "diamond(in)", Diamond, true }, { "diamond(out)", Diamond },
+            { "plus(in)", Plus, true }, { "plus(out)", Plus },
+            { "dissolve", Dissolve }, { "randombar(horizontal)", RandomBars }, { "randombar(vertical)", RandomBars + 1 },
+            { "barn(inHorizontal)", Split + 1 }, { "barn(inVertical)", Split + 3 },
+            { "barn(outHorizontal)", Split }, { "barn(outVertical)", Split + 2 },
+            { "strips(upLeft)", Strips }, { "strips(upRight)", Strips + 1 }, { "strips(downLeft)", Strips + 2 }, { "strips(downRight)", Strips + 3 },
+            { "wedge", Wedge }, { "wheel(1)", Wheel }, { "wheel(2)", Wheel + 1 }, { "wheel(3)", Wheel + 2 }, { "wheel(4)", Wheel + 3 },
+            { "wheel(8)", Wheel + 4 },
+            { "slide(fromBottom)", Cover + 1 }, { "slide(fromTop)", Cover + 3 }, { "slide(fromLeft)", Cover + 2 }, { "slide(fromRight)", Cover },
         };
         // Several may be given; the first that we know counts. Some programs leave the direction out, or name it otherwise.
         const QString wanted = text.section(QLatin1Char(';'), 0, 0), kind = wanted.section(QLatin1Char('('), 0, 0);

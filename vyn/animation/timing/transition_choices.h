@@ -3,13 +3,18 @@
 
 #include <vector>
 
-/// One of the effects that people choose from. Names are to be translated in the context "SlideTransition".
+/// One of the effects that people choose from.
 struct TransitionChoice {
     const char *kind; ///< of the first of several that belong together; null for the others
     int effect;
     int duration; ///< milliseconds that suit it; -1: none in particular
     const char *name;
     const char *detail; ///< says more
+
+    /// In the language of the window.
+    QString shownKind() const;
+    QString shownName() const;
+    QString shownDetail() const;
 };
 
 /// Null for effects that aren't offered.

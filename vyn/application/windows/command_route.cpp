@@ -1,7 +1,7 @@
 #include "vyn/application/windows/command_route.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"

@@ -86,8 +86,8 @@ HRESULT KVSlideShowTrans::put_EntryEffect(int32_t value)
         const int effect = transitionOfNumber(value);
         setEffect(&own, effect);
         own.scriptNumber = effect == value ? 0 : value;
-        constexpr int MorphByObject = 3954, MorphByCharacter = 3956, TwoSeconds = 2000;
-        if (value >= MorphByObject && value <= MorphByCharacter)
+        constexpr int TwoSeconds = 2000;
+        if (isMorph(value))
             own.duration = TwoSeconds; // also when it had that effect before
     });
 }

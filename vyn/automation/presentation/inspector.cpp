@@ -6,12 +6,12 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
@@ -19,6 +19,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/hyperlinks.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/records/action_settings.h"
 
 #include <algorithm>
 #include <functional>
@@ -86,14 +87,15 @@ template <class T, class I, class Home> tv_stdptr<T> partOf(I *object, HRESULT (
     return part;
 }
 
-/// One thing that was found. Pages and shapes describe, show and remove themselves; other things say how.
+/// One thing that was found, and where. Without a description of its own it is called by its place.
 struct Finding {
     tv_stdptr<vynoldapi::_Slide> slide;
     tv_stdptr<vynoldapi::_Master> master;
     tv_stdptr<vynoldapi::Shape> shape;
     std::function<QString()> describe;
-    std::function<HRESULT()> remove;
 };
+/// Takes out what was found, and no more.
+using Removal = std::function<HRESULT()>;
 
 class KVTrouble : public KPresentationChild<KCoreObject<vynoldapi::Trouble>> {
     Z_MAP_BEGIN(KVTrouble)
@@ -101,8 +103,9 @@ class KVTrouble : public KPresentationChild<KCoreObject<vynoldapi::Trouble>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    explicit KVTrouble(Finding found)
+    KVTrouble(Finding found, Removal remove)
         : m_found(std::move(found))
+        , m_remove(std::move(remove))
     {
     }
     HRESULT get_Description(BSTR *result) override
@@ -118,10 +121,7 @@ public:
         drawing::AbstractShape *shape = m_found.shape ? getCoreShapeOfApiShape(m_found.shape.get()) : nullptr;
         return FAILED(page) || !shape ? page : selectShapes({ shape }, true); // hidden ones, too
     }
-    HRESULT Remove() override
-    {
-        return m_found.remove ? m_found.remove() : m_found.shape ? m_found.shape->Delete() : m_found.slide->Delete();
-    }
+    HRESULT Remove() override { return m_remove(); }
 
 private:
     QString place() const
@@ -131,6 +131,7 @@ private:
         return page + QLatin1Char(' ') + textOf(m_found.shape.get(), &vynoldapi::Shape::get_Name);
     }
     const Finding m_found;
+    const Removal m_remove;
 };
 
 /// Items that were made beforehand, by number from 1.
@@ -179,9 +180,9 @@ public:
     }
     int level() const { return rowOf(m_category).level; }
     Category category() const { return m_category; }
-    void add(Finding found)
+    void add(Finding found, Removal remove)
     {
-        auto *item = zbase::KComObject<KVTrouble>::create(std::move(found));
+        auto *item = zbase::KComObject<KVTrouble>::create(std::move(found), std::move(remove));
         item->init(presentation());
         m_items.push_back(zbase::adoptPtr<vynoldapi::Trouble>(item));
     }
@@ -200,47 +201,48 @@ public:
     HRESULT Inspect() override;
 
 private:
-    void add(Category category, Finding found);
+    void add(Category category, Finding found, Removal remove);
     void searchShapes(vynoldapi::Shapes *shapes, const Finding &page);
     void searchSlide(vynoldapi::_Slide *slide);
     void searchProperties(IUnknown *properties, Category category);
-    std::optional<Finding> linkOf(vynoldapi::Shape *shape);
+    struct Way {
+        QString target;
+        tv_stdptr<vynoldapi::ActionSetting> action;
+    };
+    std::optional<Way> wayOut(vynoldapi::Shape *shape);
 
     float m_width = 0, m_height = 0; ///< of the slides, in points
 };
 
-void KVSecurities::add(Category category, Finding found)
+void KVSecurities::add(Category category, Finding found, Removal remove)
 {
     const auto known = std::find_if(m_items.begin(), m_items.end(),
         [=](const auto &item) { return static_cast<KVSecurity *>(item.get())->category() == category; });
     if (known != m_items.end())
-        return static_cast<KVSecurity *>(known->get())->add(std::move(found));
+        return static_cast<KVSecurity *>(known->get())->add(std::move(found), std::move(remove));
     auto *made = zbase::KComObject<KVSecurity>::create(category);
     made->init(presentation());
     m_items.push_back(zbase::adoptPtr<vynoldapi::Security>(made));
-    made->add(std::move(found));
+    made->add(std::move(found), std::move(remove));
 }
 
 /// The first program or address that a click on the shape, on its text or on what it holds leads to.
-std::optional<Finding> KVSecurities::linkOf(vynoldapi::Shape *shape)
+std::optional<KVSecurities::Way> KVSecurities::wayOut(vynoldapi::Shape *shape)
 {
-    enum { OpenLink = 7, RunProgram = 9, Nothing = 0 };
-    std::optional<Finding> found;
+    std::optional<Way> found;
     eachActions(this, getCoreShapeOfApiShape(shape), [&](vynoldapi::ActionSettings *actions) {
         for (int kind = 1; kind <= 2 && !found; ++kind) {
             tv_stdptr<vynoldapi::ActionSetting> action;
             if (FAILED(actions->Item(kind, action.put())))
                 continue;
-            const int does = valueOf(action.get(), &vynoldapi::ActionSetting::get_Action, int(Nothing));
+            const int does = valueOf(action.get(), &vynoldapi::ActionSetting::get_Action, int(NoAction));
             const auto link = partOf(action.get(), &vynoldapi::ActionSetting::get_Hyperlink);
             const QString target = does == RunProgram ? textOf(action.get(), &vynoldapi::ActionSetting::get_Run)
                 : does == OpenLink                    ? textOf(link.get(), &vynoldapi::Hyperlink::get_Address)
                                                       : QString();
             if (does != RunProgram && target.isEmpty())
                 continue;
-            found.emplace();
-            found->describe = [=] { return target; };
-            found->remove = [=] { return action->put_Action(Nothing); };
+            found = Way { target, action };
         }
     });
     return found;
@@ -258,17 +260,17 @@ void KVSecurities::searchShapes(vynoldapi::Shapes *shapes, const Finding &page)
         const int type = valueOf(shape, &vynoldapi::Shape::get_Type, 0);
         const auto place = [=](HRESULT (oldapi::ZavShape::*get)(float *)) { return valueOf(shape, get, 0.f); };
         const float left = place(&oldapi::ZavShape::get_Left), top = place(&oldapi::ZavShape::get_Top);
+        const Removal deleteShape = [shape = found.shape] { return shape->Delete(); };
         if (type == oldapi::zavEmbeddedOleObject || type == oldapi::zavLinkedOleObject)
-            add(OleObject, found);
+            add(OleObject, found, deleteShape);
         else if (valueOf(shape, &vynoldapi::Shape::get_Visible, -1) == 0)
-            add(HiddenObject, found);
+            add(HiddenObject, found, deleteShape);
         else if (left < -place(&oldapi::ZavShape::get_Width) || top < -place(&oldapi::ZavShape::get_Height)
             || left > m_width || top > m_height)
-            add(OutOfSlide, found);
-        else if (const auto link = linkOf(shape)) {
-            found.describe = link->describe;
-            found.remove = link->remove;
-            add(Link, found);
+            add(OutOfSlide, found, deleteShape);
+        else if (const auto way = wayOut(shape)) {
+            found.describe = [=] { return way->target; };
+            add(Link, found, [=] { return way->action->put_Action(NoAction); });
         }
     }
 }
@@ -279,14 +281,13 @@ void KVSecurities::searchSlide(vynoldapi::_Slide *slide)
     page.slide = slide;
     const auto transition = partOf(slide, &vynoldapi::_Slide::get_SlideShowTransition);
     if (valueOf(transition.get(), &vynoldapi::SlideShowTransition::get_Hidden, 0) != 0)
-        add(HiddenSlide, page);
+        add(HiddenSlide, page, [=] { return page.slide->Delete(); });
 
     const auto footer = partOf(partOf(slide, &vynoldapi::_Slide::get_HeadersFooters).get(), &vynoldapi::HeadersFooters::get_Footer);
     if (!textOf(footer.get(), &vynoldapi::HeaderFooter::get_Text).isEmpty()) {
         Finding found = page;
         found.describe = [=] { return textOf(footer.get(), &vynoldapi::HeaderFooter::get_Text); };
-        found.remove = [=] { return footer->put_Text(nullptr); };
-        add(Footer, found);
+        add(Footer, found, [=] { return footer->put_Text(nullptr); });
     }
 
     constexpr int Body = 2;
@@ -304,9 +305,8 @@ void KVSecurities::searchSlide(vynoldapi::_Slide *slide)
         if (FAILED(found.shape->get_TextFrame(frame.put())) || FAILED(frame->get_TextRange(text.put())))
             break;
         found.describe = [=] { return textOf(text.get(), &vynoldapi::TextRange::get_Text); };
-        found.remove = [=] { return text->put_Text(nullptr); };
         if (!found.describe().isEmpty())
-            add(UserNotes, found);
+            add(UserNotes, found, [=] { return text->put_Text(nullptr); });
         break;
     }
     searchShapes(partOf(slide, &vynoldapi::_Slide::get_Shapes).get(), page);
@@ -331,8 +331,7 @@ void KVSecurities::searchProperties(IUnknown *properties, Category category)
             continue;
         Finding found;
         found.describe = [=] { return textOf(property.get(), &oldapi::DocumentProperty::get_Name) + QStringLiteral(": ") + value().toQString(); };
-        found.remove = [=] { return property->Delete(); };
-        add(category, found);
+        add(category, found, [=] { return property->Delete(); });
     }
 }
 
@@ -364,10 +363,9 @@ HRESULT KVSecurities::Inspect()
     for (const QString &part : macroParts(content)) {
         Finding found;
         found.describe = [=] { return part.section(QLatin1Char('/'), -1); };
-        found.remove = [=] {
+        add(MacroCode, found, [=] {
             return change({ "Trouble", "Remove" }, [&](KPresentation *own) { return removeMacroPart(own, part); });
-        };
-        add(MacroCode, found);
+        });
     }
     searchProperties(partOf(deck, &vynoldapi::_Presentation::get_CustomDocumentProperties).get(), CustomProperty);
     searchProperties(partOf(deck, &vynoldapi::_Presentation::get_BuiltInDocumentProperties).get(), BuiltInProperty);

@@ -7,6 +7,7 @@
 #include "core/text/spelling/language_guess.h"
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/spelling/thesaurus.h"
+#include "core/text/words.h"
 #include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
@@ -15,7 +16,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QTextBoundaryFinder>
 
 using zbase::tv_stdptr;
 
@@ -218,22 +218,8 @@ class Segmentation : public KCoreObject<vynoldapi::TextSegmentation> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    HRESULT Words(BSTR text, VARIANT *result) override { return pieces(QTextBoundaryFinder::Word, bstrToQString(text), result); }
-    HRESULT Sentences(BSTR text, VARIANT *result) override { return pieces(QTextBoundaryFinder::Sentence, bstrToQString(text), result); }
-
-private:
-    /// Those with a letter or digit; blanks and signs between words are no words.
-    static HRESULT pieces(QTextBoundaryFinder::BoundaryType type, const QString &text, VARIANT *result)
-    {
-        QStringList found;
-        QTextBoundaryFinder finder(type, text);
-        for (int start = 0, end = finder.toNextBoundary(); end >= 0; start = end, end = finder.toNextBoundary()) {
-            const QString piece = text.mid(start, end - start).trimmed();
-            if (std::any_of(piece.begin(), piece.end(), [](QChar letter) { return letter.isLetterOrNumber(); }))
-                found.append(piece);
-        }
-        return listOf(found, result);
-    }
+    HRESULT Words(BSTR text, VARIANT *result) override { return listOf(wordsOf(bstrToQString(text)), result); }
+    HRESULT Sentences(BSTR text, VARIANT *result) override { return listOf(sentencesOf(bstrToQString(text)), result); }
 };
 
 }

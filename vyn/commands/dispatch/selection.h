@@ -44,7 +44,8 @@ IKVynView *view();
 int activePaneKind();
 /// The active view shows a master or layout.
 bool isAmongMasters();
-/// The slide, layout or master that the active view shows.
+/// The slide, layout or master that the active view shows. That of another window, or the one that a running show is at, tells
+/// IKSelectionInfo::GetDisplayedSlide (vyn/api/interfaces/selection.h).
 zbase::tv_stdptr<ISlideBase> slide();
 /// Where new objects belong: the same, but in the view of notes pages the notes page.
 zbase::tv_stdptr<ISlideBase> page();

@@ -84,7 +84,7 @@ TEST_F(TableCommands, whatIsTypedAfterInsertingGoesIntoTheNewCells)
     for (int row = 0; row < 4; ++row) {
         const auto *frame = table->cellAt(row, 1)->textFrame();
         const auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-        EXPECT_EQ(row == 2 ? "x" : "", text ? const_cast<KTextStreamBase *>(text)->text().trimmed().toStdString() : std::string()) << row;
+        EXPECT_EQ(row == 2 ? "x" : "", text ? text->text().trimmed().toStdString() : std::string()) << row;
     }
 }
 

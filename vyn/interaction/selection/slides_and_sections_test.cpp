@@ -1,5 +1,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/layer/drop_target.h"
+#include "core/paint/painter_ext.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/registration.h"
@@ -130,6 +131,17 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     use(SorterView);
     click(3);
     EXPECT_EQ(key(KeyDownArrow, ShiftKey), "3: 3 4 5");
+}
+
+TEST_F(InteractionTest, allSectionsMayGoBeforeTheirPaneIsArrangedAnew)
+{
+    divide();
+    pane->SetClientSize(200, 601);
+    zbase::tv_stdptr<ISections> sections;
+    presentation->coreDocument()->getSections(sections.put());
+    sections->clear();
+    zpt::ImagePainter painter(200, 601);
+    EXPECT_EQ(S_OK, pane->agent()->Paint(&painter));
 }
 
 TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)

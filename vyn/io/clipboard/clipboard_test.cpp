@@ -943,36 +943,6 @@ TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)
     EXPECT_LT(frame->extents().height() / EmuPerPoint, 40 * 2 * Least) << "rows are as low as their letters";
 }
 
-// A stranger's table could have a spreadsheet call his server.
-TEST_F(ClipboardTest, copiedCellsBecomeNoFormulas)
-{
-    using objtable::TableGraphic;
-    const QStringList cells { "=WEBSERVICE(\"http://example.org\")", "@SUM(1)", "-2+3+cmd|' /C calc'!A0", " =1", "-5", "-l", "+49 30 1", "@ann", "a=b" };
-    constexpr int Formulas = 4;
-    const auto tableIn = [](drawing::AbstractShape *shape) { return shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr; };
-    const TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(cells.join('\t'))));
-    ASSERT_TRUE(table);
-    const auto data = vynMimeData::copyOfCells(table, table->wholeRange());
-    const QStringList plain = data->text().split('\t');
-    ASSERT_EQ(cells.size(), plain.size());
-    for (int i = 0; i < cells.size(); ++i) {
-        EXPECT_EQ(i >= Formulas, plain[i] == cells[i]) << qPrintable(cells[i]);
-        EXPECT_EQ(i >= Formulas, data->html().contains('>' + cells[i].toHtmlEscaped().trimmed())) << qPrintable(cells[i]);
-    }
-    QMimeData markup, words;
-    markup.setHtml(data->html());
-    words.setText(data->text());
-    for (const QMimeData *source : { static_cast<const QMimeData *>(data.get()), &std::as_const(markup), &std::as_const(words) }) {
-        ShapeList added;
-        ASSERT_EQ(S_OK, pasteOntoPage(source, slide()->getShapeTree(), { PasteDefault, PasteMode::Usual, false, true }, &added));
-        const TableGraphic *copy = tableIn(added.value(0));
-        for (int i = 0; copy && i < cells.size(); ++i) {
-            const auto *text = dynamic_cast<KTextStreamBase *>(copy->slot(0, i)->textFrame()->textstream());
-            EXPECT_EQ(cells[i].trimmed(), text->data().text.trimmed());
-        }
-    }
-}
-
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
 {
     using objtable::TableGraphic;

@@ -207,14 +207,13 @@ void Walk::shape(AbstractShape *shape)
 
 void Walk::page(ISlideBase *page, int number)
 {
-    constexpr int LastOldTransition = 0xF15;
     m_number = number;
     m_theme = page->getThemeAgent();
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i)
         shape(tree->childAt(i));
     m_shape = nullptr;
-    note(Transition, slideTransition(page).effect > LastOldTransition);
+    note(Transition, slideTransition(page).effect > TransitionEffect::LastInOldFiles);
     const auto isChanged = [this](const AbstractShape *shape) { return m_changed.count(shape) != 0; };
     note(Animation, KAnimCompatibilityHelper::hasP14Anim(page) || KAnimCompatibilityHelper::needExportAnimation12(page, isChanged));
 }

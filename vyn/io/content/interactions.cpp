@@ -11,21 +11,20 @@
 
 using zbase::tv_stdptr;
 
-enum Code { Nothing, Macro, Program, Jump, Link, ObjectVerb, Medium, CustomShow }; ///< the numbers of old files
+enum Code { Nothing, Macro, Program, Jump, Link, ObjectVerb, Medium, Show }; ///< the numbers of old files
 
 static int actionCode(int action)
 {
-    constexpr int codes[] = { Nothing, Jump, Jump, Jump, Jump, Jump, Jump, Link, Macro, Program, CustomShow, ObjectVerb, Medium };
+    constexpr int codes[] = { Nothing, Jump, Jump, Jump, Jump, Jump, Jump, Link, Macro, Program, Show, ObjectVerb, Medium };
     return action >= 0 && action < int(std::size(codes)) ? codes[action] : Nothing;
 }
 
 static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, KAttributes &list)
 {
-    constexpr int LastJump = 6;
     const int action = setting->GetAction();
     int code = actionCode(action);
-    const QString show = code == CustomShow ? toQString(setting->GetSlideShowName()) : QString();
-    if (code == CustomShow && !customShowNames(env.presentation()).contains(show))
+    const QString show = code == Show ? toQString(setting->GetSlideShowName()) : QString();
+    if (code == Show && !customShowNames(env.presentation()).contains(show))
         code = Nothing;
     list.addInt(content::ActionCode, code);
     tv_stdptr<IKExObjAtom> sound;
@@ -33,12 +32,12 @@ static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, K
         list.addInt(content::Index, env.registerMedia(sound.get()));
     list.addBool(content::ActionAnimates, setting->GetAnimateAction()).addBool(content::ActionStopsSound, setting->GetStopSound());
     list.addBool(content::ActionReturns, setting->GetShowAndReturn());
-    if (action >= 1 && action <= LastJump)
+    if (action >= NextSlide && action <= EndShow)
         list.addInt(content::ActionJump, action);
     // Settings remember what people chose before; files tell only what the click does now.
     if ((code == Macro || code == Program) && setting->GetRun())
         list.addString(content::ActionText, toQString(setting->GetRun()));
-    if (code == CustomShow)
+    if (code == Show)
         list.addString(content::Name, show);
     if (setting->GetActionVerb())
         list.addInt(content::ActionVerb, toQString(setting->GetActionVerb()).toInt());

@@ -109,9 +109,8 @@ void KPageSource::writeTransitionAttributes(ISlideBase *page, KAttributes &list)
 /// Where old files can't say which it is, or how long it takes.
 void KPageSource::writeLaterTransition(ISlideBase *page)
 {
-    constexpr int LastOldEffect = 0xF15;
     const KEzuSlideTransition transition = slideTransition(page);
-    if (transition.effect > LastOldEffect || transition.duration >= 0)
+    if (transition.effect > TransitionEffect::LastInOldFiles || transition.duration >= 0)
         writePiece(m_out, content::KeptTransition, page, PresentationPiece::Transition);
 }
 

@@ -11,6 +11,7 @@
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPointer>
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
@@ -259,6 +260,21 @@ TEST(IOScheduler, peopleStopWhatTakesLong)
     EXPECT_EQ(S_OK, waitFor(QStringLiteral("Server"), [] { return true; }));
     EXPECT_EQ(S_OK, reach({ QCoreApplication::applicationFilePath(), QStringLiteral("/nowhere/at/all") }));
     EXPECT_FALSE(KIOScheduler::isWaiting());
+}
+
+// The box went with its window, and was deleted once more.
+TEST(IOScheduler, aWindowMayGoWhileItWaits)
+{
+    const QPointer<QWidget> window(new QWidget);
+    window->show();
+    window->activateWindow();
+    QCoreApplication::processEvents();
+    const auto isThere = [&] {
+        if (QApplication::activeModalWidget())
+            delete window;
+        return !window;
+    };
+    EXPECT_EQ(S_OK, waitFor(QStringLiteral("Server"), isThere));
 }
 
 // After a paste or Ctrl+S people write on, and a whole line went with the box that came up meanwhile.

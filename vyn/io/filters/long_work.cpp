@@ -153,12 +153,13 @@ private:
 struct ShownBox {
     ShownBox(const QString &title, const std::function<void()> &cancel)
         : early([this] { return window && window->isSeen(); })
-        , window(std::make_unique<WaitBox>(title, cancel))
+        , window(new WaitBox(title, cancel))
     {
         window->show();
     }
+    ~ShownBox() { delete window; }
     const EarlyInput early;
-    std::unique_ptr<WaitBox> window;
+    QPointer<WaitBox> window; ///< goes with the window below it, if that is closed meanwhile
 };
 
 }
@@ -176,7 +177,7 @@ void waitWithBox(const QString &title, const std::function<bool()> &isThere, con
         const ShownBox box(title, cancel);
         QTimer timer;
         QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
-            if (progress)
+            if (progress && box.window)
                 box.window->setProgress(progress().first, progress().second);
         });
         for (timer.start(Look); !isThere();)

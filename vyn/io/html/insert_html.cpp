@@ -9,7 +9,6 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/io/clipboard/cell_text.h"
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/presentation.h"
@@ -31,7 +30,6 @@ using zbase::tv_stdptr;
 /// Makes the characters lead to an address.
 static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const HtmlFont &said)
 {
-    constexpr int OpensLink = 7;
     auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
     tv_stdptr<IKActionSettingsImpl> actions;
     tv_stdptr<IKActionSettingImpl> click;
@@ -46,7 +44,7 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const Ht
         link->SetScreenTip(wstr(said.linkTip));
     if (said.linkLooksLikeText)
         link->SetHlinkColor(zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::PlaceholderColor)))).get());
-    click->SetAction(OpensLink);
+    click->SetAction(OpenLink);
     click->SetHyperlink(link.get());
     font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
 }
@@ -174,11 +172,10 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
             const int length = text->GetLength();
-            const QString words = withoutCellSigns(run.text);
-            const int granted = PasteLimit::granted(words);
+            const int granted = PasteLimit::granted(run.text);
             if (!granted)
                 continue;
-            if (FAILED(text->InsertTextEx(position, 0, wstr(words), granted, around.get(), 0)))
+            if (FAILED(text->InsertTextEx(position, 0, wstr(run.text), granted, around.get(), 0)))
                 return -1;
             const TxBeanGCPRange range { position, text->GetLength() - length };
             position = range.end();

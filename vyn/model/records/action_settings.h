@@ -4,10 +4,30 @@
 struct IKExObjAtom;
 struct IKHyperlink;
 
+/// What a click does, by the numbers of scripts and files.
+enum ShowAction : int {
+    NoAction = 0,
+    NextSlide = 1,
+    PreviousSlide,
+    FirstSlide,
+    LastSlide,
+    LastSlideViewed,
+    EndShow,
+    OpenLink,
+    RunMacro,
+    RunProgram,
+    CustomShow,
+    RunVerb,
+    PlayMedium
+};
+
+/// The kinds of links that old files tell apart.
+enum LinkKind : int { ToFirstSlide = 6, ToSlide = 7, ToWeb = 8, ToPresentation = 9, ToFile = 10, NoLinkKind = 255 };
+
 /// What happens when somebody clicks a shape in the show, or moves the mouse over it. Texts are the record's own
 /// characters; null when not set.
 struct IKActionSettingImpl : IUnknown {
-    /// By the automation's list of actions; -1: none yet.
+    /// A ShowAction; -1: none yet.
     virtual int GetAction() = 0;
     virtual HRESULT SetAction(int action) = 0;
     virtual const WCHAR *GetActionVerb() = 0;

@@ -67,7 +67,10 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     KTransactionTool *history = presentation->getDataLayer()->transactionTool();
     KTransToolGuard step(history && history->isRecording() ? history : nullptr, QString());
     step.done = 1;
-    const auto isStopped = [&] { return goesOn && !goesOn() && !(step.done = 0); };
+    const auto isStopped = [&] {
+        step.done = !goesOn || goesOn();
+        return !step.done;
+    };
     if (history && history->returnTo(nameOf(size)))
         return S_OK;
     if (start == Start::BeforeOtherSizes && history && history->returnToOrigin())
@@ -108,8 +111,10 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i) {
-        const KeptFollowers followers;
-        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
+        {
+            const KeptFollowers followers;
+            scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i), masters);
+        }
         if (isStopped())
             return S_FALSE;
     }

@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/text/words.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -16,7 +17,6 @@
 
 #include <QCryptographicHash>
 #include <QHash>
-#include <QRegularExpression>
 #include <QSet>
 #include <QUrl>
 
@@ -171,28 +171,22 @@ static QSet<QString> contentOf(ISlide *slide)
     return content;
 }
 
-static QStringList wordsIn(const QString &text)
-{
-    static const QRegularExpression gap(QStringLiteral("\\W+"), QRegularExpression::UseUnicodePropertiesOption);
-    return text.toCaseFolded().split(gap, Qt::SkipEmptyParts);
-}
-
 /// Many slides of strangers are called "Overview", too: the newer version has half of the other words still.
 static bool hasSimilarWords(ISlide *older, ISlide *newer)
 {
-    const auto wordsOf = [](ISlide *slide) {
+    const auto bodyWordsOf = [](ISlide *slide) {
         QSet<QString> words;
         const QString title = getSlideTitleText(slide);
         for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
             const QString text = shapeText(shape);
-            const QStringList all = text.simplified() == title.simplified() ? QStringList() : wordsIn(text);
+            const QStringList all = text.simplified() == title.simplified() ? QStringList() : wordsOf(text.toCaseFolded());
             for (const QString &word : all)
                 words.insert(word);
         }
         return words;
     };
-    const QSet<QString> own = wordsOf(older);
-    return 2 * QSet<QString>(own).intersect(wordsOf(newer)).size() >= own.size();
+    const QSet<QString> own = bodyWordsOf(older);
+    return 2 * QSet<QString>(own).intersect(bodyWordsOf(newer)).size() >= own.size();
 }
 
 /// What shapes say at their places, as a whole or word by word.
@@ -204,7 +198,7 @@ static QSet<QString> partsOf(ISlide *slide, Parts kind)
     for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; })) {
         const QPointF center = drawing::placeOf(*shape).center() / EmuPerPoint; // files round it
         const QString place = QStringLiteral("%1 %2 ").arg(qRound(center.x())).arg(qRound(center.y())), text = shapeText(shape);
-        for (const QString &part : kind == Parts::Texts || text.isEmpty() ? QStringList(text) : wordsIn(text))
+        for (const QString &part : kind == Parts::Texts || text.isEmpty() ? QStringList(text) : wordsOf(text.toCaseFolded()))
             parts << place + part;
     }
     return parts;

@@ -37,7 +37,6 @@ public:
     }
 
 private:
-    /// Nobody would see the format here.
     bool cannotPaste() const
     {
         const int view = m_layerControl->getContext()->getLayoutType();
@@ -79,17 +78,11 @@ VynTextFrameControl::Parts &VynTextFrameControl::parts()
     return parts;
 }
 
-template <class Made, class... Arguments> static Made *made(Made *(*maker)(Arguments...), Made *(*otherwise)())
-{
-    return maker ? maker() : otherwise();
-}
-
 HRESULT VynTextFrameControl::initUilControl()
 {
     if (m_editFilter)
         return S_OK;
-    const auto painter = adoptPtr(made<KTextFormatPainter>(parts().formatPainter,
-        [] { return static_cast<KTextFormatPainter *>(KComObject<VynTextFormatPainter>::create()); }));
+    const auto painter = adoptPtr(KComObject<VynTextFormatPainter>::create());
     painter->Init(this);
     getUilControl()->PushHookFilterUil(painter.get());
     const auto filter = adoptPtr(createEditFilter());

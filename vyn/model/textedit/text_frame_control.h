@@ -3,17 +3,14 @@
 #include "core/text/text_frame_control.h"
 #include "vyn/model/textedit/text_edit_filter.h"
 
-class KTextFormatPainter;
-
 /// The input side of a slide's text in one pane.
 class VynTextFrameControl : public drawing::TextFrameControl {
 public:
     using TextFrameControl::TextFrameControl;
 
-    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference; a null
-    /// maker leaves it to the text engine.
+    /// What lies above the models and takes part in editing. Without one of them the text engine does that part.
     struct Parts {
-        KTextFormatPainter *(*formatPainter)() = nullptr;
+        /// With one reference for the caller.
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
         /// The editor of an outline, ready to work.
         HRESULT (*outlineEditor)(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out) = nullptr;

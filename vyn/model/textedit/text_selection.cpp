@@ -23,4 +23,3 @@ HRESULT VynTextSelection::SetTextFont(IKTextFont *font, int a, int b, int c)
     const HRESULT hr = useTypingFont() ? TextSelection::SetTextFont(font, a, b, c) : KTextRangeBase::SetTextFont(font, a, b, c);
     return hr == S_FALSE ? S_OK : hr;
 }
-

@@ -37,7 +37,7 @@ bool KVynTxFilterHelper::indentsByTab() const
 
 bool KVynTxFilterHelper::filterKeyCode(ULONG key, ZAV_ShiftState shift)
 {
-    // It goes on to the next placeholder.
+    // Ctrl+Enter goes on to the next placeholder.
     return key == KeyEnter && shift & CtrlKey;
 }
 
@@ -68,7 +68,7 @@ HRESULT KVynTxFilterHelper::_TypeTab(int force)
         return S_OK;
     if (!isTitle())
         return KTxFilterHelper::_TypeTab(force);
-    // Titles have no levels. A selected title is not overwritten by a key that people take for one.
+    // Titles have no levels, but people press Tab for one: a selected title stays.
     const TxBeanGCPRange range = selection()->range();
     if (range.length && range.start == paragraphAt(range.start).start)
         return S_OK;

@@ -4,7 +4,8 @@
 
 #include <functional>
 
-/// What keys do in slide text beyond the common: a title stays one paragraph, and Tab means levels or indents.
+/// What keys do in slide text beyond the common: a title stays one paragraph, Tab means levels or indents, and equations are built
+/// while they are typed.
 class KVynTxFilterHelper : public KTxFilterHelper {
 public:
     /// insert gets a text and a position, and answers how many characters came in; negative: none could. So does this.
@@ -52,7 +53,7 @@ private:
     int m_pressedFrom = -1; ///< unbuiltMath() when the button went down
 };
 
-/// The notes below a slide.
+/// The notes below a slide. A click with Ctrl, which adds shapes to the selection elsewhere, does nothing there.
 class KNotesPageTxFilterHelper : public KVynTxFilterHelper {
 public:
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;

@@ -58,5 +58,5 @@ HRESULT VynNotespageTextFrameVisual::createTextFilterHelper(IKTextHost *host, IK
 VynTextFrameVisual::Prompt VynNotespageTextFrameVisual::prompt() const
 {
     const bool canEdit = getContext()->getLayoutType() != PresenterNotesView;
-    return { QString::fromUtf16(canEdit ? NamedText("Click to add notes").characters() : NamedText("No Notes").characters()) };
+    return { NamedText(canEdit ? "Click to add notes" : "No Notes").text() };
 }

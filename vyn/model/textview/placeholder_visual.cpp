@@ -20,9 +20,7 @@
 
 #include <QScopedValueRollback>
 
-#include <cmath>
-
-/// Panes in which nobody fills placeholders in.
+/// Empty placeholders don't exist there.
 static bool showsFinishedSlides(int view)
 {
     switch (view) {
@@ -39,6 +37,12 @@ static bool showsFinishedSlides(int view)
     }
 }
 
+/// Empty placeholders say there what belongs into them.
+static bool showsPrompts(int view)
+{
+    return view != ImageView && !showsFinishedSlides(view);
+}
+
 VynIndividualShape *PlaceholderVisual::shape() const
 {
     return static_cast<VynIndividualShape *>(getTextFrame()->getParent());
@@ -48,15 +52,13 @@ bool PlaceholderVisual::needDrawDashFrame() const
 {
     const int view = getContext()->getLayoutType();
     switch (view) {
-    case ImageView:
-        return false;
     case MasterThumbnailsView:
     case MasterView:
     case HandoutMasterView:
     case NotesMasterView:
         return true;
     default:
-        return !showsFinishedSlides(view) && !hasText();
+        return showsPrompts(view) && !hasText();
     }
 }
 
@@ -121,8 +123,7 @@ static QString blankPresentationPrompt(ISlideBase *page, PlaceholderType type)
     auto *slide = dynamic_cast<ISlide *>(page);
     if (beautify::SlideTags(slide).value("ZAV_WM_SLIDE_SUBTYPE") != "defaultBlank")
         return {};
-    return QString::fromUtf16(type == PlaceholderCenterTitle
-            ? NamedText("Click to enter title").characters() : NamedText("Click to enter subtitle").characters());
+    return NamedText(type == PlaceholderCenterTitle ? "Click to enter title" : "Click to enter subtitle").text();
 }
 
 static QString firstLine(AbstractTextStream *stream)
@@ -148,8 +149,7 @@ VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
 {
     if (m_isOnNewSlide)
         return { shape()->placeholderValue().hasCustomPrompt() ? firstLine(getTextFrame()->textstream()) : placeholderPromptText(shape()->placeholderType(), false), nullptr, PromptColor };
-    const int view = getContext()->getLayoutType();
-    if (view == ImageView || showsFinishedSlides(view))
+    if (!showsPrompts(getContext()->getLayoutType()))
         return {};
     Prompt prompt;
     ISlideBase *page = shape()->getSlideBase();
@@ -203,8 +203,7 @@ void PlaceholderVisual::drawIcons(zpt::PainterExt *painter)
 
 HRESULT PlaceholderVisual::draw(zpt::PainterExt *painter, DrawContent *content)
 {
-    const int view = getContext()->getLayoutType();
-    if (!hasText() && view != ImageView && !showsFinishedSlides(view))
+    if (!hasText() && showsPrompts(getContext()->getLayoutType()))
         drawIcons(painter);
     return VynTextFrameVisual::draw(painter, content);
 }

@@ -71,9 +71,8 @@ VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const
     ISlideBase *slide = frame->getSlideBase();
     if (slide && slide->isMasterKind())
         return {};
-    const WCHAR *text = type == TextBoxType::Title ? NamedText("Type title here").characters()
-        : type == TextBoxType::Subtitle ? NamedText("Type subtitle here").characters() : NamedText("Type text here").characters();
-    return { QString::fromUtf16(text), nullptr, PromptColor };
+    const NamedText text = type == TextBoxType::Title ? "Type title here" : type == TextBoxType::Subtitle ? "Type subtitle here" : "Type text here";
+    return { text.text(), nullptr, PromptColor };
 }
 
 /// Lays prompts out like the text whose formats they take.

@@ -19,8 +19,8 @@ public:
     bool _CanChangeLineSpacing() override { return !_IsTitleHeader(); }
     double _GetMinFontScale() override;
 
-    /// TxScrollCode. Without an amount it moves by whole lines; a line at the top has its room before it. The thumb
-    /// goes to the line at the amount. delta: how far the text went up; offset: where it is now, 0 or less.
+    /// code: a TxScrollCode. Steps go by whole lines or pages, or by the amount where one is given; the thumb goes to the line
+    /// at the height of the amount. All in twips. delta: how far the text went up; offset: where it is now, 0 or less.
     HRESULT OnTxScroll(int code, int amount, int *delta, int *offset);
 
     /// Twips. NotHandled until the text was laid out.

@@ -1,7 +1,8 @@
 // Texts that are longer than their frame scroll inside it by whole lines.
+#include "vyn/model/textview/text_view_hit.h"
+
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
-#include "vyn/model/textview/text_view_hit.h"
 
 namespace {
 

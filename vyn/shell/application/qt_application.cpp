@@ -1,6 +1,7 @@
 #include "vyn/shell/application/qt_application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/application/startup.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/taskpane/core_task_panes.h"

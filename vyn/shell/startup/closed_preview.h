@@ -1,6 +1,7 @@
 #pragma once
-#include <vector>
 
-/// The command line as it is meant, ended by null. "--preview FILE PICTURE SIZE" shuts the process into a closed room and becomes
-/// that of the script which paints. Before anything else runs.
-std::vector<char *> commandLine(int argc, char **argv);
+class QString;
+
+/// From here on the process sees only that file and the program, and writes only into the folder of the picture. Before anything
+/// else runs.
+void shutInForPreview(const QString &file, const QString &picture);

@@ -1,11 +1,16 @@
 #include "vyn/shell/startup/command_line.h"
 
 #include "core/runtime/dirs.h"
+#include "vyn/shell/startup/closed_preview.h"
 
 #include <QByteArray>
-#include <QString>
+#include <QFile>
 
+#include <algorithm>
 #include <cstdio>
+#include <deque>
+
+#include <sys/stat.h>
 
 namespace {
 
@@ -39,6 +44,29 @@ bool hasDisplay()
     return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
 }
 
+}
+
+/// Whoever starts "vyn *" in a stranger's folder means its files, also those that are called like an option of ours or of the toolkit.
+static char *withFileAsFile(char *word)
+{
+    static std::deque<QByteArray> kept;
+    struct stat facts {};
+    return *word != '-' || ::lstat(word, &facts) ? word : kept.emplace_back(QByteArray(word).prepend("./")).data();
+}
+
+std::vector<char *> commandLine(int argc, char **argv)
+{
+    constexpr int Words = 5;
+    std::vector<char *> words(argv, argv + argc);
+    std::transform(words.begin(), words.end(), words.begin(), withFileAsFile);
+    if (argc == Words && qstrcmp(words[1], "--preview") == 0) {
+        static QByteArray option = "--script", script = QFile::encodeName(zrt::dirs::resources() + QLatin1String("/thumbnail.js"));
+        shutInForPreview(QFile::decodeName(argv[2]), QFile::decodeName(argv[3]));
+        words[1] = option.data();
+        words.insert(words.begin() + 2, script.data());
+    }
+    words.push_back(nullptr);
+    return words;
 }
 
 bool answerCommandLine(int argc, char **argv, int *exitCode)

@@ -1,8 +1,6 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/base/files.h"
-#include "core/base/strings.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -74,9 +72,8 @@ static void report(const CrashRecord &crash)
 /// Of a document: the latest backup, older ones, and the file itself.
 static QStringList waysBack(const QString &path)
 {
-    QString document;
+    const QString document = backup::documentOf(path);
     QStringList ways { path };
-    _zav_DecodeBackupFileName(wstr(path), &document);
     for (const QString &folder : backup::folders()) {
         for (const backup::Copy &copy : backup::findAll(folder)) {
             if (copy.document == document && copy.path != path)
@@ -125,10 +122,8 @@ void offerLostWork(KVApplication *application)
     }
     QStringList names;
     for (const QString &path : lost) {
-        QString document;
-        _zav_DecodeBackupFileName(wstr(path), &document);
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
-        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(document).fileName(), time));
+        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(backup::documentOf(path)).fileName(), time));
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
                                 "Recover them?");

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/splash.h"
+#include "core/app/application/startup.h"
 #include "core/app/style/skin.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"

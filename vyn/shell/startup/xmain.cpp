@@ -1,5 +1,6 @@
 // The whole life of the program as a process.
 #include "core/app/application/application.h"
+#include "core/app/application/startup.h"
 #include "core/app/application/turn_watch.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
@@ -32,7 +33,6 @@
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
-#include "vyn/shell/startup/closed_preview.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/exit_watcher.h"
@@ -65,9 +65,9 @@
 namespace {
 
 /// Ends the process when shutting down hangs: nobody should need a task manager to get rid of a closed program.
-class ExitWatch {
+class ShutdownLimit {
 public:
-    explicit ExitWatch(int exitCode)
+    explicit ShutdownLimit(int exitCode)
         : m_thread([this, exitCode] {
             std::unique_lock<std::mutex> lock(m_mutex);
             if (!m_ended.wait_for(lock, std::chrono::seconds(3), [this] { return m_done; }))
@@ -75,7 +75,7 @@ public:
         })
     {
     }
-    ~ExitWatch()
+    ~ShutdownLimit()
     {
         {
             const std::lock_guard<std::mutex> lock(m_mutex);
@@ -115,7 +115,7 @@ private:
     inline static QtMessageHandler s_tell = nullptr;
 };
 
-std::future<void> s_watch; ///< looks for runs that ended badly
+std::future<void> s_lookAtFormerRuns;
 
 /// Whoever sees a show sees nothing else.
 bool isShowing()
@@ -229,13 +229,8 @@ int run(KxVynApplication &application)
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
-    ViewTools::get().shapeFilters.push_back(createObjectOpener);
-    ViewTools::get().shapeFilters.push_back(createChartOpener);
-    ViewTools::get().shapeFilters.push_back(createTableDrawing);
-    ViewTools::get().shapeFilters.push_back(createVirtualDiagramFilter);
-    ViewTools::get().shapeFilters.push_back(createShapePicker);
-    ViewTools::get().shapeFilters.push_back(createMediaCovers);
-    ViewTools::get().shapeFilters.push_back(createInkDrawing);
+    ViewTools::get().shapeFilters = { createObjectOpener, createChartOpener, createTableDrawing, createVirtualDiagramFilter, createShapePicker,
+        createMediaCovers, createInkDrawing };
     KVApplication::setFrameworkHosted(QCoreApplication::arguments().contains(QStringLiteral("--hosted")));
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
@@ -266,11 +261,10 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
-    s_watch = exceptExitWatch(VynProduct);
+    s_lookAtFormerRuns = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     const CrashRescue rescue;
-    // Not only films are made that way.
-    if (const QString folder = application.startupInfo()->getFilm(); !folder.isEmpty())
+    if (const QString folder = application.startupInfo()->jobFolder(); !folder.isEmpty())
         return runCopyJob(folder);
     if (application.startupInfo()->fileWork() != KxStartup::OpensFiles)
         return workOnFiles(*application.startupInfo());
@@ -312,15 +306,15 @@ extern "C" int runVyn(int argc, char **argv)
         exitCode = run(*application);
         stopPlayerMon();
 
-        const ExitWatch watch(exitCode);
+        const ShutdownLimit limit(exitCode);
         _zav_SetProcessStage(StageShuttingDown);
         zrt::setProblemObserver(nullptr);
         application->setDispatch(nullptr);
         application->cleanUpMainWindow();
         application->setCoreApplication(nullptr);
         TVGetCoreGlobalEntry()->Terminate();
-        if (s_watch.valid()) {
-            s_watch.wait();
+        if (s_lookAtFormerRuns.valid()) {
+            s_lookAtFormerRuns.wait();
             forgetRun(VynProduct);
         }
         application->startupInfo()->term();

@@ -1,5 +1,5 @@
 #include "core/api/adv_api.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"

@@ -1,5 +1,4 @@
 // How much of ribbon, tabs and panes the main window shows around a document.
-#include "core/app/command/command_factory.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/taskpane/task_pane.h"

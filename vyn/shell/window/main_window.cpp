@@ -3,7 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_bars.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/ribbon.h"

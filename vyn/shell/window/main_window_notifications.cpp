@@ -1,7 +1,7 @@
 // What the core tells the main window, and asks of it.
 #include "core/api/enums.h"
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/notify_records.h"

@@ -1,5 +1,5 @@
 // What blind people hear of the whole window.
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon.h"

@@ -1,6 +1,6 @@
 #include "vyn/shell/window/start_page.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/skin.h"

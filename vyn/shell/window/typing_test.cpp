@@ -1,13 +1,11 @@
 // What people type goes to what they began it for, and nothing moves below a hand that only clicks.
 #include "core/app/command/command_widgets.h"
 #include "core/base/units.h"
-#include "core/chart/chart_cells.h"
-#include "core/chart/chart_layer.h"
-#include "core/chart/chart_view.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
-#include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_edit_filter.h"
@@ -19,7 +17,6 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
-#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
@@ -30,7 +27,6 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/painting/comment_markers.h"
 
-#include <QBuffer>
 #include <QDebug>
 #include <QDialog>
 #include <QClipboard>
@@ -38,7 +34,6 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
-#include <QTableView>
 #include <QTextEdit>
 #include <QThread>
 #include <QTimer>
@@ -189,107 +184,6 @@ TEST_F(TypingTest, wordsOfADiagramAreAStepOfItsOwnDeck)
     EXPECT_EQ(0, opened->undo().GetUndoCount());
     second->undo().Undo(0, 1);
     EXPECT_EQ(steps, second->undo().GetUndoCount());
-}
-
-struct ChartDataTest : TypingTest {
-    ChartDataTest()
-    {
-        charts::insert({ chart::ColumnClustered, {} });
-        charts::editData();
-        settle();
-        cells = window->findChild<QTableView *>();
-        choose(1, 1);
-    }
-    void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
-    QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
-    QTableView *cells;
-};
-
-TEST_F(ChartDataTest, composedNumbersArriveWhole)
-{
-    ASSERT_EQ(cells, QApplication::focusWidget());
-    for (const char *digit : { "7", "7", "7" })
-        method.add(digit);
-    method.accept();
-    method.add("5"); // the editor goes on
-    method.accept();
-    type(Qt::Key_Return);
-    EXPECT_EQ("7775", at(1, 1));
-}
-
-// It went into the cell below, which people saw last.
-TEST_F(ChartDataTest, theResultOfAFormulaStaysInItsCell)
-{
-    const QString value = at(1, 1), below = at(2, 1), beside = at(1, 2);
-    for (const int way : { Qt::Key_Return, Qt::Key_Tab }) {
-        choose(1, 1);
-        type("=SUM(B3:B5");
-        type(way);
-        settle();
-        EXPECT_EQ(value, at(1, 1)) << way;
-        type("99");
-        type(Qt::Key_Return);
-        EXPECT_EQ("99", at(1, 1)) << way;
-        EXPECT_EQ(below, at(2, 1)) << way;
-        EXPECT_EQ(beside, at(1, 2)) << way;
-        second->undo().Undo(0, 1);
-        wait(250);
-    }
-}
-
-TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
-{
-    charts::changeData(charts::withCells(), "Filter", [](chart::Node &root, chart::Workbook &book) {
-        const auto old = opc::Package::fromBytes(book.write());
-        QByteArray file;
-        QBuffer buffer(&file);
-        buffer.open(QIODevice::WriteOnly);
-        opc::PackageWriter writer(&buffer);
-        for (const QString &part : old->partNames()) {
-            if (part.endsWith(QLatin1String(".rels")) || part == QLatin1String("[Content_Types].xml"))
-                continue;
-            writer.add(part, old->contentType(part), old->read(part).replace("<row r=\"2\">", "<row r=\"2\" hidden=\"1\">"));
-            writer.setRelationships(part, old->relationships(part));
-        }
-        writer.setRelationships(QString(), old->relationships(QString()));
-        ASSERT_TRUE(writer.finish() && book.read(file));
-        refreshValues(root, book);
-    });
-    wait(250);
-    ASSERT_TRUE(cells->isRowHidden(1));
-    choose(0, 0);
-    QApplication::clipboard()->setText(QStringLiteral("Month\tDues\nMay\t5\nJune\t6\n"));
-    type(Qt::Key_V, Qt::ControlModifier);
-    settle();
-    EXPECT_FALSE(cells->isRowHidden(1));
-    EXPECT_EQ("5", at(1, 1));
-    EXPECT_EQ(std::vector<double>({ 5, 6 }), chart::read(charts::shown()->toMarkup()).groups[0].series[0].values);
-}
-
-TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
-{
-    choose(0, 0);
-    cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 1) }, QItemSelectionModel::ClearAndSelect);
-    type(Qt::Key_F6);
-    QWidget *button = QApplication::focusWidget();
-    const QImage chosen = button->grab().toImage();
-    type(Qt::Key_Space);
-    settle();
-    const chart::Source shown = chart::read(charts::shown()->toMarkup());
-    EXPECT_EQ(1u, shown.groups[0].series.size());
-    EXPECT_EQ(2u, shown.groups[0].series[0].values.size());
-    type(Qt::Key_F6);
-    EXPECT_EQ(cells, QApplication::focusWidget());
-    EXPECT_TRUE(chosen != button->grab().toImage()) << "one sees where the keys are";
-}
-
-TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
-{
-    type("123");
-    pressTab(0);
-    pressTab(1);
-    wait(250);
-    EXPECT_EQ("123", at(1, 1));
 }
 
 TEST_F(TypingTest, equationsAreBuiltWhenPeopleLeaveThem)

@@ -76,9 +76,9 @@ static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
         made.slide = toQString(link->GetSubAddress());
         made.tip = toQString(link->GetScreenTip());
     }
-    if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
+    if (made.kind == RunProgram || made.kind == RunMacro)
         made.address = toQString(record->GetRun());
-    if (const QString own = made.kind == SlideAction::RunMacro ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
+    if (const QString own = made.kind == RunMacro ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
         made.address = own;
     made.show = toQString(record->GetSlideShowName());
     made.returns = record->GetShowAndReturn();
@@ -87,7 +87,7 @@ static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
 
 static bool doesSomething(const SlideAction &action)
 {
-    return action.kind != SlideAction::Nothing || action.sound.kind != KEzuSoundEffect::None;
+    return action.kind != NoAction || action.sound.kind != KEzuSoundEffect::None;
 }
 
 static void addWords(ISlideBase *page, const SlideTextActions &words, int pagesAbove, std::vector<SlideAction> &found)
@@ -102,8 +102,8 @@ static void addWords(ISlideBase *page, const SlideTextActions &words, int pagesA
         made.textOf = words.shape;
         made.paragraph = words.paragraph;
         made.pagesAbove = pagesAbove;
-        if (made.kind == SlideAction::Nothing && !(made.address + made.slide).isEmpty())
-            made.kind = SlideAction::OpenLink;
+        if (made.kind == NoAction && !(made.address + made.slide).isEmpty())
+            made.kind = OpenLink;
         if (doesSomething(made))
             found.push_back(made);
     }
@@ -137,7 +137,7 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         if (record)
             made = actionOf(record.get(), getSlideBase(shape));
         if (const QString macro = event == SlideAction::OnClick && !doesSomething(made) ? clickMacro(shape) : QString(); !macro.isEmpty()) {
-            made.kind = SlideAction::RunMacro;
+            made.kind = RunMacro;
             made.address = macro;
         }
         made.place = placeOfShape(shape);

@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/model/records/action_settings.h"
 
 #include <QPolygonF>
 #include <QString>
@@ -13,15 +14,12 @@ class AbstractShape;
 }
 struct ISlide;
 struct ISlideBase;
-struct ISlideBase;
 
 /// What happens at some place of a slide when somebody clicks there, or moves the mouse over it.
 struct SlideAction {
     enum Event { OnClick = 1, OnHover = 2 };
-    enum Kind { Nothing = 0, NextSlide, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, EndShow, OpenLink, RunMacro,
-        RunProgram, NamedShow, RunVerb, PlayMedia };
     QPolygonF place; ///< twips of the slide
-    int kind = Nothing;
+    int kind = NoAction; ///< a ShowAction
     QString address {}; ///< of a link or program: file, web or mail; or a macro's name
     QString slide {}; ///< where a link leads in the presentation, such as "257,3,Title"
     QString show {};

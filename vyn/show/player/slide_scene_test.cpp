@@ -107,7 +107,7 @@ TEST_F(SlideSceneTest, buttonsOfOtherProgramsRunTheirMacro)
     ASSERT_EQ(S_OK, setMacros(presentation->coreDocument(), QStringLiteral("function CommandButton1_Click() { }\n")));
     const std::vector<SlideAction> actions = slideActions(slide(), &generator);
     ASSERT_EQ(actions.size(), 1u);
-    EXPECT_EQ(actions[0].kind, SlideAction::RunMacro);
+    EXPECT_EQ(actions[0].kind, RunMacro);
     EXPECT_EQ(actions[0].address, "CommandButton1_Click");
 }
 
@@ -126,7 +126,7 @@ TEST_F(SlideSceneTest, shapesAndWordsRunTheMacroOfTheirOwnSlide)
     for (const auto &settings : { ofShape, ofWords }) {
         zbase::tv_stdptr<vynoldapi::ActionSetting> onClick;
         ASSERT_EQ(S_OK, settings->Item(SlideAction::OnClick, onClick.put()));
-        ASSERT_EQ(S_OK, onClick->put_Action(SlideAction::RunMacro));
+        ASSERT_EQ(S_OK, onClick->put_Action(RunMacro));
         ASSERT_EQ(S_OK, onClick->put_Run(zbase::tv_bstr("Hello").get()));
     }
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());

@@ -18,6 +18,8 @@ using namespace transition;
 
 namespace {
 
+using namespace TransitionEffect;
+
 // ---- Fades ----
 
 void fade(const Moment &m, int)
@@ -355,60 +357,65 @@ const std::vector<Family> &families()
     static const std::vector<int> sides { Left, Up, Right, Down }, both { Horizontal, Vertical }, one { 0 };
     static const std::vector<int> all { Left, Up, Right, Down, LeftUp, RightUp, LeftDown, RightDown };
     static const std::vector<Family> families {
-        { cutThroughBlack, nullptr, nullptr, TransitionEffect::CutThroughBlack, one },
-        { nullptr, blinds, nullptr, 769, both },
-        { nullptr, checker, nullptr, 1025, both },
-        { cover, nullptr, nullptr, 1281, all },
-        { nullptr, dissolve, nullptr, 1537, one },
-        { fadeThroughBlack, nullptr, nullptr, TransitionEffect::FadeThroughBlack, one },
-        { uncover, nullptr, nullptr, 2049, all },
-        { nullptr, randomBars, nullptr, 2305, both },
-        { nullptr, strips, nullptr, 2565, { LeftUp, RightUp, LeftDown, RightDown } },
-        { nullptr, wipe, nullptr, 2817, sides },
-        { nullptr, boxOut, nullptr, 3073, one },
-        { nullptr, boxIn, nullptr, 3074, one },
-        { nullptr, splitOut, nullptr, 3585, { Horizontal } },
-        { nullptr, splitIn, nullptr, 3586, { Horizontal } },
-        { nullptr, splitOut, nullptr, 3587, { Vertical } },
-        { nullptr, splitIn, nullptr, 3588, { Vertical } },
-        { nullptr, nullptr, circle, 3845, one },
-        { nullptr, nullptr, diamond, 3846, one },
-        { comb, nullptr, nullptr, 3847, both },
-        { fade, nullptr, nullptr, TransitionEffect::FadeSmoothly, one },
-        { newsflash, nullptr, nullptr, 3850, one },
-        { nullptr, plus, nullptr, 3851, one },
-        { push, nullptr, nullptr, 3852, { Down, Left, Right, Up } },
-        { nullptr, nullptr, wedge, 3856, one },
-        { nullptr, nullptr, wheel, 3857, { 1, 2, 3, 4, 8 } },
-        { nullptr, nullptr, wheelBackwards, 3862, { 1 } },
-        { nullptr, glitter, nullptr, 3863, sides },
-        { nullptr, nullptr, circle, 3867, { 0, 0, 0, 0, 0 } },
-        { nullptr, glitter, nullptr, 3872, { Left, Up, Right, Down, Left, Up, Right, Down } },
-        { passBy, nullptr, nullptr, 3880, { Left, Right, Left, Right } },
-        { doors, nullptr, nullptr, 3884, { Vertical, Horizontal } },
-        { window, nullptr, nullptr, 3886, { Vertical, Horizontal } },
-        { flyThrough, nullptr, nullptr, 3888, { In, Out, In, Out, In, Out } },
-        { reveal, nullptr, nullptr, 3894, { Left, Right } },
-        { revealThroughBlack, nullptr, nullptr, 3896, { Left, Right } },
-        { nullptr, dissolve, nullptr, 3898, one },
-        { passBy, nullptr, nullptr, 3899, { Left, Right } },
-        { flip, nullptr, nullptr, 3901, { Left, Right } },
-        { flip, nullptr, nullptr, 3905, { Left, Right } },
-        { flash, nullptr, nullptr, 3909, one },
-        { nullptr, randomBars, nullptr, 3910, { Vertical, Vertical } },
-        { nullptr, dissolve, nullptr, 3912, { 0, 0 } },
-        { cube, nullptr, nullptr, 3914, { Left, Up, Right, Down, Left, Up, Right, Down } },
-        { room, nullptr, nullptr, 3922, { Left, Up, Right, Down, Left, Up, Right, Down } },
-        { push, nullptr, nullptr, 3930, sides },
-        { fallOver, nullptr, nullptr, 3934, { Left, Right } },
-        { uncover, nullptr, nullptr, 3936, { Left, Right } },
-        { curtains, nullptr, nullptr, 3938, one },
-        { uncover, nullptr, nullptr, 3939, { Right, Left } },
-        { nullptr, dissolve, nullptr, 3941, { 0, 0, 0 } },
-        { peelOff, nullptr, nullptr, 3944, { Left, Right } },
-        { curlPage, nullptr, nullptr, 3946, { Left, Right } },
-        { turnPage, nullptr, nullptr, 3948, { Left, Right } },
-        { paperPlane, nullptr, nullptr, 3950, { Left, Right, Left, Right } },
+        { cutThroughBlack, nullptr, nullptr, CutThroughBlack, one },
+        { nullptr, blinds, nullptr, Blinds, both },
+        { nullptr, checker, nullptr, Checkerboard, both },
+        { cover, nullptr, nullptr, Cover, all },
+        { nullptr, dissolve, nullptr, Dissolve, one },
+        { fadeThroughBlack, nullptr, nullptr, FadeThroughBlack, one },
+        { uncover, nullptr, nullptr, Uncover, all },
+        { nullptr, randomBars, nullptr, RandomBars, both },
+        { nullptr, strips, nullptr, Strips, { LeftUp, RightUp, LeftDown, RightDown } },
+        { nullptr, wipe, nullptr, Wipe, sides },
+        { nullptr, boxOut, nullptr, BoxOut, one },
+        { nullptr, boxIn, nullptr, BoxIn, one },
+        { nullptr, splitOut, nullptr, Split, { Horizontal } },
+        { nullptr, splitIn, nullptr, Split + 1, { Horizontal } },
+        { nullptr, splitOut, nullptr, Split + 2, { Vertical } },
+        { nullptr, splitIn, nullptr, Split + 3, { Vertical } },
+        { nullptr, nullptr, circle, Circle, one },
+        { nullptr, nullptr, diamond, Diamond, one },
+        { comb, nullptr, nullptr, Comb, both },
+        { fade, nullptr, nullptr, FadeSmoothly, one },
+        { newsflash, nullptr, nullptr, Newsflash, one },
+        { nullptr, plus, nullptr, Plus, one },
+        { push, nullptr, nullptr, Push, { Down, Left, Right, Up } },
+        { nullptr, nullptr, wedge, Wedge, one },
+        { nullptr, nullptr, wheel, Wheel, { 1, 2, 3, 4, 8 } },
+        { nullptr, nullptr, wheelBackwards, WheelBackwards, { 1 } },
+        { nullptr, glitter, nullptr, Vortex, sides },
+        { nullptr, nullptr, circle, Ripple, { 0, 0, 0, 0, 0 } },
+        { nullptr, glitter, nullptr, Glitter, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { passBy, nullptr, nullptr, Gallery, { Left, Right } },
+        { passBy, nullptr, nullptr, Conveyor, { Left, Right } },
+        { doors, nullptr, nullptr, Doors, { Vertical, Horizontal } },
+        { window, nullptr, nullptr, Window, { Vertical, Horizontal } },
+        { flyThrough, nullptr, nullptr, Warp, { In, Out } },
+        { flyThrough, nullptr, nullptr, FlyThrough, { In, Out, In, Out } },
+        { reveal, nullptr, nullptr, Reveal, { Left, Right } },
+        { revealThroughBlack, nullptr, nullptr, RevealThroughBlack, { Left, Right } },
+        { nullptr, dissolve, nullptr, Honeycomb, one },
+        { passBy, nullptr, nullptr, FerrisWheel, { Left, Right } },
+        { flip, nullptr, nullptr, Switch, { Left, Right } },
+        { flip, nullptr, nullptr, Flip, { Left, Right } },
+        { flash, nullptr, nullptr, Flash, one },
+        { nullptr, randomBars, nullptr, Shred, { Vertical, Vertical } },
+        { nullptr, dissolve, nullptr, Shred + 2, { 0, 0 } },
+        { cube, nullptr, nullptr, Cube, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { room, nullptr, nullptr, Room, { Left, Up, Right, Down, Left, Up, Right, Down } },
+        { push, nullptr, nullptr, Pan, sides },
+        { fallOver, nullptr, nullptr, FallOver, { Left, Right } },
+        { uncover, nullptr, nullptr, Drape, { Left, Right } },
+        { curtains, nullptr, nullptr, Curtains, one },
+        { uncover, nullptr, nullptr, Wind, { Right, Left } },
+        { nullptr, dissolve, nullptr, Prestige, one },
+        { nullptr, dissolve, nullptr, Fracture, one },
+        { nullptr, dissolve, nullptr, Crush, one },
+        { peelOff, nullptr, nullptr, PeelOff, { Left, Right } },
+        { curlPage, nullptr, nullptr, CurlPage, { Left, Right } },
+        { turnPage, nullptr, nullptr, TurnPage, { Left, Right } },
+        { paperPlane, nullptr, nullptr, PaperPlane, { Left, Right } },
+        { paperPlane, nullptr, nullptr, Origami, { Left, Right } },
     };
     return families;
 }
@@ -494,19 +501,14 @@ void paintTransition(QPainter *painter, const TransitionFrame &frame)
 
 int randomTransition(unsigned seed)
 {
-    constexpr int choices[] = { 769, 770, 1025, 1026, 1281, 1282, 1283, 1284, 1537, 2049, 2051, 2305, 2306, 2565, 2568,
-        2817, 2818, 2819, 2820, 3073, 3074, 3585, 3587, 3845, 3846, 3847, 3848, 3849, 3851, 3852, 3853, 3854, 3855, 3856,
-        3857, 3860 };
+    constexpr int choices[] = { Blinds, Blinds + 1, Checkerboard, Checkerboard + 1, Cover, Cover + 1, Cover + 2, Cover + 3,
+        Dissolve, Uncover, Uncover + 2, RandomBars, RandomBars + 1, Strips, Strips + 3, Wipe, Wipe + 1, Wipe + 2, Wipe + 3, BoxOut,
+        BoxIn, Split, Split + 2, Circle, Diamond, Comb, Comb + 1, FadeSmoothly, Plus, Push, Push + 1, Push + 2, Push + 3, Wedge,
+        Wheel, Wheel + 3 };
     return choices[std::minstd_rand(seed + 1)() % std::size(choices)];
-}
-
-bool isMorph(int effect)
-{
-    constexpr int ByObject = 3954, ByCharacter = 3956;
-    return effect >= ByObject && effect <= ByCharacter;
 }
 
 bool isInstantTransition(int effect)
 {
-    return effect == TransitionEffect::None || effect == TransitionEffect::Cut;
+    return effect == None || effect == Cut;
 }

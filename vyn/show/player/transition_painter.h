@@ -23,6 +23,5 @@ void paintPart(QPainter *painter, const QImage &image, const QRect &area, int ef
 
 /// One of those that "random" may be.
 int randomTransition(unsigned seed);
-bool isMorph(int effect);
 /// The slide is simply there.
 bool isInstantTransition(int effect);

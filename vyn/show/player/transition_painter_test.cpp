@@ -23,8 +23,7 @@ TEST(TransitionPainter, beginsWithTheOldSlideAndEndsWithTheNewOne)
                 effects.push_back(choice->effect);
         }
     }
-    constexpr int FirstOfFiles = 3862, LastOfFiles = 3953; // that nobody is offered
-    for (int effect = FirstOfFiles; effect <= LastOfFiles; ++effect)
+    for (int effect = TransitionEffect::WheelBackwards; effect < TransitionEffect::Morph; ++effect) // those that only files bring
         effects.push_back(effect);
     for (const int effect : effects) {
         for (const double progress : { 0.0, 0.5, 1.0 }) {

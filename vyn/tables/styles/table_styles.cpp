@@ -1,7 +1,7 @@
 // The styles that every presentation knows: families of one look in several colours, read from the program's own data.
-#include "core/app/application/resource_file.h"
 #include "core/base/budget.h"
 #include "core/markup/dml.h"
+#include "core/runtime/resource_file.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QFile>

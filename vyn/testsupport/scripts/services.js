@@ -17,7 +17,9 @@ list.Delete();
 same(lists.Count, count, "lists after deleting one");
 fails(() => list.AddWord("x"), "a deleted list");
 
-same(service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B").Words("Don't stop, Ann!"), "Don't,stop,Ann", "words of a text");
+const segmentation = service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B");
+same(segmentation.Words("Don't stop, Ann: 计划已经完成!"), "Don't,stop,Ann,计划,已经,完成", "words of a text");
+same(segmentation.Sentences("It rains. Does it? 3"), "It rains.,Does it?,3", "sentences of a text");
 const guesser = service("059CDD47-6DD7-4488-AE5D-26D65F920619");
 for (const [text, language] of [["123", 0], ["The plan is ready for the team.", 1033], ["Der Plan ist für das Team fertig.", 1031], ["Le plan est prêt pour les équipes.", 1036],
     ["El plan está listo para los equipos.", 3082], ["План готов для всех.", 1049], ["План готовий для всіх.", 1058], ["計画はできました。", 1041], ["计划已经完成", 2052], ["這個計畫", 1028], ["계획이 준비되었습니다", 1042]])

@@ -1,5 +1,6 @@
 // Which slide people are at, on the status bar.
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/data_mgr.h"

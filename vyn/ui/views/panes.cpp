@@ -1,7 +1,7 @@
 #include "vyn/ui/views/panes.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/skin.h"
 #include "core/app/view/scroll_bar.h"

@@ -2,7 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/application/idle.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"

@@ -1,7 +1,7 @@
 #include "vyn/ui/views/slide_smart_widget.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/popup/popup.h"
 #include "core/app/popup/quick_help.h"
 #include "core/app/popup/show_menu.h"

@@ -79,7 +79,7 @@ void KPresCache::clearAll()
 struct KPresCache::Begun {
     int slideId;
     std::unique_ptr<zpt::ImagePainter> painter;
-    PaintTurn turn { 0.08 };
+    PaintTurn turn {};
     bool hasHoles = false; ///< where photos are missing
 };
 

@@ -46,7 +46,7 @@ QRect KThumbnailsPaneBase::arrowRect(const QRect &header)
     return { header.left() - size, header.top() + (header.height() - size) / 2, size, size };
 }
 
-/// Null: it has just gone, and the pane isn't arranged anew yet.
+/// Null: it has just gone, or all have, and the pane isn't arranged anew yet.
 static QString nameOf(ISection *section)
 {
     const QString name = section ? QString::fromUtf16(section->getName()) : QString();
@@ -62,7 +62,7 @@ void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
     for (int i = 0; i < int(m_array.sections.size()); ++i) {
         const KRectArray::Section &section = m_array.sections[size_t(i)];
         const QRect header = headerRect(i);
-        QString text = nameOf(sections->getSection(i));
+        QString text = nameOf(sections ? sections->getSection(i) : nullptr);
         if (!section.expanded)
             text += QStringLiteral(" (%1)").arg(section.slideCount);
         drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, all || current == i + 1);

@@ -242,7 +242,7 @@ void CopyJob::run(const CopiedPresentation &original)
     m_maker->setProcessEnvironment(environment);
     m_maker->setProcessChannelMode(QProcess::SeparateChannels);
     m_maker->setStandardErrorFile(QProcess::nullDevice());
-    m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + m_folder.path() });
+    m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--job=") + m_folder.path() });
     m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, original));
 }
 

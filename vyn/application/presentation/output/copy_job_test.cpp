@@ -153,7 +153,7 @@ TEST_F(CopyJobTest, removesNothingWhereItsStarterEndedBeforeItToldAnything)
     QProcess maker;
     maker.setWorkingDirectory(QFileInfo(own).path());
     maker.setStandardInputFile(QProcess::nullDevice());
-    maker.start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--film=") + program.file("film") });
+    maker.start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--job=") + program.file("film") });
     EXPECT_TRUE(maker.waitForFinished(60000));
     EXPECT_TRUE(own.exists()) << "the folder where somebody started the program, with all that was in it";
 }

@@ -1,6 +1,5 @@
 #include "vyn/application/presentation/output/package.h"
 
-#include "core/app/application/resource_file.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
@@ -14,6 +13,7 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/resource_file.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"

@@ -199,10 +199,7 @@ void KPresentationAutoSave::startBackUp(QStringList tried)
     showText(QCoreApplication::translate("vyn_vyncore", "Writing a backup"));
     m_work.start(
         {},
-        [made = m_current](KPptBreakIO *work) {
-            const HRESULT described = made->file.describe(work);
-            return SUCCEEDED(described) ? made->file.write(work) : described;
-        },
+        [made = m_current](KPptBreakIO *work) { return made->file.writeBeside(work); },
         [this, folder, tried, made = m_current](HRESULT written) mutable {
             showText({});
             if (made != m_current || SUCCEEDED(finish(*made, written)))

@@ -21,6 +21,7 @@ static QString shortTime(const QDateTime &time)
     return time.date() == QDate::currentDate() ? locale.toString(time.time(), QLocale::ShortFormat) : locale.toString(time, QLocale::ShortFormat);
 }
 
+/// With "%1" for the file's name.
 static QString inUseText(const QString &path, bool isOpenHere)
 {
     const QString user = fileLockOwner(path);

@@ -91,15 +91,6 @@ HRESULT KPresentationFile::takeTurn(double seconds)
     return m_described;
 }
 
-HRESULT KPresentationFile::describe(KPptBreakIO *work)
-{
-    constexpr double Turn = 0.012;
-    HRESULT hr = S_FALSE;
-    while (hr == S_FALSE)
-        hr = work->takeTurn([this] { return takeTurn(Turn); });
-    return hr;
-}
-
 void KPresentationFile::describeRest()
 {
     takeTurn(std::numeric_limits<double>::infinity());
@@ -116,6 +107,15 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     if (FAILED(hr))
         QFile::resize(bstrToQString(m_medium.name), 0); // while people are told to make room, it takes none
     return hr;
+}
+
+HRESULT KPresentationFile::writeBeside(KPptBreakIO *work)
+{
+    constexpr double Turn = 0.012;
+    HRESULT described = S_FALSE;
+    while (described == S_FALSE)
+        described = work->takeTurn([this] { return takeTurn(Turn); });
+    return SUCCEEDED(described) ? write(work) : described;
 }
 
 HRESULT KPresentationFile::writeNew(IBreakIO *work)

@@ -19,16 +19,17 @@ public:
 
     /// Describes the presentation as it is now.
     HRESULT take(KVPresentation *presentation, int format);
-    /// The same, but most slides wait for describe() or describeRest().
+    /// The same, but most slides wait for writeBeside() or describeRest().
     HRESULT begin(KVPresentation *presentation, int format);
-    /// On the worker's thread: the window's thread describes a few slides at a time, and does other things in between.
-    HRESULT describe(KPptBreakIO *work);
     /// Before anything changes: the file holds what was there when it began.
     void describeRest();
     /// The file that is replaced gets a copy in that folder.
     void keepOriginalIn(const QString &folder) { m_originals = folder; }
     /// Slow, on any thread: packs, encrypts, looks whether it can be opened again. `work` may be null.
     HRESULT write(IBreakIO *work);
+    /// On a worker's thread, after begin(): first the window's thread describes a few slides at a time, and does other things in
+    /// between.
+    HRESULT writeBeside(KPptBreakIO *work);
     /// Films and the like whose disk has gone, which that left out.
     const QStringList &missing() const { return m_missing; }
     /// Quick: it takes its place, while the known file is there; else FileChanged. Only where files can't be replaced, people wait.

@@ -43,8 +43,7 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText GeneralFailure { "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
-    "copy "
-    "the contents and paste them into a new file.\n•Give up the changes to this file." };
+    "copy the contents and paste them into a new file.\n•Give up the changes to this file." };
 
 const NamedText OnlyPackagesKnowReaders { "Only .pptx files and their like keep who may do what with a presentation, and no other password beside. Save it "
     "as one, or choose Unrestricted Access first." };
@@ -338,46 +337,38 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     return S_OK;
 }
 
-/// True when that was all: what can't be opened again leaves the document as it is.
-bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
+std::optional<HRESULT> KPresentationSaving::exportInstead(KSaveRequest &request)
 {
     const QString path = stdPath(request.path);
     if (!request.format)
         request.format = (request.saveAs || request.copy) && formatOfPath(path) ? int(formatOfPath(path)) : m_presentation->format();
     if (!isExportFormat(request.format))
-        return false;
+        return std::nullopt;
     KTransPreview::endCurrent();
-    if (!path.contains(QLatin1Char('/')) || QFileInfo(request.path).completeBaseName().isEmpty()) {
-        *result = E_INVALIDARG;
-        return true;
-    }
-    if (m_presentation->fileLock().file().isDiskGone(path)) {
-        *result = STG_E_PATHNOTFOUND;
-        return true;
-    }
+    if (!path.contains(QLatin1Char('/')) || QFileInfo(request.path).completeBaseName().isEmpty())
+        return E_INVALIDARG;
+    if (m_presentation->fileLock().file().isDiskGone(path))
+        return STG_E_PATHNOTFOUND;
     // What may not be handed on may not leave as pictures or texts either.
     if (!mayDo(m_presentation, RightSaveAs) || !mayDo(m_presentation, RightExport)) {
         logSave(QStringLiteral("Doc Protected Return"));
-        *result = E_ACCESSDENIED;
-        return true;
+        return E_ACCESSDENIED;
     }
-    if (const std::optional<HRESULT> answer = request.copy ? std::nullopt : tellBefore(request, path)) {
-        *result = *answer;
-        return true;
-    }
-    *result = exportAs(m_presentation, path, request);
+    if (const std::optional<HRESULT> answer = request.copy ? std::nullopt : tellBefore(request, path))
+        return answer;
+    const HRESULT hr = exportAs(m_presentation, path, request);
     if (request.format == FormatPdf)
-        logSave(SUCCEEDED(*result) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
+        logSave(SUCCEEDED(hr) ? QStringLiteral("SaveAsPDF Succeeded Return") : QStringLiteral("SaveAsPDF Failed Return"));
     else if (request.format == FormatOfd)
         logSave(QStringLiteral("SaveAsOFD Return"));
-    return true;
+    return hr;
 }
 
 HRESULT KPresentationSaving::save(KSaveRequest &request)
 {
     const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it, and we go with it
-    if (HRESULT exported = S_OK; exports(request, &exported))
-        return exported;
+    if (const std::optional<HRESULT> exported = exportInstead(request))
+        return *exported;
     const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
     HRESULT hr = begin(request, false);
@@ -393,8 +384,8 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
 HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
     const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it, and we go with it
-    if (HRESULT exported = S_OK; exports(request, &exported))
-        return exported;
+    if (const std::optional<HRESULT> exported = exportInstead(request))
+        return *exported;
     // The running one may hold all changes, but not in the file that is wanted now.
     if (request.saveAs || request.copy)
         wait();
@@ -408,10 +399,7 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(
         title,
-        [job = m_job](KPptBreakIO *work) {
-            const HRESULT described = job->file.describe(work);
-            return SUCCEEDED(described) ? job->file.write(work) : described;
-        },
+        [job = m_job](KPptBreakIO *work) { return job->file.writeBeside(work); },
         [this](HRESULT written) { finish(written); },
         [this, job = m_job] { return FAILED(mayWrite(job->path)) || targetOf(*job).look() != KnownFile::Same; });
     return hr;

@@ -37,7 +37,8 @@ public:
 private:
     struct Job;
     std::optional<HRESULT> tellBefore(KSaveRequest &request, const QString &path);
-    bool exports(KSaveRequest &request, HRESULT *result);
+    /// In a format that can't be opened again, which leaves the document as it is. Nothing for all others.
+    std::optional<HRESULT> exportInstead(KSaveRequest &request);
     /// beside: what takes long is left to the worker.
     HRESULT begin(KSaveRequest &request, bool beside);
     HRESULT finish(HRESULT written);

@@ -384,12 +384,12 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
         click->SetHyperlink(link.get());
         step.done = 1;
     };
-    addButton(0, SlideAction::LastSlide, {});
+    addButton(0, LastSlide, {});
     // The number is out of date, the id is not.
-    addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(numberOf(slide(4))));
-    addButton(2, SlideAction::NamedShow, QStringLiteral("Aside"));
-    addButton(4, SlideAction::NamedShow, QStringLiteral("Aside"), 1, false);
-    addButton(0, SlideAction::OpenLink, QStringLiteral("%1,2,").arg(numberOf(slide(2))), 3);
+    addButton(1, OpenLink, QStringLiteral("%1,2,Moved").arg(numberOf(slide(4))));
+    addButton(2, CustomShow, QStringLiteral("Aside"));
+    addButton(4, CustomShow, QStringLiteral("Aside"), 1, false);
+    addButton(0, OpenLink, QStringLiteral("%1,2,").arg(numberOf(slide(2))), 3);
     start();
     const auto click = [&](int place) {
         const double width = 180 * page.width() / page.height();
@@ -448,7 +448,7 @@ TEST_F(ShowTest, wordsActOnceTheyAreSeen)
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr("MMMMMMMMMMMMMMMM").get()));
     ASSERT_EQ(S_OK, text->get_ActionSettings(actions.put()));
     ASSERT_EQ(S_OK, actions->Item(IKActionSettingsImpl::MouseClick, onClick.put()));
-    ASSERT_EQ(S_OK, onClick->put_Action(SlideAction::LastSlideViewed));
+    ASSERT_EQ(S_OK, onClick->put_Action(LastSlideViewed));
     KEzuOperation timing(slide(2));
     constexpr int Appear = 1;
     addPreset(&timing, getCoreShapeOfApiShape(box.get()), *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
@@ -662,7 +662,7 @@ TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
         tv_stdptr<IKActionSettingImpl> click;
         presClientData(presentation->coreDocument(), LayoutCreator::CreateShape(slide(4)))->createActionSettings(actions.put(), 1);
         actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
-        click->SetAction(SlideAction::FirstSlide);
+        click->SetAction(FirstSlide);
         step.done = 1;
     }
     start();

@@ -1,28 +1,10 @@
 #pragma once
 // What the texts of links mean.
+#include "vyn/model/records/action_settings.h"
+
 #include <QString>
 
 struct IPresentation;
-
-/// By the numbers of scripts and files.
-enum ShowAction : int {
-    NoAction = 0,
-    NextSlide = 1,
-    PreviousSlide,
-    FirstSlide,
-    LastSlide,
-    LastSlideViewed,
-    EndShow,
-    OpenLink,
-    RunMacro,
-    RunProgram,
-    CustomShow,
-    RunVerb,
-    PlayMedium
-};
-
-/// The kinds of links that old files tell apart.
-enum LinkKind : int { ToFirstSlide = 6, ToSlide = 7, ToWeb = 8, ToPresentation = 9, ToFile = 10, NoLinkKind = 255 };
 
 /// Hosts that people write without "http://" get it.
 QString completeHyperlinkAddress(const QString &typed);

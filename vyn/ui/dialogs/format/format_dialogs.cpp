@@ -1,7 +1,7 @@
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/format_helper.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/format_fill.h"

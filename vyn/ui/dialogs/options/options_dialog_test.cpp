@@ -1,4 +1,4 @@
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/shortcuts.h"

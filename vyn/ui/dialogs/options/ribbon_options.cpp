@@ -1,6 +1,6 @@
 // What stands on the ribbon and on the quick access bar.
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/command/undo_command.h"
 #include "core/app/dialog/shell_dialog.h"

@@ -1,7 +1,7 @@
 #include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 

@@ -1,3 +1,4 @@
+#include "core/app/command/command_factory.h"
 #include "core/app/command/proxy_command.h"
 #include "core/app/window_for_tests.h"
 #include "core/base/module_loader.h"

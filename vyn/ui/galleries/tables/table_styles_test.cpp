@@ -1,3 +1,4 @@
+#include "core/app/command/command_factory.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/window_for_tests.h"

@@ -1,5 +1,6 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"

@@ -1,6 +1,6 @@
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"

@@ -1,7 +1,7 @@
 #include "vyn/ui/online/newslide/newslide_api.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/product.h"
 #include "vyn/application/application.h"

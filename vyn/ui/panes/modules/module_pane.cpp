@@ -1,6 +1,6 @@
 #include "vyn/ui/panes/modules/module_pane.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shell_faces.h"

@@ -1,5 +1,6 @@
 // The tab on which people mark up slides that somebody gave them. Whether it is open outlasts the program.
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/application/application.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/dialog/message_box.h"

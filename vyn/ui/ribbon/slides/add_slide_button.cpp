@@ -1,6 +1,7 @@
 #include "vyn/ui/ribbon/slides/add_slide_button.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"

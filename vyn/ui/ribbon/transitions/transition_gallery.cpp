@@ -16,11 +16,6 @@
 
 namespace {
 
-QString translated(const char *text)
-{
-    return QCoreApplication::translate("SlideTransition", text);
-}
-
 /// A slide of one colour with lines of text, as small as it is.
 QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
 {
@@ -33,8 +28,6 @@ QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
     painter.fillRect(2 * unit, 5 * unit + unit / 2, size.width() - 7 * unit, qMax(1, unit / 2), ink);
     return image;
 }
-
-constexpr int Morph = 3954; ///< by objects; words and characters follow
 
 /// Transitions whose middle tells nothing have a sign. False: it has none.
 bool paintSign(QPainter *painter, int effect, const QSize &size)
@@ -50,13 +43,13 @@ bool paintSign(QPainter *painter, int effect, const QSize &size)
         painter->setClipping(false);
         return true;
     }
-    if (effect != TransitionEffect::Random && effect != Morph)
+    if (effect != TransitionEffect::Random && effect != TransitionEffect::Morph)
         return false;
     painter->fillRect(QRect({}, size), c.field);
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(Qt::NoPen);
     painter->setBrush(c.accent);
-    if (effect == Morph) { // a small circle becomes a large square
+    if (effect == TransitionEffect::Morph) { // a small circle becomes a large square
         constexpr int Steps = 3;
         for (int i = 0; i < Steps; ++i) {
             const double side = h * (0.26 + 0.16 * i), round = side / 2 * (Steps - 1 - i) / (Steps - 1);
@@ -103,8 +96,8 @@ public:
         , effect(choice.effect)
         , m_isKind(isKind)
     {
-        setText(translated(isKind ? choice.kind : choice.name));
-        setDetail(translated(isKind ? choice.kind : choice.detail));
+        setText(isKind ? choice.shownKind() : choice.shownName());
+        setDetail(isKind ? choice.shownKind() : choice.shownDetail());
         setHSpace(px(2));
         setVSpace(px(2));
     }
@@ -234,7 +227,7 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        if (m_model->effectAt(index) == Morph)
+        if (m_model->effectAt(index) == TransitionEffect::Morph)
             reportMorph("tob_vyn_transition_transitionanima", "morph");
         choose(m_model->effectAt(index));
     }
@@ -273,8 +266,8 @@ protected:
     {
         static constexpr const char *parts[] = { "objects", "words", "characters" };
         const int effect = m_model->effectAt(index);
-        if (effect >= Morph && effect < Morph + int(std::size(parts)))
-            reportMorph("tob_vyn_transition_effectoptions", parts[effect - Morph]);
+        if (isMorph(effect))
+            reportMorph("tob_vyn_transition_effectoptions", parts[effect - TransitionEffect::Morph]);
         choose(effect);
     }
 
@@ -294,7 +287,7 @@ private:
         setIcon(shown ? QIcon(momentOf(effect, { px(64), px(40) }))
                       : KApplication::loadIcon(QStringLiteral("SlideTransition")));
         if (property("named").toBool())
-            setText(translated(shown ? shown->name : QT_TRANSLATE_NOOP("SlideTransition", "Effect Options")));
+            setText(shown ? shown->shownName() : QCoreApplication::translate("SlideTransition", "Effect Options"));
     }
 
     KxVynTransModel *m_model;

@@ -1,7 +1,7 @@
 #include "vyn/ui/views/pages/normal_page.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"

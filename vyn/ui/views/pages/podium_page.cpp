@@ -1,7 +1,7 @@
 #include "vyn/ui/views/pages/podium_page.h"
 
 #include "core/app/application/application.h"
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"

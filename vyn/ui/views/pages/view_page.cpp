@@ -1,6 +1,6 @@
 #include "vyn/ui/views/pages/view_page.h"
 
-#include "core/app/command/command_factory.h"
+#include "core/app/command/commands.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"

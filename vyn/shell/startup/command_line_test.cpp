@@ -1,4 +1,4 @@
-#include "vyn/shell/startup/closed_preview.h"
+#include "vyn/shell/startup/command_line.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,4 +1,4 @@
-#include "core/app/application/resource_file.h"
+#include "core/runtime/resource_file.h"
 
 #include "core/runtime/dirs.h"
 

@@ -1,0 +1,8 @@
+#pragma once
+#include <QStringList>
+
+/// The words of a text, without the blanks and signs between them. Where a script leaves no room between words, a dictionary
+/// tells them apart.
+QStringList wordsOf(const QString &text);
+/// Each as it stands, without blanks around it.
+QStringList sentencesOf(const QString &text);

@@ -1,0 +1,342 @@
+#include "core/chart/chart_cells.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
+#include "core/markup/package.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/charts/charts.h"
+#include "vyn/shell/window/front_for_tests.h"
+
+#include <QAction>
+#include <QBuffer>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QTableView>
+
+#include <set>
+
+namespace {
+
+/// The cells that a chart is made of, in their window.
+struct ChartDataTest : FrontTest {
+    /// Those of the selected chart.
+    bool showCells()
+    {
+        cells = charts::editData() ? window->findChild<QTableView *>() : nullptr;
+        settle();
+        if (cells)
+            choose(1, 1);
+        return cells;
+    }
+    bool showNewChart() { return charts::insert({ chart::ColumnClustered, {} }) == S_OK && showCells(); }
+    void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
+    QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
+    void pressWithControl(Qt::Key key)
+    {
+        QKeyEvent event(QEvent::KeyPress, key, Qt::ControlModifier);
+        QCoreApplication::sendEvent(cells, &event);
+        settle();
+    }
+    void paste(const char *table)
+    {
+        QApplication::clipboard()->setText(QString::fromUtf8(table));
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
+        pressWithControl(Qt::Key_V);
+    }
+
+    QPointer<QTableView> cells;
+};
+
+}
+
+// They went on changing a chart that nobody saw.
+TEST_F(ChartDataTest, chartDataAreThoseOfTheChartThatIsChosen)
+{
+    const auto begin = [this](int tab) {
+        pressTab(tab);
+        return charts::insert({ chart::ColumnClustered, {} });
+    };
+    ASSERT_EQ(S_OK, begin(0));
+    ASSERT_EQ(S_OK, begin(1));
+    ASSERT_TRUE(showCells());
+    const auto cell = [&](int row, int column) { return cells->model()->index(row, column); };
+    ASSERT_TRUE(cells->model()->setData(cell(1, 0), "Here"));
+    pressTab(0);
+    QElapsedTimer time;
+    for (time.start(); cells && cell(1, 0).data() == "Here" && time.elapsed() < 5000;)
+        settle();
+    ASSERT_TRUE(cells);
+    const int changes = first->changeCount(), behind = second->changeCount();
+    EXPECT_TRUE(cells->model()->setData(cell(1, 1), "7"));
+    EXPECT_NE(changes, first->changeCount());
+    EXPECT_EQ(behind, second->changeCount());
+}
+
+// A figure that was changed in the chart alone went away with a look at the cells.
+TEST_F(ChartDataTest, lookingAtChartDataChangesNothing)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Other figure", [](chart::Node &root, const chart::Workbook &) {
+        chart::seriesOf(root)[0]->find("c:val/c:numRef/c:numCache/c:pt/c:v")->setText(QStringLiteral("584"));
+    });
+    const auto shown = [&] { return layer->source()->groups[0].series[0].values[0]; };
+    const QByteArray before = layer->markup();
+    ASSERT_EQ(584, shown());
+    ASSERT_TRUE(showCells());
+    EXPECT_EQ(before, layer->markup());
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(2, 1), "7"));
+    EXPECT_EQ(cells->model()->index(1, 1).data().toDouble(), shown()) << "as the cells say from then on";
+}
+
+// The end of an old table passed for part of the new one.
+TEST_F(ChartDataTest, shorterTablesTakeThePlaceOfLongerOnes)
+{
+    ASSERT_TRUE(showNewChart());
+    const auto isShown = [&](int row) { return cells->model()->index(row, 1).data(Qt::BackgroundRole).value<QColor>() != QColor(Qt::white); };
+    const struct {
+        const char *pasted;
+        int rows; ///< of the chart
+    } steps[] = { { "km\tHeight\n0\t1200\n1\t1300\n2\t1500\n3\t1900\n4\t1800", 6 }, { "km\tHeight\n0\t800\n1\t900", 3 },
+        { "km\tHeight\n0\t1200\n1\t1300\n2\t1500\n3\t1900", 5 }, { "0\t7\n1\t8", 5 }, { "km\tWay", 5 } };
+    for (const auto &step : steps) {
+        paste(step.pasted);
+        EXPECT_TRUE(isShown(step.rows - 1)) << step.pasted;
+        EXPECT_FALSE(isShown(step.rows)) << step.pasted;
+    }
+}
+
+// A year under a merged title became a bar, and June was hidden in place of the total.
+TEST_F(ChartDataTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    KCTChartLayer *layer = charts::active()->chart();
+    const struct {
+        const char *pasted, *series, *categories, *hiddenThen = "";
+    } steps[] = {
+        { "Claims\t\t\n\t\t\nLine\t2024\t2025\nMotor\t1\t2\nFire\t3\t4", "2024|2025", "Motor|Fire" },
+        { "\t2024\t\t2025\t\tSum\nQuarter\tMotor\tFire\tMotor\tFire\t\nQ1\t1\t2\t3\t4\t10\nQ2\t1\t2\t3\t4\t10", "2024 Motor|2024 Fire|2025 Motor|2025 Fire|Sum", "Q1|Q2" },
+        { "Name\tMeter\tkWh\nMill\t00123\t7\nSchool\t12040\t9", "kWh", "00123|12040" },
+        { "Year\tPaid\tRate\n\tCHF\t%\n2024\t1\t2\n2025\t3\t4", "Paid CHF|Rate %", "2024|2025" },
+        { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nTotal\t4\t6", "Gross|Net", "Jan|Feb|Total", "Total" },
+        { "Month\tGross\tNet\nJan\t1\t2\nFeb\t3\t4\nMar\t3\t4\nTotal\t7\t10", "Gross|Net", "Jan|Feb|Mar" },
+        { "Month\tGross\tNet\nJan\t1\t2\nTotal\t1\t2", "Gross|Net", "Jan", "Net" },
+        { "Month\tGross\tTax\tNet\nJan\t\u2013\t2\t3\nFeb\t1\t2\t3", "Gross|Tax", "Jan|Feb" },
+        { "Year\tQuarter\tMotor\n2025\tQ1\t7\n\tQ2\t9", "Motor", "Q1|Q2", "2025 Q2" },
+        { "Year\tQuarter\tMotor\n2024\tQ1\t5\n\tQ2\t6\n2025\tQ1\t7\n\tQ2\t9", "Motor", "Q1|Q2|Q1" },
+    };
+    for (const auto &step : steps) {
+        paste(step.pasted);
+        QStringList names;
+        for (const Series &series : layer->source()->groups[0].series)
+            names.append(series.name);
+        EXPECT_EQ(step.series, names.join('|').toStdString()) << step.pasted;
+        EXPECT_EQ(step.categories, layer->source()->groups[0].series[0].categories.join('|').toStdString()) << step.pasted;
+        charts::changeData(layer, "Filter", [&](Node &root, const Workbook &book) {
+            if (const int series = names.indexOf(step.hiddenThen); series >= 0)
+                setSeriesFiltered(root, series, true);
+            else if (const int category = categoryNames(root, &book).indexOf(step.hiddenThen); category >= 0)
+                setHiddenCategories(root, book, { category });
+        });
+    }
+}
+
+// Counts became 102400%, and the empty end of a row many series.
+TEST_F(ChartDataTest, pastedFiguresSayWhatTheySaidBefore)
+{
+    ASSERT_TRUE(showNewChart());
+    const struct {
+        const char *pasted, *first, *second;
+    } steps[] = { { "\tYes\tNo\nMen\t45%\t55%", "45%", "55%" }, { "\tYes\tNo\nMen\t0.5%\t99.5%", "0.5%", "99.5%" },
+        { "\tYes\tNo\nMen\t0.25\t0.75", "25.0%", "75.0%" }, { ",Yes,No\nMen,\"1,024\",312", "1,024", "312" },
+        { "\tYes\tNo\t\t\t\nMen\t3%\t97%\t\t\t", "3%", "97%" } };
+    const auto cell = [&](int column) { return cells->model()->index(1, column); };
+    for (const auto &step : steps) {
+        paste(step.pasted);
+        EXPECT_EQ(QLatin1String(step.first), cell(1).data().toString()) << step.pasted;
+        EXPECT_EQ(QLatin1String(step.second), cell(2).data().toString()) << step.pasted;
+        EXPECT_EQ(2u, chart::seriesOf(charts::active()->chart()->shown()).size()) << step.pasted;
+    }
+    ASSERT_TRUE(cells->model()->setData(cell(1), "12"));
+    EXPECT_EQ(QStringLiteral("12%"), cell(1).data().toString()) << "typed over a share";
+    EXPECT_EQ(QStringLiteral("12%"), cell(1).data(Qt::EditRole).toString());
+}
+
+// The line of a combined chart became that of another name.
+TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    KCTChartLayer *layer = charts::active()->chart();
+    const auto indexOf = [&](const char *name) {
+        for (const Node *series : seriesOf(layer->shown())) {
+            if (series->find("c:tx")->toFragment().contains(QByteArray(">") + name + "<"))
+                return int(series->number("c:idx"));
+        }
+        return -1;
+    };
+    paste("\tBirths\tDeaths\nNorth\t1\t2\nWest\t3\t4\nEast\t5\t6");
+    charts::changeData(layer, "Colour", [](Node &root, const Workbook &) { elementOf(root, { Part::Series, 0, 1 }, true); });
+    paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
+    EXPECT_EQ(0, indexOf("Births"));
+    EXPECT_EQ(1, indexOf("Deaths"));
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 2 })) << "that of West";
+
+    charts::changeData(layer, "Line", [](Node &root, const Workbook &) {
+        changeSeriesType(root, 0, chartTypeFromApi(4), false);
+        elementOf(root, { Part::Series, 1, 2 }, true);
+    });
+    const auto lines = [&] {
+        QStringList names;
+        for (const Group &group : layer->source()->groups) {
+            for (const Series &series : group.kind == Group::Lines ? group.series : std::vector<Series>())
+                names.append(series.name);
+        }
+        return names.join('|').toStdString();
+    };
+    const std::string line = lines();
+    paste("\tDeaths\tMoves\tBirths\nEast\t6\t1\t5\nNorth\t2\t1\t1\nSouth\t2\t1\t1\nCentre\t2\t1\t1\nWest\t4\t1\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 4 })) << "further below";
+    paste("\tDeaths\tBirths\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ(line, lines());
+    EXPECT_TRUE(elementOf(layer->shown(), { Part::Series, 1, 1 })) << "further above";
+    paste("\tBirths\tMoves\nEast\t6\t5\nWest\t4\t3");
+    EXPECT_EQ("Moves", lines()) << "as many go on one by one";
+    paste("\tDeaths\tMoves\nEast\t6\t5\nWest\t4\t3");
+    paste("\tDeaths\tBirths\nEast\t6\t5\nNorth\t2\t1\nWest\t4\t3");
+
+    cells->selectColumn(1);
+    pressWithControl(Qt::Key_X);
+    cells->selectColumn(3);
+    pressWithControl(Qt::Key_V);
+    EXPECT_EQ(1, indexOf("Deaths"));
+}
+
+// A colour went to the row above, where another category was filtered out.
+TEST_F(ChartDataTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) {
+        setFill(*elementOf(root, { Part::Series, 0, 2 }, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>");
+        setHiddenCategories(root, book, { 1 });
+    });
+    ASSERT_TRUE(elementOf(layer->shown(), { Part::Series, 0, 1 }));
+    ASSERT_TRUE(showCells());
+    const struct {
+        const char *what;
+        int row, point; ///< with the colour then
+        std::set<int> hidden;
+    } steps[] = { { "Insert Row", 3, 2, { 1 } }, { "Delete Rows", 1, 1, { 0 } }, { "Insert Row", 1, 2, { 1 } }, { "Delete Rows", 2, 2, {} } };
+    for (const auto &step : steps) {
+        cells->selectionModel()->setCurrentIndex(cells->model()->index(step.row, 0), QItemSelectionModel::ClearAndSelect);
+        for (QAction *action : cells->window()->findChildren<QAction *>()) {
+            if (action->text() == QLatin1String(step.what))
+                action->trigger();
+        }
+        const std::vector<Node *> colored = seriesOf(layer->shown())[0]->all("c:dPt");
+        ASSERT_EQ(1u, colored.size()) << step.what << step.row;
+        EXPECT_EQ(step.point, colored[0]->number("c:idx")) << step.what << step.row;
+        EXPECT_EQ(step.hidden, hiddenCategories(layer->shown())) << step.what << step.row;
+    }
+    charts::changeData(layer, "Filter", [](Node &root, const Workbook &book) { setHiddenCategories(root, book, { 3 }); });
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(5, 0), "Below the filtered one"));
+    EXPECT_EQ(std::set<int>({ 3 }), hiddenCategories(layer->shown()));
+    EXPECT_EQ(QStringLiteral("Below the filtered one"), layer->source()->groups[0].series[0].categories.last());
+}
+
+TEST_F(ChartDataTest, composedNumbersArriveWhole)
+{
+    ASSERT_TRUE(showNewChart());
+    ASSERT_EQ(cells, QApplication::focusWidget());
+    for (const char *digit : { "7", "7", "7" })
+        method.add(digit);
+    method.accept();
+    method.add("5"); // the editor goes on
+    method.accept();
+    type(Qt::Key_Return);
+    EXPECT_EQ("7775", at(1, 1));
+}
+
+// It went into the cell below, which people saw last.
+TEST_F(ChartDataTest, theResultOfAFormulaStaysInItsCell)
+{
+    ASSERT_TRUE(showNewChart());
+    const QString value = at(1, 1), below = at(2, 1), beside = at(1, 2);
+    for (const int way : { Qt::Key_Return, Qt::Key_Tab }) {
+        choose(1, 1);
+        type("=SUM(B3:B5");
+        type(way);
+        settle();
+        EXPECT_EQ(value, at(1, 1)) << way;
+        type("99");
+        type(Qt::Key_Return);
+        EXPECT_EQ("99", at(1, 1)) << way;
+        EXPECT_EQ(below, at(2, 1)) << way;
+        EXPECT_EQ(beside, at(1, 2)) << way;
+        second->undo().Undo(0, 1);
+        wait(250);
+    }
+}
+
+TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
+{
+    ASSERT_TRUE(showNewChart());
+    charts::changeData(charts::withCells(), "Filter", [](chart::Node &root, chart::Workbook &book) {
+        const auto old = opc::Package::fromBytes(book.write());
+        QByteArray file;
+        QBuffer buffer(&file);
+        buffer.open(QIODevice::WriteOnly);
+        opc::PackageWriter writer(&buffer);
+        for (const QString &part : old->partNames()) {
+            if (part.endsWith(QLatin1String(".rels")) || part == QLatin1String("[Content_Types].xml"))
+                continue;
+            writer.add(part, old->contentType(part), old->read(part).replace("<row r=\"2\">", "<row r=\"2\" hidden=\"1\">"));
+            writer.setRelationships(part, old->relationships(part));
+        }
+        writer.setRelationships(QString(), old->relationships(QString()));
+        ASSERT_TRUE(writer.finish() && book.read(file));
+        refreshValues(root, book);
+    });
+    wait(250);
+    ASSERT_TRUE(cells->isRowHidden(1));
+    choose(0, 0);
+    QApplication::clipboard()->setText(QStringLiteral("Month\tDues\nMay\t5\nJune\t6\n"));
+    type(Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_FALSE(cells->isRowHidden(1));
+    EXPECT_EQ("5", at(1, 1));
+    EXPECT_EQ(std::vector<double>({ 5, 6 }), chart::read(charts::shown()->toMarkup()).groups[0].series[0].values);
+}
+
+TEST_F(ChartDataTest, keysReachWhatIsDoneWithCells)
+{
+    ASSERT_TRUE(showNewChart());
+    choose(0, 0);
+    cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 1) }, QItemSelectionModel::ClearAndSelect);
+    type(Qt::Key_F6);
+    QWidget *button = QApplication::focusWidget();
+    const QImage chosen = button->grab().toImage();
+    type(Qt::Key_Space);
+    settle();
+    const chart::Source shown = chart::read(charts::shown()->toMarkup());
+    EXPECT_EQ(1u, shown.groups[0].series.size());
+    EXPECT_EQ(2u, shown.groups[0].series[0].values.size());
+    type(Qt::Key_F6);
+    EXPECT_EQ(cells, QApplication::focusWidget());
+    EXPECT_TRUE(chosen != button->grab().toImage()) << "one sees where the keys are";
+}
+
+TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
+{
+    ASSERT_TRUE(showNewChart());
+    type("123");
+    pressTab(0);
+    pressTab(1);
+    wait(250);
+    EXPECT_EQ("123", at(1, 1));
+}
