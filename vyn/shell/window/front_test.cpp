@@ -3,6 +3,7 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/strings.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
