@@ -16,6 +16,8 @@
 #include <hb-subset.h>
 
 #include <algorithm>
+#include <limits>
+#include <map>
 #include <memory>
 
 #include <time.h>
@@ -169,6 +171,129 @@ private:
     std::vector<qint64> m_costs; ///< by letter; negative: not known yet
 };
 
+/// How many letters a font makes of one when it writes a text. Each step of its replacements goes on with what the steps before have made, so
+/// a few short ones are enough for thousands.
+class Replacements {
+public:
+    explicit Replacements(hb_face_t *face)
+        : m_bytes(tableOf(face, HB_TAG('G', 'S', 'U', 'B')))
+        , m_all(m_bytes)
+        , m_steps(m_all.big<quint16>(8))
+        , m_counts(hb_face_get_glyph_count(face), 1)
+    {
+    }
+    bool areFew()
+    {
+        constexpr float Most = 1000; // by this rough count, Urdu has some hundred
+        for (int step = m_bytes.isEmpty() ? 0 : at(m_steps); step > 0 && m_work >= 0;)
+            m_counts = after(--step, 0);
+        return m_work >= 0 && std::all_of(m_counts.begin(), m_counts.end(), [](float count) { return count <= Most; });
+    }
+
+private:
+    using Counts = std::vector<float>; ///< by letter: what becomes of it from here on
+    enum Kind { Single = 1, Multiple, Alternate, Ligature, InContext, InLongContext, Elsewhere, Backwards };
+
+    int at(qint64 place) const { return m_all.big<quint16>(place); }
+
+    bool work(int amount) { return (m_work -= amount) >= 0; }
+
+    QVector<int> covered(qint64 place)
+    {
+        QVector<int> letters;
+        const int count = at(place + 2);
+        for (int i = 0; i < count && work(1); ++i) {
+            const int first = at(place + 4 + (at(place) == 1 ? 2 : 6) * i), last = at(place) == 1 ? first : at(place + 6 + 6 * i);
+            for (int letter = first; letter <= last && work(1); ++letter)
+                letters.append(letter);
+        }
+        return letters;
+    }
+
+    /// The counts before that step, from those behind it.
+    Counts after(int step, int depth)
+    {
+        constexpr int Deepest = 8, All = 65536;
+        const qint64 lookup = m_steps + at(m_steps + 2 + 2 * step);
+        Counts counts = m_counts;
+        work(depth > Deepest ? std::numeric_limits<int>::max() : int(counts.size() / 100) + 1);
+        const auto countOf = [this](int letter) { return size_t(letter) < m_counts.size() ? m_counts[size_t(letter)] : 1; };
+        const auto become = [&counts](int letter, float count) {
+            if (size_t(letter) < counts.size())
+                counts[size_t(letter)] = std::max(counts[size_t(letter)], count);
+        };
+        for (int i = 0; i < at(lookup + 4) && work(1); ++i) {
+            qint64 part = lookup + at(lookup + 6 + 2 * i);
+            int kind = at(lookup);
+            if (kind == Elsewhere) {
+                kind = at(part + 2);
+                part += m_all.big<quint32>(part + 4);
+            }
+            if (kind == InContext || kind == InLongContext) {
+                for (const auto &[other, times] : calledFrom(part, kind)) {
+                    const Counts made = after(other, depth + 1);
+                    for (size_t letter = 0; letter < made.size() && work(1); ++letter)
+                        become(int(letter), m_counts[letter] + float(times) * (made[letter] - m_counts[letter]));
+                }
+                continue;
+            }
+            const QVector<int> letters = covered(part + at(part + 2));
+            for (int k = 0; k < letters.size() && work(1); ++k) {
+                const qint64 own = part + at(part + 6 + 2 * k);
+                if (kind == Single) {
+                    become(letters[k], countOf(at(part) == 1 ? (letters[k] + at(part + 4)) % All : at(part + 6 + 2 * k)));
+                } else if (kind == Backwards) {
+                    const qint64 ahead = part + 6 + 2 * at(part + 4);
+                    become(letters[k], countOf(at(ahead + 4 + 2 * at(ahead) + 2 * k)));
+                } else if (kind == Multiple) {
+                    float sum = 0;
+                    for (int n = 0; n < at(own) && work(1); ++n)
+                        sum += countOf(at(own + 2 + 2 * n));
+                    become(letters[k], sum);
+                } else {
+                    for (int n = 0; n < at(own) && work(1); ++n)
+                        become(letters[k], countOf(kind == Alternate ? at(own + 2 + 2 * n) : at(own + at(own + 2 + 2 * n))));
+                }
+            }
+        }
+        return counts;
+    }
+
+    /// Steps that are taken at certain places, with how often at most in one of them.
+    std::map<int, int> calledFrom(qint64 part, int kind)
+    {
+        std::map<int, int> all;
+        const auto add = [&](qint64 records, int count) {
+            for (int i = 0; i < count && work(1); ++i)
+                all[at(records + 4 * i + 2)] = std::max(all[at(records + 4 * i + 2)], count);
+        };
+        /// sure: what a list leaves out, as it is known already.
+        const auto behind = [this](qint64 list, int sure = 0) { return list + 2 + 2 * std::max(0, at(list) - sure); };
+        const bool isLong = kind == InLongContext;
+        if (at(part) == 3) {
+            const qint64 records = isLong ? behind(behind(behind(part + 2))) : part + 6 + 2 * at(part + 2);
+            add(isLong ? records + 2 : records, at(isLong ? records : part + 4));
+            return all;
+        }
+        const qint64 sets = part + (at(part) == 1 ? 4 : isLong ? 10 : 6);
+        for (int i = 0; i < at(sets) && work(1); ++i) {
+            const qint64 set = part + at(sets + 2 + 2 * i);
+            for (int k = 0; set != part && k < at(set) && work(1); ++k) {
+                const qint64 rule = set + at(set + 2 + 2 * k);
+                const qint64 records = isLong ? behind(behind(behind(rule), 1)) : rule + 4 + 2 * std::max(0, at(rule) - 1);
+                add(isLong ? records + 2 : records, at(isLong ? records : rule + 2));
+            }
+        }
+        return all;
+    }
+
+    const QByteArray m_bytes;
+    const Fields m_all;
+    const qint64 m_steps;
+    Counts m_counts;
+    int64_t m_work = 50000000; ///< left for looking
+};
+
 /// No letter may cover whole slides at an ordinary size. What the font says of them itself needn't be true.
 bool areOfOrdinarySize(hb_face_t *face)
 {
@@ -225,7 +350,7 @@ QByteArray called(const QString &family, const QByteArray &font)
     constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
-    if (!Outlines(face.get()).areReadable())
+    if (!Outlines(face.get()).areReadable() || !Replacements(face.get()).areFew())
         return {};
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
     const std::pair<hb_ot_name_id_t, QString> names[]
@@ -250,14 +375,14 @@ QByteArray called(const QString &family, const QByteArray &font)
     unsigned count = MostTables;
     hb_face_get_table_tags(face.get(), 0, &count, tags);
     const auto put = [&renamed](hb_tag_t tag, hb_blob_t *content) { hb_face_builder_add_table(renamed.get(), tag, HbPtr<hb_blob_t>(content).get()); };
-    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e'), Pictures = HB_TAG('s', 'b', 'i', 'x'); // of any size
+    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e'), Pictures = HB_TAG('s', 'b', 'i', 'x'), OtherReplacements = HB_TAG('m', 'o', 'r', 'x');
     for (unsigned i = 0; i < count; ++i) {
         if (tags[i] == HB_TAG('C', 'F', 'F', ' ') || tags[i] == HB_TAG('C', 'F', 'F', '2')) {
             const QByteArray flat = flatOutlines(face.get(), tags[i]);
             if (flat.isEmpty())
                 return {};
             put(tags[i], hb_blob_create(flat.constData(), unsigned(flat.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
-        } else if (tags[i] != Names && tags[i] != Pictures) {
+        } else if (tags[i] != Names && tags[i] != Pictures && tags[i] != OtherReplacements) { // which nobody judges
             put(tags[i], hb_face_reference_table(face.get(), tags[i]));
         }
     }

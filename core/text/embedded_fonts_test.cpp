@@ -78,4 +78,15 @@ TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
         qToBigEndian<quint32>(quint32(Size * i), composed.data() + places + Places * i);
     }
     EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(composed, "Uarlito", 0)));
+
+    // Each step makes thirty of a letter, and all steps are taken.
+    QByteArray multiplied = font;
+    constexpr int Steps = 3, Times = 30, Lookup = 2 + 2 * Steps;
+    QVector<quint16> replacements { 1, 0, 0, 0, 10, Steps };
+    replacements += QVector<quint16>(Steps, Lookup);
+    replacements += QVector<quint16> { 2, 0, 1, 8, /* the step itself: */ 1, 8, 1, 14, /* its letter: */ 1, 1, 5, /* and what it becomes: */ Times };
+    replacements += QVector<quint16>(Times, 5);
+    for (int i = 0; i < replacements.size(); ++i)
+        qToBigEndian<quint16>(replacements[i], multiplied.data() + table("GSUB") + 2 * i);
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(multiplied, "Varlito", 0)));
 }
