@@ -9,6 +9,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/macros.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
@@ -127,7 +128,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
         } else {
             tv_stdptr<vynoldapi::Slides> slides;
             tv_stdptr<vynoldapi::_Slide> page;
-            presentation->get_Slides(slides.put());
+            forScripts(presentation)->get_Slides(slides.put());
             slides->Item(KVariant(1), page.put());
             EXPECT_EQ(S_OK, page->Select());
         }

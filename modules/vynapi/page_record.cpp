@@ -14,6 +14,7 @@
 #include "core/text/text_stream.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/macro_writer.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
@@ -631,7 +632,7 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 0; ISlide *slide = slides->item(i); ++i)
         record.slides.append(idOf(slide));
     zbase::tv_stdptr<vynoldapi::Slides> all;
-    presentation->get_Slides(all.put());
+    forScripts(presentation)->get_Slides(all.put());
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
@@ -639,7 +640,7 @@ PageRecord PageRecord::now(const PageRecord *before)
     }
 
     constexpr int Fits = 0;
-    const KVariant setup = read(static_cast<vynoldapi::_Presentation *>(presentation), "PageSetup"), designs = read(static_cast<vynoldapi::_Presentation *>(presentation), "Designs");
+    const KVariant setup = read(forScripts(presentation), "PageSetup"), designs = read(forScripts(presentation), "Designs");
     record.size = QStringLiteral("deck.PageSetup.SetSlideSize(%1, %2, %3)").arg(written(number(objectOf(setup), "SlideWidth")), written(number(objectOf(setup), "SlideHeight"))).arg(Fits);
     for (int i = 1, count = int(number(objectOf(designs), "Count")); i <= count; ++i) {
         Outcome held;
