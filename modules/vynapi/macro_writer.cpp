@@ -39,6 +39,14 @@ QString literal(const QString &text)
     return plain;
 }
 
+/// Looks of diagrams lie in no presentation, but their ids do as well.
+static QString nameOf(IUnknown *object)
+{
+    const QString path = pathOf(object);
+    const KVariant id = path.isEmpty() ? read(object, "Id") : KVariant();
+    return !path.isEmpty() ? path : id.vt == VT_BSTR ? literal(id.toQString()) : QStringLiteral("undefined");
+}
+
 QString literal(const KVariant &value)
 {
     switch (value.vt) {
@@ -47,7 +55,7 @@ QString literal(const KVariant &value)
     case VT_BOOL:
         return value.boolVal ? QStringLiteral("true") : QStringLiteral("false");
     case VT_UNKNOWN:
-        return value.punkVal ? pathOf(value.punkVal) : QStringLiteral("null");
+        return value.punkVal ? nameOf(value.punkVal) : QStringLiteral("null");
     case VT_EMPTY:
     case VT_ERROR:
         return QStringLiteral("undefined");
@@ -172,7 +180,7 @@ QString pathOf(IUnknown *object)
 {
     const auto core = zbase::queryInterface<IKCoreObject>(object);
     KVApplication *application = KVApplication::getInstance();
-    if (!core || core.get() == static_cast<IKCoreObject *>(static_cast<vynoldapi::_Application *>(application)))
+    if (!core || core.get() == static_cast<IKCoreObject *>(application))
         return core ? QStringLiteral("Application") : QString();
     if (auto *presentation = dynamic_cast<KVPresentation *>(core.get()))
         return presentation == application->activePresentation()

@@ -51,8 +51,10 @@ struct PageRecord {
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
         QVector<QStringList> cellFills, cellColors; ///< statements for them and for their letters
+        int joinedCells = 0; ///< places of a table's grid that show no text of their own
         QString tableStyle;
         QVector<double> columnWidths, rowHeights;
+        QStringList points; ///< texts of a diagram
         int chartType = 0;
         Data data;
         drawing::BlipAtomPtr picture;

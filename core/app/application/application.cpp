@@ -381,8 +381,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         speech::nameByTip(receiver);
         break;
     case QEvent::Show:
-        if (receiver->isWidgetType())
-            speech::nameByTitle(static_cast<QWidget *>(receiver));
+        if (widget)
+            speech::nameByTitle(widget);
+        if (widget && widget->windowType() == Qt::Popup && qobject_cast<QComboBox *>(widget->parentWidget()))
+            passPressesOn(widget, QRect(widget->parentWidget()->mapToGlobal({}), widget->parentWidget()->size()));
         break;
     case QEvent::ToolTip:
         if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))
@@ -391,5 +393,11 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     default:
         break;
     }
-    return KCoreApplication::notify(receiver, event);
+    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (!isPress || !widget || widget != activePopupWidget())
+        return KCoreApplication::notify(receiver, event);
+    const std::function<void()> goOn = afterPressIn(widget, *static_cast<QMouseEvent *>(event));
+    const bool isTaken = KCoreApplication::notify(receiver, event);
+    goOn();
+    return isTaken;
 }

@@ -1,5 +1,6 @@
 #include "core/app/gallery/color_combo.h"
 #include "core/app/gallery/gradient_stops.h"
+#include "core/app/ribbon/menu.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/widgets/widgets.h"
 #include "core/runtime/dirs.h"
@@ -9,9 +10,11 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -426,6 +429,38 @@ TEST(GalleryView, aChoiceClosesThePopupAroundIt)
         EXPECT_FALSE(popup->isVisible()) << button;
     }
     delete popup;
+}
+
+TEST(GalleryView, aSubMenuBelowAGalleryStaysOpenWhereTheMouseRests)
+{
+    KListCommand rows(nullptr, nullptr), inner(nullptr, &rows);
+    KTriggerCommand entry(nullptr, &inner);
+    inner.addSubCommand(&entry);
+    rows.addSubCommand(&inner);
+    KPopupWidget popup;
+    auto *menu = new KMenuWidget(&rows, &popup, true);
+    popup.setContentWidget(menu);
+    popup.show();
+    QAction *row = menu->actions().first();
+    const auto move = [&](int steps) {
+        for (int i = 0; i < steps; ++i) {
+            const QPoint place = menu->actionGeometry(row).center() + QPoint(i, 0);
+            QMouseEvent moved(QEvent::MouseMove, place, menu->mapToGlobal(place), Qt::NoButton, Qt::NoButton, {});
+            QCoreApplication::sendEvent(menu, &moved);
+        }
+    };
+    move(10);
+    const auto wait = [](int milliseconds) {
+        QEventLoop loop;
+        QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
+        loop.exec();
+    };
+    for (int i = 0; i < 100 && !row->menu()->isVisible(); ++i)
+        wait(20);
+    EXPECT_TRUE(row->menu()->isVisible());
+    move(2);
+    wait(1500); // the toolkit looks after a second
+    EXPECT_TRUE(row->menu()->isVisible());
 }
 
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)

@@ -135,27 +135,31 @@ void KPopupWidget::keyPressEvent(QKeyEvent *event)
         QWidget::keyPressEvent(event);
 }
 
-void KPopupWidget::mousePressEvent(QMouseEvent *event)
-{
-    const bool repeats = !rect().contains(event->pos()) && !(m_button && getWidgetGlobalRect(m_button).contains(event->globalPos()));
-    QWidget::mousePressEvent(event); // closes it
-    if (repeats && !isVisible())
-        repeatPress(*event);
-}
-
 void KPopupWidget::showEvent(QShowEvent *event)
 {
     Q_EMIT aboutToShow();
-    if (windowType() != Qt::Popup)
+    if (windowType() == Qt::Popup) {
+        passPressesOn(this, m_button ? getWidgetGlobalRect(m_button) : QRect());
+        leaveOthers();
+    } else {
         qApp->installEventFilter(this);
-    // It stays while the mouse goes elsewhere, and what had opened it would look touched all the time.
-    for (QWidget *widget : windowType() == Qt::Popup ? QApplication::allWidgets() : QWidgetList()) {
-        if (widget->underMouse() && widget->window() != this) {
-            QEvent leave(QEvent::Leave);
-            QCoreApplication::sendEvent(widget, &leave);
-        }
     }
     QWidget::showEvent(event);
+}
+
+/// It stays while the mouse goes elsewhere, and what had opened it would look touched all the time.
+void KPopupWidget::leaveOthers() const
+{
+    std::vector<QPointer<QWidget>> touched;
+    for (QWidget *widget : QApplication::allWidgets()) {
+        if (widget->underMouse() && widget->window() != this)
+            touched.emplace_back(widget);
+    }
+    for (const QPointer<QWidget> &widget : touched) {
+        QEvent leave(QEvent::Leave);
+        if (widget)
+            QCoreApplication::sendEvent(widget, &leave);
+    }
 }
 
 void KPopupWidget::hideEvent(QHideEvent *event)

@@ -50,13 +50,14 @@ protected:
     bool event(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void mousePressEvent(QMouseEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     virtual QMargins contentMargins() const;
 
 private:
+    void leaveOthers() const;
+
     QPointer<QWidget> m_content;
     uint32_t m_style = WithBorder;
     int m_grip = NoGrip;

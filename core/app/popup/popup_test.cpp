@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QMenu>
 #include <QPushButton>
 #include <QWindow>
@@ -17,43 +18,54 @@ TEST(PopupWidget, aShortClickElsewhereReachesTheButtonBelowWhole)
 {
     QWidget window;
     QPushButton own(&window), other(&window);
-    window.setGeometry(0, 0, 300, 100);
+    QComboBox box(&window);
+    window.setGeometry(0, 0, 300, 500);
     own.setGeometry(0, 0, 100, 100);
     other.setGeometry(100, 0, 100, 100);
+    box.setGeometry(200, 0, 100, 100);
+    box.addItem("entry");
     window.show();
     int clicks = 0, time = 0;
     for (QPushButton *button : { &own, &other })
         QObject::connect(button, &QPushButton::clicked, [&clicks] { ++clicks; });
     const QPoint place(0, 300);
-    const std::function<void()> open[] = {
-        [&] {
-            auto *card = new KPopupWidget(&own);
-            card->setAttribute(Qt::WA_DeleteOnClose);
-            card->setGeometry(QRect(place, QSize(50, 50)));
-            card->show();
-        },
-        [&] {
-            auto *menu = new QMenu(&window), *inner = menu->addMenu("more");
-            inner->addAction("entry");
-            showMenu(menu, place, KPopupWidget::getWidgetGlobalRect(&own));
-            menu->setActiveAction(inner->menuAction());
-            inner->popup(place + QPoint(100, 0));
-        },
+    const struct {
+        const char *name;
+        const QWidget *opener;
+        std::function<void()> open;
+    } popups[] = {
+        { "card", &own,
+            [&] {
+                auto *card = new KPopupWidget(&own);
+                card->setAttribute(Qt::WA_DeleteOnClose);
+                card->setGeometry(QRect(place, QSize(50, 50)));
+                card->show();
+            } },
+        { "menu", &own,
+            [&] {
+                auto *menu = new QMenu(&window), *inner = menu->addMenu("more");
+                inner->addAction("entry");
+                showMenu(menu, place, KPopupWidget::getWidgetGlobalRect(&own));
+                menu->setActiveAction(inner->menuAction());
+                inner->popup(place + QPoint(100, 0));
+            } },
+        { "list", &box, [&] { box.showPopup(); } },
     };
-    for (const auto &openOne : open) {
-        for (QPushButton *button : { &own, &other }) {
-            openOne();
+    for (const auto &popup : popups) {
+        for (const QWidget *pressed : { popup.opener, static_cast<const QWidget *>(&other) }) {
+            SCOPED_TRACE(popup.name);
+            popup.open();
             ASSERT_TRUE(QApplication::activePopupWidget());
             clicks = 0;
             time += 1000;
-            const QPoint at = button->geometry().center();
+            const QPoint at = pressed->geometry().center();
             qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
             qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at), {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 1);
             for (int i = 0; i < 3; ++i)
                 QCoreApplication::processEvents();
             EXPECT_FALSE(QApplication::activePopupWidget());
-            EXPECT_EQ(button == &other, clicks) << (button == &own ? "what opened it" : "another");
-            EXPECT_FALSE(button->isDown());
+            EXPECT_EQ(pressed == &other, clicks) << (pressed == &other ? "another" : "what opened it");
+            EXPECT_FALSE(other.isDown() || own.isDown());
         }
     }
 }

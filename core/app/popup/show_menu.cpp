@@ -9,61 +9,21 @@
 
 #include <private/qguiapplication_p.h>
 
-namespace {
-
-/// Hears the presses for a menu and its sub-menus.
-class PressBeside final : public QObject {
-public:
-    PressBeside(QMenu *menu, const QRect &button)
-        : QObject(menu)
-        , m_menu(menu)
-        , m_button(button)
-    {
-        qApp->installEventFilter(this);
-    }
-
-private:
-    bool eventFilter(QObject *target, QEvent *event) override
-    {
-        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-        if (!isPress || target != QApplication::activePopupWidget())
-            return false;
-        const auto &press = *static_cast<QMouseEvent *>(event);
-        const QPointer<QMenu> menu(m_menu);
-        const QRect button = m_button;
-        target->event(event); // closes them if it is beside them all
-        if (!(menu && menu->isVisible()) && !button.contains(press.globalPos()))
-            repeatPress(press);
-        return true;
-    }
-
-    QMenu *const m_menu;
-    const QRect m_button;
-};
-
-}
-
-void showMenu(QMenu *menu, const QPoint &at, const QRect &button)
-{
-    // The chosen entry still runs after the menu has been shut.
-    QObject::connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater);
-    new PressBeside(menu, button);
-    menu->popup(at);
-}
-
-void repeatPress(const QMouseEvent &press)
+/// What lies below a pop-up that was shut by a press beside it gets the press.
+static void repeatPress(const QMouseEvent &press)
 {
     const QPoint place = press.globalPos();
     const QPointer<QWidget> below(QApplication::widgetAt(place));
     QWindow *window = below ? below->window()->windowHandle() : nullptr;
     if (!window || QGuiApplicationPrivate::instance()->isWindowBlocked(window))
         return;
-    const auto repeat = [window = QPointer<QWindow>(window), place, button = press.button(), modifiers = press.modifiers()] {
+    const auto repeat = [window = QPointer<QWindow>(window), place, button = press.button(), modifiers = press.modifiers(), time = press.timestamp()] {
         // The release of a short click came before, and went to nobody.
         const bool isOver = !(QGuiApplication::mouseButtons() & button);
         const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
             const QPoint there = window->mapFromGlobal(place);
             QMouseEvent repeated(type, there, there, place, button, held, modifiers);
+            repeated.setTimestamp(time);
             // Only clicks of the display bring the keys along. At once, or what waits there would overtake it.
             QCoreApplicationPrivate::setEventSpontaneous(&repeated, true);
             qApp->notify(window, &repeated);
@@ -82,6 +42,34 @@ void repeatPress(const QMouseEvent &press)
             repeat();
     };
     QTimer::singleShot(0, window, [window, repeatThere] { QTimer::singleShot(0, window, repeatThere); });
+}
+
+static constexpr char ButtonProperty[] = "openedBy";
+
+void passPressesOn(QWidget *popup, const QRect &button)
+{
+    popup->setProperty(ButtonProperty, button);
+}
+
+std::function<void()> afterPressIn(QWidget *popup, const QMouseEvent &press)
+{
+    QWidget *first = popup; // of a menu with its sub-menus
+    while (first && !first->property(ButtonProperty).isValid())
+        first = first->parentWidget();
+    if (!first || popup->rect().contains(press.pos()) || first->property(ButtonProperty).toRect().contains(press.globalPos()))
+        return [] { };
+    return [first = QPointer<QWidget>(first), &press] {
+        if (!first || !first->isVisible())
+            repeatPress(press);
+    };
+}
+
+void showMenu(QMenu *menu, const QPoint &at, const QRect &button)
+{
+    // The chosen entry still runs after the menu has been shut.
+    QObject::connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater);
+    passPressesOn(menu, button);
+    menu->popup(at);
 }
 
 void closePopups()

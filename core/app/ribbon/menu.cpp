@@ -36,6 +36,12 @@ static bool showReason(QMenu *menu, QEvent *event)
 
 bool KMenuWidget::event(QEvent *event)
 {
+    // As a part of a pop-up it isn't told that the mouse came, and the toolkit would shut the sub-menu where that rests.
+    if (event->type() == QEvent::MouseMove && !isWindow() && !underMouse()) {
+        setAttribute(Qt::WA_UnderMouse);
+        QEvent enter(QEvent::Enter);
+        QMenu::event(&enter);
+    }
     return showReason(this, event) || QMenu::event(event);
 }
 

@@ -103,6 +103,11 @@ void Front::bring(IKVynWindow *window)
     KTransPreview::endCurrent(); // what is tried belongs to the one that people leave
     std::rotate(m_windows.begin(), place, place + 1);
     tell(NotifyItemInactive, before);
+    // A macro may have begun to write in one that lay behind a show.
+    for (size_t i = 1; i < m_windows.size(); ++i) {
+        if (m_windows[i] != before && isOpen(m_windows[i]))
+            notifyFocusOut(m_windows[i]->GetActiveView());
+    }
     tell(NotifyItemActive, window);
 }
 

@@ -15,6 +15,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
@@ -86,8 +87,8 @@ void eachAddress(KVPresentation *presentation, const Change &change)
     tv_stdptr<vynoldapi::Designs> designs;
     tv_stdptr<vynoldapi::_Slide> slide;
     tv_stdptr<vynoldapi::Design> design;
-    presentation->get_Slides(slides.put());
-    presentation->get_Designs(designs.put());
+    forScripts(presentation)->get_Slides(slides.put());
+    forScripts(presentation)->get_Designs(designs.put());
     for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i) {
         eachLink(slide.get(), change);
         // Asking for the page would fill an empty one.

@@ -20,7 +20,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -79,7 +79,7 @@ QString sourceOf(const AbstractShape *shape)
 static QString folderOf(IKDocument *document)
 {
     zbase::tv_bstr folder;
-    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+    if (const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document))
         presentation->get_Path(folder.put());
     return folder.toQString();
 }
