@@ -9,6 +9,7 @@
 #include <QtMath>
 
 #include <private/qfontengine_p.h>
+#include <private/qpainter_p.h>
 #include <private/qtextengine_p.h>
 
 namespace zpt {
@@ -78,15 +79,18 @@ void writeColor(xml::Writer &w, const char *name, const QColor &color)
 
 int OfdResources::addPicture(const QImage &image)
 {
+    if (const int id = m_knownImages.value(image.cacheKey()))
+        return id;
     const QImage pixels = image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     QCryptographicHash sum(QCryptographicHash::Sha1);
     sum.addData(QByteArray::number(pixels.width()));
     sum.addData(reinterpret_cast<const char *>(pixels.constBits()), int(pixels.sizeInBytes()));
     int &id = m_known[sum.result()];
     if (id)
-        return id;
+        return m_knownImages[image.cacheKey()] = id;
     const zpt::PackedPicture file = zpt::packedPicture(pixels);
     id = nextId();
+    m_knownImages[image.cacheKey()] = id;
     m_pictures.push_back({ id, QStringLiteral("image_%1.%2").arg(id).arg(QLatin1String(file.suffix)), file.bytes });
     return id;
 }
@@ -136,20 +140,34 @@ void OfdPage::Engine::writeClip(const QRectF &box)
 {
     if (!painter()->hasClipping())
         return;
-    const QTransform place = painter()->combinedTransform() * QTransform::fromScale(1 / kDotsPerMm, 1 / kDotsPerMm);
-    const QPainterPath clip = place.map(painter()->clipPath());
-    QPainterPath whole;
-    whole.addRect(box);
-    if (clip.contains(box))
+    std::vector<QPainterPath> clips;
+    for (const QPainterClipInfo &clip : QPainterPrivate::get(painter())->state->clipInfo) {
+        if (clip.operation != Qt::IntersectClip)
+            clips.clear();
+        QPainterPath area = clip.path;
+        if (clip.clipType == QPainterClipInfo::RegionClip)
+            area.addRegion(clip.region);
+        else if (clip.clipType != QPainterClipInfo::PathClip)
+            area.addRect(clip.clipType == QPainterClipInfo::RectClip ? QRectF(clip.rect) : clip.rectf);
+        area = (clip.matrix * QTransform::fromScale(1 / kDotsPerMm, 1 / kDotsPerMm)).map(area);
+        if (clip.operation != Qt::NoClip && !area.contains(box))
+            clips.push_back(area);
+    }
+    if (clips.empty())
         return;
-    w.start("ofd:Clips").start("ofd:Clip").start("ofd:Area");
-    w.start("ofd:Path").attribute("Boundary", numbers({ 0, 0, box.width(), box.height() })).attribute("Fill", "true");
-    if (clip.fillRule() == Qt::OddEvenFill)
-        w.attribute("Rule", "Even-Odd");
-    w.start("ofd:AbbreviatedData");
-    w.text(QString::fromLatin1(pathData(clip.translated(-box.topLeft()))));
-    for (int i = 0; i < 5; ++i)
-        w.end();
+    // What they have in common is seen. The painter would work that out as rows of dots.
+    w.start("ofd:Clips");
+    for (const QPainterPath &clip : clips) {
+        w.start("ofd:Clip").start("ofd:Area");
+        w.start("ofd:Path").attribute("Boundary", numbers({ 0, 0, box.width(), box.height() })).attribute("Fill", "true");
+        if (clip.fillRule() == Qt::OddEvenFill)
+            w.attribute("Rule", "Even-Odd");
+        w.start("ofd:AbbreviatedData");
+        w.text(QString::fromLatin1(pathData(clip.translated(-box.topLeft()))));
+        for (int i = 0; i < 4; ++i)
+            w.end();
+    }
+    w.end();
 }
 
 void OfdPage::Engine::writeBrush(const char *name, const QBrush &brush, const QTransform &toBox)

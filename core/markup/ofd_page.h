@@ -30,6 +30,7 @@ private:
     int m_lastId = FirstFont + MostFonts;
     std::vector<Picture> m_pictures;
     QHash<QByteArray, int> m_known;
+    QHash<qint64, int> m_knownImages; ///< most are the same image again, whose bytes needn't be looked at
 };
 
 /// A page whose painters leave text that can be found and copied. Lengths in the document are millimetres.

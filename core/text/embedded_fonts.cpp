@@ -16,7 +16,11 @@
 #include <hb-subset.h>
 
 #include <algorithm>
+#include <limits>
+#include <map>
 #include <memory>
+
+#include <time.h>
 
 namespace TxEmbeddedFonts {
 
@@ -108,13 +112,246 @@ QString familyOf(const QByteArray &font)
     return name.isEmpty() ? nameIn(face.get(), HB_OT_NAME_ID_FONT_FAMILY) : name;
 }
 
+QByteArray tableOf(hb_face_t *face, hb_tag_t tag)
+{
+    const HbPtr<hb_blob_t> table(hb_face_reference_table(face, tag));
+    unsigned size = 0;
+    const char *data = hb_blob_get_data(table.get(), &size);
+    return QByteArray(data, int(size));
+}
+
+/// What the letters of a font cost, in points of their outlines. They may be made of others, and those of others again, as often as they like.
+class Outlines {
+public:
+    explicit Outlines(hb_face_t *face)
+        : m_glyphs(tableOf(face, HB_TAG('g', 'l', 'y', 'f')))
+        , m_places(tableOf(face, HB_TAG('l', 'o', 'c', 'a')))
+        , m_isLong(Fields(tableOf(face, HB_TAG('h', 'e', 'a', 'd'))).big<qint16>(50))
+        , m_costs(hb_face_get_glyph_count(face), -1)
+    {
+    }
+    bool areReadable()
+    {
+        constexpr qint64 Most = 20000000; // twice those of the largest fonts
+        qint64 all = 0;
+        for (size_t i = 0; i < m_costs.size() && all <= Most; ++i)
+            all += costOf(int(i), 0);
+        return all <= Most;
+    }
+
+private:
+    static constexpr qint64 Endless = 1LL << 40;
+
+    qint64 placeOf(int glyph) const { return m_isLong ? Fields(m_places).big<quint32>(4 * glyph) : 2 * Fields(m_places).big<quint16>(2 * glyph); }
+
+    qint64 costOf(int glyph, int depth)
+    {
+        constexpr int Header = 10, Deepest = 16, MostOfLetter = 20000, CostOfPart = 20;
+        enum : quint16 { Words = 0x1, Scale = 0x8, More = 0x20, TwoScales = 0x40, Matrix = 0x80 };
+        if (size_t(glyph) >= m_costs.size() || depth > Deepest)
+            return depth > Deepest ? Endless : 0;
+        qint64 &known = m_costs[size_t(glyph)];
+        const qint64 place = placeOf(glyph);
+        if (known >= 0 || placeOf(glyph + 1) == place) // places in disorder are read all the same
+            return qMax<qint64>(0, known);
+        const Fields data(m_glyphs);
+        const int outlines = data.big<qint16>(place);
+        qint64 cost = outlines > 0 ? data.big<quint16>(place + Header + 2 * (outlines - 1)) : 0;
+        quint16 how = outlines < 0 ? More : 0;
+        for (qint64 at = place + Header; how & More && cost <= MostOfLetter;) {
+            how = data.big<quint16>(at);
+            cost += CostOfPart + costOf(data.big<quint16>(at + 2), depth + 1);
+            at += 4 + (how & Words ? 4 : 2) + (how & Scale ? 2 : how & TwoScales ? 4 : how & Matrix ? 8 : 0);
+        }
+        return known = cost > MostOfLetter ? Endless : cost;
+    }
+
+    const QByteArray m_glyphs, m_places;
+    const bool m_isLong;
+    std::vector<qint64> m_costs; ///< by letter; negative: not known yet
+};
+
+/// How many letters a font makes of one when it writes a text. Each step of its replacements goes on with what the steps before have made, so
+/// a few short ones are enough for thousands.
+class Replacements {
+public:
+    explicit Replacements(hb_face_t *face)
+        : m_bytes(tableOf(face, HB_TAG('G', 'S', 'U', 'B')))
+        , m_all(m_bytes)
+        , m_steps(m_all.big<quint16>(8))
+        , m_counts(hb_face_get_glyph_count(face), 1)
+    {
+    }
+    bool areFew()
+    {
+        constexpr float Most = 1000; // by this rough count, Urdu has some hundred
+        for (int step = m_bytes.isEmpty() ? 0 : at(m_steps); step > 0 && m_work >= 0;)
+            m_counts = after(--step, 0);
+        return m_work >= 0 && std::all_of(m_counts.begin(), m_counts.end(), [](float count) { return count <= Most; });
+    }
+
+private:
+    using Counts = std::vector<float>; ///< by letter: what becomes of it from here on
+    enum Kind { Single = 1, Multiple, Alternate, Ligature, InContext, InLongContext, Elsewhere, Backwards };
+
+    int at(qint64 place) const { return m_all.big<quint16>(place); }
+
+    bool work(int amount) { return (m_work -= amount) >= 0; }
+
+    QVector<int> covered(qint64 place)
+    {
+        QVector<int> letters;
+        const int count = at(place + 2);
+        for (int i = 0; i < count && work(1); ++i) {
+            const int first = at(place + 4 + (at(place) == 1 ? 2 : 6) * i), last = at(place) == 1 ? first : at(place + 6 + 6 * i);
+            for (int letter = first; letter <= last && work(1); ++letter)
+                letters.append(letter);
+        }
+        return letters;
+    }
+
+    /// The counts before that step, from those behind it.
+    Counts after(int step, int depth)
+    {
+        constexpr int Deepest = 8, All = 65536;
+        const qint64 lookup = m_steps + at(m_steps + 2 + 2 * step);
+        Counts counts = m_counts;
+        work(depth > Deepest ? std::numeric_limits<int>::max() : int(counts.size() / 100) + 1);
+        const auto countOf = [this](int letter) { return size_t(letter) < m_counts.size() ? m_counts[size_t(letter)] : 1; };
+        const auto become = [&counts](int letter, float count) {
+            if (size_t(letter) < counts.size())
+                counts[size_t(letter)] = std::max(counts[size_t(letter)], count);
+        };
+        for (int i = 0; i < at(lookup + 4) && work(1); ++i) {
+            qint64 part = lookup + at(lookup + 6 + 2 * i);
+            int kind = at(lookup);
+            if (kind == Elsewhere) {
+                kind = at(part + 2);
+                part += m_all.big<quint32>(part + 4);
+            }
+            if (kind == InContext || kind == InLongContext) {
+                for (const auto &[other, times] : calledFrom(part, kind)) {
+                    const Counts made = after(other, depth + 1);
+                    for (size_t letter = 0; letter < made.size() && work(1); ++letter)
+                        become(int(letter), m_counts[letter] + float(times) * (made[letter] - m_counts[letter]));
+                }
+                continue;
+            }
+            const QVector<int> letters = covered(part + at(part + 2));
+            for (int k = 0; k < letters.size() && work(1); ++k) {
+                const qint64 own = part + at(part + 6 + 2 * k);
+                if (kind == Single) {
+                    become(letters[k], countOf(at(part) == 1 ? (letters[k] + at(part + 4)) % All : at(part + 6 + 2 * k)));
+                } else if (kind == Backwards) {
+                    const qint64 ahead = part + 6 + 2 * at(part + 4);
+                    become(letters[k], countOf(at(ahead + 4 + 2 * at(ahead) + 2 * k)));
+                } else if (kind == Multiple) {
+                    float sum = 0;
+                    for (int n = 0; n < at(own) && work(1); ++n)
+                        sum += countOf(at(own + 2 + 2 * n));
+                    become(letters[k], sum);
+                } else {
+                    for (int n = 0; n < at(own) && work(1); ++n)
+                        become(letters[k], countOf(kind == Alternate ? at(own + 2 + 2 * n) : at(own + at(own + 2 + 2 * n))));
+                }
+            }
+        }
+        return counts;
+    }
+
+    /// Steps that are taken at certain places, with how often at most in one of them.
+    std::map<int, int> calledFrom(qint64 part, int kind)
+    {
+        std::map<int, int> all;
+        const auto add = [&](qint64 records, int count) {
+            for (int i = 0; i < count && work(1); ++i)
+                all[at(records + 4 * i + 2)] = std::max(all[at(records + 4 * i + 2)], count);
+        };
+        /// sure: what a list leaves out, as it is known already.
+        const auto behind = [this](qint64 list, int sure = 0) { return list + 2 + 2 * std::max(0, at(list) - sure); };
+        const bool isLong = kind == InLongContext;
+        if (at(part) == 3) {
+            const qint64 records = isLong ? behind(behind(behind(part + 2))) : part + 6 + 2 * at(part + 2);
+            add(isLong ? records + 2 : records, at(isLong ? records : part + 4));
+            return all;
+        }
+        const qint64 sets = part + (at(part) == 1 ? 4 : isLong ? 10 : 6);
+        for (int i = 0; i < at(sets) && work(1); ++i) {
+            const qint64 set = part + at(sets + 2 + 2 * i);
+            for (int k = 0; set != part && k < at(set) && work(1); ++k) {
+                const qint64 rule = set + at(set + 2 + 2 * k);
+                const qint64 records = isLong ? behind(behind(behind(rule), 1)) : rule + 4 + 2 * std::max(0, at(rule) - 1);
+                add(isLong ? records + 2 : records, at(isLong ? records : rule + 2));
+            }
+        }
+        return all;
+    }
+
+    const QByteArray m_bytes;
+    const Fields m_all;
+    const qint64 m_steps;
+    Counts m_counts;
+    int64_t m_work = 50000000; ///< left for looking
+};
+
+/// No letter may cover whole slides at an ordinary size. What the font says of them itself needn't be true.
+bool areOfOrdinarySize(hb_face_t *face)
+{
+    constexpr float MostSizes = 20; // some write a whole sentence
+    struct Reach {
+        float most = 0;
+        void add(float x, float y) { most = std::max({ most, std::abs(x), std::abs(y) }); }
+    } reach;
+    const std::unique_ptr<hb_font_t, void (*)(hb_font_t *)> font(hb_font_create(face), hb_font_destroy);
+    const std::unique_ptr<hb_draw_funcs_t, void (*)(hb_draw_funcs_t *)> pen(hb_draw_funcs_create(), hb_draw_funcs_destroy);
+    const auto to = [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); };
+    hb_draw_funcs_set_move_to_func(pen.get(), to, nullptr, nullptr);
+    hb_draw_funcs_set_line_to_func(pen.get(), to, nullptr, nullptr);
+    hb_draw_funcs_set_quadratic_to_func(
+        pen.get(), [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float, float, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); }, nullptr, nullptr);
+    hb_draw_funcs_set_cubic_to_func(
+        pen.get(), [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float, float, float, float, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); }, nullptr, nullptr);
+    const float most = MostSizes * float(hb_face_get_upem(face));
+    for (unsigned i = 0; i < hb_face_get_glyph_count(face) && reach.most <= most; ++i)
+        hb_font_get_glyph_shape(font.get(), i, pen.get(), &reach);
+    return reach.most <= most;
+}
+
+/// Outlines of the other kind without the pieces that they share, which may call each other for ever. Empty when they can't be had.
+QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
+{
+    constexpr unsigned AtOnce = 1000;
+    constexpr qint64 Most = 128 << 20;
+    const auto flat = [&](unsigned first, unsigned last) {
+        const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
+        hb_set_add_range(hb_subset_input_glyph_set(input.get()), first, last);
+        hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_DESUBROUTINIZE | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+        for (const char *unneeded : { "GSUB", "GPOS", "GDEF", "MATH", "name" })
+            hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(unneeded, -1));
+        const HbPtr<hb_face_t> part(hb_subset_or_fail(face, input.get()));
+        return part ? tableOf(part.get(), kind) : QByteArray();
+    };
+    const unsigned count = hb_face_get_glyph_count(face);
+    QByteArray all;
+    qint64 size = 0;
+    for (unsigned first = 0; first < count; first += AtOnce) {
+        all = flat(first, qMin(first + AtOnce, count) - 1);
+        size += all.size();
+        if (all.isEmpty() || size > Most)
+            return {};
+    }
+    return count > AtOnce ? flat(0, count - 1) : all;
+}
+
 /// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
-/// in what the program asks people.
+/// in what the program asks people. Empty when its letters would take too long.
 QByteArray called(const QString &family, const QByteArray &font)
 {
     constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
+    if (!Outlines(face.get()).areReadable() || !Replacements(face.get()).areFew())
+        return {};
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
     const std::pair<hb_ot_name_id_t, QString> names[]
         = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) },
@@ -138,13 +375,21 @@ QByteArray called(const QString &family, const QByteArray &font)
     unsigned count = MostTables;
     hb_face_get_table_tags(face.get(), 0, &count, tags);
     const auto put = [&renamed](hb_tag_t tag, hb_blob_t *content) { hb_face_builder_add_table(renamed.get(), tag, HbPtr<hb_blob_t>(content).get()); };
-    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e');
+    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e'), Pictures = HB_TAG('s', 'b', 'i', 'x'), OtherReplacements = HB_TAG('m', 'o', 'r', 'x');
     for (unsigned i = 0; i < count; ++i) {
-        if (tags[i] != Names)
+        if (tags[i] == HB_TAG('C', 'F', 'F', ' ') || tags[i] == HB_TAG('C', 'F', 'F', '2')) {
+            const QByteArray flat = flatOutlines(face.get(), tags[i]);
+            if (flat.isEmpty())
+                return {};
+            put(tags[i], hb_blob_create(flat.constData(), unsigned(flat.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+        } else if (tags[i] != Names && tags[i] != Pictures && tags[i] != OtherReplacements) { // which nobody judges
             put(tags[i], hb_face_reference_table(face.get(), tags[i]));
+        }
     }
     put(Names, hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    return bytesOf(renamed.get());
+    const QByteArray made = bytesOf(renamed.get());
+    const HbPtr<hb_blob_t> madeBytes(hb_blob_create(made.constData(), unsigned(made.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    return areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()) ? made : QByteArray();
 }
 
 /// Where the font's description of itself keeps what, and who may do what with it.
@@ -277,7 +522,8 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner;
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
-        if (QFontDatabase::addApplicationFontFromData(called(shown, font)) < 0)
+        const QByteArray renamed = called(shown, font);
+        if (renamed.isEmpty() || QFontDatabase::addApplicationFontFromData(renamed) < 0)
             return Unreadable;
         loaded.insert(key, shown);
         (owner.isEmpty() ? ours : brought().ofDocuments).insert(shown);
@@ -298,8 +544,16 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
     QCryptographicHash all(QCryptographicHash::Md5);
     for (const QByteArray &font : fonts)
         all.addData(font);
-    for (const QByteArray &font : fonts)
-        load(&m_cuts, all.result(), font, nullptr);
+    // Those of ordinary documents take a moment; hundreds could be made to take minutes.
+    constexpr qint64 MostSeconds = 2;
+    const auto worked = [] {
+        timespec time {};
+        ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return qint64(time.tv_sec);
+    };
+    const qint64 end = worked() + MostSeconds;
+    for (int i = 0; i < fonts.size() && worked() <= end; ++i)
+        load(&m_cuts, all.result(), fonts[i], nullptr);
 }
 
 OfDocument::OfDocument(const OfDocument *own, const OfDocument &other, const QString &name)

@@ -55,3 +55,38 @@ TEST(EmbeddedFonts, changeNoOthers)
     EXPECT_EQ("Sarlito", TxEmbeddedFonts::familyFor("Sarlito"));
     EXPECT_EQ(0, width("Sarlito"));
 }
+
+TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const auto table = [&font](const char *name) { return int(qFromBigEndian<quint32>(font.constData() + font.indexOf(name, 12) + 8)); };
+    QByteArray huge = font;
+    qToBigEndian<quint16>(16, huge.data() + table("head") + 18); // units in an em, of which its letters have a thousand
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(huge, "Tarlito", 0)));
+
+    // Each letter is made of the one before, twice.
+    QByteArray composed = font;
+    constexpr int Letters = 40, Size = 24, Places = 4;
+    const int places = table("loca"), outlines = table("glyf");
+    ASSERT_EQ(1, qFromBigEndian<qint16>(font.constData() + table("head") + 50)) << "its places are long numbers";
+    for (int i = 1; i < Letters; ++i) {
+        const quint16 parts[] = { 0xFFFF, 0, 0, 0, 0, 0x20, quint16(i - 1), 0, 0, quint16(i - 1), 0, 0 };
+        for (int k = 0; k < Size / 2; ++k)
+            qToBigEndian<quint16>(parts[k], composed.data() + outlines + Size * i + 2 * k);
+        qToBigEndian<quint32>(quint32(Size * i), composed.data() + places + Places * i);
+    }
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(composed, "Uarlito", 0)));
+
+    // Each step makes thirty of a letter, and all steps are taken.
+    QByteArray multiplied = font;
+    constexpr int Steps = 3, Times = 30, Lookup = 2 + 2 * Steps;
+    QVector<quint16> replacements { 1, 0, 0, 0, 10, Steps };
+    replacements += QVector<quint16>(Steps, Lookup);
+    replacements += QVector<quint16> { 2, 0, 1, 8, /* the step itself: */ 1, 8, 1, 14, /* its letter: */ 1, 1, 5, /* and what it becomes: */ Times };
+    replacements += QVector<quint16>(Times, 5);
+    for (int i = 0; i < replacements.size(); ++i)
+        qToBigEndian<quint16>(replacements[i], multiplied.data() + table("GSUB") + 2 * i);
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(multiplied, "Varlito", 0)));
+}

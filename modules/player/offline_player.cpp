@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QThread>
 #include <QThreadPool>
 #include <QUrl>
 
@@ -29,6 +30,49 @@ static void keepOnlyFiles()
     gst_plugin_feature_list_free(features);
 }
 
+/// More than any film for screens has; some that pack well would need gigabytes.
+constexpr int MostPixels = 4096 * 4096;
+
+static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, gpointer)
+{
+    GstEvent *event = GST_PAD_PROBE_INFO_EVENT(information);
+    if (GST_EVENT_TYPE(event) != GST_EVENT_CAPS)
+        return GST_PAD_PROBE_OK;
+    GstCaps *format = nullptr;
+    gst_event_parse_caps(event, &format);
+    const GstStructure *pictures = gst_caps_get_structure(format, 0);
+    int width = 0, height = 0;
+    if (!gst_structure_get_int(pictures, "width", &width) || !gst_structure_get_int(pictures, "height", &height) || width <= 0 || height <= 0)
+        return GST_PAD_PROBE_OK;
+    const qint64 pixels = qint64(width) * height;
+    const std::unique_ptr<GstElement, void (*)(gpointer)> decoder(gst_pad_get_parent_element(pad), gst_object_unref);
+    if (pixels <= MostPixels) {
+        // Each thread holds some pictures of its own.
+        if (decoder && GST_PAD_IS_SINK(pad) && g_object_class_find_property(G_OBJECT_GET_CLASS(decoder.get()), "max-threads"))
+            g_object_set(decoder.get(), "max-threads", int(qBound<qint64>(1, 2 * MostPixels / pixels, QThread::idealThreadCount())), nullptr);
+        return GST_PAD_PROBE_OK;
+    }
+    if (decoder)
+        GST_ELEMENT_ERROR(decoder.get(), STREAM, DECODE, (nullptr), ("%d x %d pixels", width, height));
+    return GST_PAD_PROBE_DROP;
+}
+
+/// Of every player, also of those that the toolkit makes. Films may be larger than their file says, so both ends tell.
+static gboolean watchDecoder(GSignalInvocationHint *, guint, const GValue *binAndElement, gpointer)
+{
+    auto *element = GST_ELEMENT(g_value_get_object(binAndElement + 1));
+    GstElementFactory *factory = gst_element_get_factory(element);
+    if (!factory || !gst_element_factory_list_is_type(factory, GST_ELEMENT_FACTORY_TYPE_DECODER))
+        return TRUE;
+    for (const char *end : { "sink", "src" }) {
+        if (GstPad *pad = gst_element_get_static_pad(element, end)) {
+            gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, refuseHuge, nullptr, nullptr);
+            gst_object_unref(pad);
+        }
+    }
+    return TRUE;
+}
+
 /// Of the window's thread, as the environment is nobody else's.
 static void chooseOutputs()
 {
@@ -44,6 +88,8 @@ static void prepareEngine()
 {
     static const bool isReady = [] {
         keepOnlyFiles();
+        g_type_class_ref(GST_TYPE_BIN);
+        g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchDecoder, nullptr, nullptr);
         return true;
     }();
     Q_UNUSED(isReady)
@@ -87,7 +133,7 @@ QImage pictureOfFilm(const QString &path, qint64 time)
         return {};
     constexpr GstClockTime Patience = 3 * GST_SECOND;
     const std::unique_ptr<GstElement, void (*)(GstElement *)> film(
-        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoflip video-direction=auto ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1 ! appsink name=pictures", nullptr),
+        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoflip video-direction=auto ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=[1,4096],height=[1,4096] ! appsink name=pictures", nullptr),
         [](GstElement *element) {
             gst_element_set_state(element, GST_STATE_NULL);
             gst_object_unref(element);

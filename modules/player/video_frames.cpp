@@ -3,6 +3,7 @@
 #include <QTransform>
 #include <QVideoSurfaceFormat>
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -37,7 +38,9 @@ QImage VideoFrames::picture(int turn) const
     const QSize pixel = surfaceFormat().pixelAspectRatio();
     const bool hasSquares = pixel.isEmpty() || pixel.width() == pixel.height();
     if (std::exchange(m_isStored, false) && (turn || !hasSquares)) {
-        const double width = hasSquares ? 1 : double(pixel.width()) / pixel.height();
+        // A film may call them thousands of times as wide as high.
+        constexpr double Widest = 4;
+        const double width = hasSquares ? 1 : std::clamp(double(pixel.width()) / pixel.height(), 1 / Widest, Widest);
         m_picture = m_picture.transformed(QTransform::fromScale(width, 1) * QTransform().rotate(turn), hasSquares ? Qt::FastTransformation : Qt::SmoothTransformation);
     }
     return m_picture;

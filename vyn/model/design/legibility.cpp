@@ -684,12 +684,16 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         below.emplace_back(shape, place);
         grid.add(place);
     };
+    // Where thousands of shapes cover each other, the rest stays as it is.
+    int looks = 200000;
     // Frames and lines reach farther than what lies at their centre.
     const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
         QColor own(Qt::transparent), ownBefore;
         constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
         const std::vector<int> near = grid.near({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
         for (auto number = near.rbegin(); number != near.rend() && own.isValid() && !isSolid(own); ++number) {
+            if (--looks < 0)
+                return Ground();
             const auto *other = &below[size_t(*number)];
             if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
@@ -719,6 +723,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
         bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
+            --looks;
             isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
             isAbove = isAbove || other == shape;
         });
@@ -728,6 +733,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     std::vector<WordsOnGround> allWords;
     bool isReached = pastedFrom < 0;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
+        if (looks < 0)
+            return;
         const QRectF place = placeOn(shape);
         isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
         if (!isReached) {
@@ -774,7 +781,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         // One point of an agenda may lie on a bar, the others beside it.
         const auto liesBelowPart = [&](int number) {
             const auto &other = below[size_t(number)];
-            return other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
+            return --looks >= 0 && other.first != shape && other.second.intersects(place) && !other.second.contains(place) && isSolid(colorAt(other.first, within(other.second, place)));
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;

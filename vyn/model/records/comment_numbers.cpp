@@ -21,18 +21,18 @@ CommentNumbers::CommentNumbers(IPresentation *target)
 {
 }
 
-bool CommentNumbers::isTaken(const IComment *by, int author, int number) const
+void CommentNumbers::findTaken(const IComment *added)
 {
+    m_taken.emplace();
     for (ISlide *slide : slidesOf(m_target)) {
         tv_stdptr<IComments> comments;
         slide->getComments(comments.put());
         for (int i = 0; comments && i < comments->Count(); ++i) {
             tv_stdptr<IComment> comment;
-            if (SUCCEEDED(comments->Item(i, comment.put())) && comment.get() != by && comment->GetAuthorId() == author && comment->GetIndex() == number)
-                return true;
+            if (SUCCEEDED(comments->Item(i, comment.put())) && comment.get() != added)
+                m_taken->insert({ comment->GetAuthorId(), comment->GetIndex() });
         }
     }
-    return false;
 }
 
 void CommentNumbers::add(IComment *comment, int formerAuthor, int formerNumber)
@@ -40,12 +40,15 @@ void CommentNumbers::add(IComment *comment, int formerAuthor, int formerNumber)
     tv_stdptr<ICommentAuthors> authors;
     tv_stdptr<ICommentAuthor> author;
     int number = formerNumber;
+    if (!m_taken)
+        findTaken(comment);
     if (SUCCEEDED(m_target->getCommentAuthors(authors.put())) && SUCCEEDED(authors->FindById(comment->GetAuthorId(), author.put()))) {
         const int last = author->GetLastIndex();
-        number = isTaken(comment, comment->GetAuthorId(), number) ? last + 1 : number;
+        number = m_taken->contains({ comment->GetAuthorId(), number }) ? last + 1 : number;
         author->SetLastIndex(qMax(last, number));
     }
     comment->SetIndex(number);
+    m_taken->insert({ comment->GetAuthorId(), number });
     m_comments.emplace_back(comment);
     m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(comment->GetAuthorId(), number));
 }

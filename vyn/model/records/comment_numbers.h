@@ -4,7 +4,9 @@
 
 #include <QDateTime>
 #include <QHash>
+#include <QSet>
 
+#include <optional>
 #include <vector>
 
 struct IPresentation;
@@ -24,11 +26,12 @@ public:
     void finish() const;
 
 private:
-    bool isTaken(const IComment *by, int author, int number) const;
+    void findTaken(const IComment *added);
     QByteArray followed(const QByteArray &markup) const;
 
     IPresentation *const m_target;
     std::vector<zbase::tv_stdptr<IComment>> m_comments;
+    std::optional<QSet<QPair<int, int>>> m_taken; ///< authors and numbers, once one is added
     QHash<QByteArray, QByteArray> m_names; ///< "author number", as they were and as they are
 };
 

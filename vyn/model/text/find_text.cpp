@@ -256,9 +256,18 @@ QString seenText(AbstractTextStream *stream, const TxBeanGCPRange &range)
     QString text = stream->text(range.start, range.length);
     const int end = range.start + text.size();
     const auto *own = dynamic_cast<const KTextStreamBase *>(stream);
-    const auto hasFont = [](const TxSpan &span) { return span.chp.has(Chp::FontLatin) || span.chp.has(Chp::FontSymbol); };
-    if (own && std::none_of(own->data().spans.begin(), own->data().spans.end(), hasFont))
-        return text; // as nearly all do
+    const auto hasFont = [own](int span) {
+        const zav::KPropertyBagRef &format = own->data().spans[span].chp;
+        return format.has(Chp::FontLatin) || format.has(Chp::FontSymbol);
+    };
+    int span = own ? std::max(0, own->data().spanAt(range.start)) : 0;
+    if (own) {
+        const int last = own->data().spanAt(end);
+        while (span <= last && !hasFont(span))
+            ++span;
+        if (span > last)
+            return text; // as nearly all are
+    }
     for (int at = range.start; at < end;) {
         tv_stdptr<KTextFontBase> font;
         TxBeanGCPRange run;

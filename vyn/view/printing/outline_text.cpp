@@ -174,12 +174,21 @@ double OutlineText::height(double width) const
     return sum;
 }
 
+const QVector<double> &OutlineText::lineTops(const Part &part, double width)
+{
+    if (part.topsAt != width) {
+        part.tops = part.lines.lineTops(width - part.indent);
+        part.topsAt = width;
+    }
+    return part.tops;
+}
+
 std::pair<int, double> OutlineText::fit(const QSizeF &place, int from) const
 {
     double sum = 0;
     int line = 0;
     for (const Part &part : m_parts) {
-        const QVector<double> tops = part.lines.lineTops(place.width() - part.indent);
+        const QVector<double> &tops = lineTops(part, place.width());
         for (int i = 1; i < tops.size(); ++i, ++line) {
             const double height = tops[i] - tops[i - 1];
             if (line > from && sum + height > place.height() + 1)
@@ -204,7 +213,7 @@ void OutlineText::drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place
     int line = 0;
     const int end = fit(place.size(), from).first;
     for (const Part &part : m_parts) {
-        const QVector<double> tops = part.lines.lineTops(place.width() - part.indent);
+        const QVector<double> &tops = lineTops(part, place.width());
         const int count = tops.size() - 1, first = qMax(from - line, 0), last = qMin(end - line, count);
         line += count;
         if (first >= last)

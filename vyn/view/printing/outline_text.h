@@ -47,7 +47,10 @@ private:
         double indent;
         std::optional<PlainLines> sign; ///< a bullet or a number
         bool isEmpty;
+        mutable double topsAt = -1; ///< the width for which tops holds the lines: each page asks for those of all
+        mutable QVector<double> tops {};
     };
+    static const QVector<double> &lineTops(const Part &part, double width);
     void add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool isTitle, int level, const QString &sign);
 
     const QColor m_ink;

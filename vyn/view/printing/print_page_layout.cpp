@@ -161,6 +161,7 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
 {
     m_outline.clear();
     m_outlinePages = 0;
+    m_lastOutline = {};
     m_notesPlaces.clear();
     int sheet = 1, order = 1, frame = 1, fit = 0, orientation = IPageSetup::Portrait;
     tv_stdptr<IPrintOption> options;

@@ -8,6 +8,7 @@
 
 #include <memory>
 
+class OutlineText;
 class SlideImgGenerator;
 class VynDocumentLayer;
 class ZavRenderCache;
@@ -115,6 +116,7 @@ private:
     std::vector<zbase::tv_stdptr<ISlide>> m_items;
     std::vector<OutlineEntry> m_outline;
     int m_outlinePages = 0;
+    std::pair<int, std::shared_ptr<const OutlineText>> m_lastOutline; ///< of an item, which may go on for many pages
     std::vector<NotesEntry> m_notesPlaces;
     std::unique_ptr<SlideImgGenerator> m_slides, m_pages;
 };

@@ -214,7 +214,8 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
     for (const OutlineEntry &entry : m_outline) {
         if (entry.page != page)
             continue;
-        OutlineText(itemAt(entry.item))
-            .drawOutlineEntry(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
+        if (!m_lastOutline.second || m_lastOutline.first != entry.item)
+            m_lastOutline = { entry.item, std::make_shared<OutlineText>(itemAt(entry.item)) };
+        m_lastOutline.second->drawOutlineEntry(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
     }
 }

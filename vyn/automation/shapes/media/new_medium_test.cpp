@@ -224,3 +224,28 @@ TEST_F(ShapesTest, filmsBeginWithThePictureBehindTheCut)
         }
     }
 }
+
+TEST_F(ShapesTest, filmsLargerThanAnyScreenAreNotDecoded)
+{
+    const QString path = program.file("film.webm");
+    VideoFile film(path, { 600, 480 }, 10);
+    ASSERT_TRUE(film.start()) << film.problem().toStdString();
+    QImage picture(600, 480, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    film.add(picture);
+    ASSERT_TRUE(film.finish({}, 100)) << film.problem().toStdString();
+    const auto firstPicture = [&] {
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
+        return added ? presentation->media().firstPicture(getCoreShapeOfApiShape(added.get()), {}) : QImage();
+    };
+    EXPECT_EQ(QSize(600, 480), firstPicture().size());
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    QByteArray bytes = file.readAll();
+    bytes.replace(QByteArray::fromHex("B0820258BA8201E0"), QByteArray::fromHex("B0827FFFBA827FFF")); // as it says of itself
+    file.seek(0);
+    file.write(bytes);
+    file.close();
+    EXPECT_TRUE(firstPicture().isNull());
+}
