@@ -1,15 +1,23 @@
 #pragma once
 // What linked pictures may show of other files.
+#include "core/base/byte_source.h"
 #include "core/base/types.h"
 
 #include <QStringList>
 
+#include <functional>
 #include <mutex>
 
 struct IKBlipAtom;
 struct IKPictureStore;
 
 namespace drawing {
+
+/// What a link of another document becomes in this one.
+struct IncomingLink {
+    QString name;
+    zbase::ByteSourcePtr copy {}; ///< of what it showed there
+};
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
 /// the document. Pages are painted while that moves.
@@ -34,10 +42,26 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_path;
     }
+    /// While parts of another document come in.
+    using Moved = std::function<IncomingLink(const QString &)>;
+    void setIncoming(Moved moved)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_moved = std::move(moved);
+    }
+    IncomingLink incoming(const QString &link) const
+    {
+        const auto moved = [this] {
+            const std::lock_guard lock(m_mutex);
+            return m_moved;
+        }();
+        return moved ? moved(link) : IncomingLink { link };
+    }
 
 private:
     mutable std::mutex m_mutex;
     QString m_path;
+    Moved m_moved;
     QStringList m_allowed; ///< without links in them
 };
 

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/server_files.h"
+#include "core/base/temporary_files.h"
 #include "core/base/unpacked.h"
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
@@ -72,7 +73,10 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString();
         for (const QString &name : m_fileName.isEmpty() ? QStringList() : spellingsOf(m_fileName)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && (!m_folder || m_folder->mayRead(file.fileName())) && openToRead(file))
+            const auto mayRead = [this](const QString &path) { return !m_folder || m_folder->mayRead(path); };
+            // In a shared folder, its name may lead elsewhere by now.
+            if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
+                && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
                 return file.readAll();
         }
         return {};
@@ -322,8 +326,9 @@ HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zb
 {
     if (!out || path.isEmpty())
         return E_INVALIDARG;
-    const BlipType type = copy ? typeOf(zpt::VariantImage::fromRawData(copy->read())) : BlipOther;
-    *out = zbase::KComObject<BlipAtom>::create(type, copy, path, m_folder);
+    const IncomingLink link = copy ? IncomingLink { path, copy } : m_folder->incoming(path);
+    const BlipType type = link.copy ? typeOf(zpt::VariantImage::fromRawData(link.copy->read())) : BlipOther;
+    *out = zbase::KComObject<BlipAtom>::create(type, link.copy, link.name, m_folder);
     return S_OK;
 }
 

@@ -7,6 +7,7 @@
 #include "core/layer/command_ids.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/unchanged_texts.h"
 
 #include <gtest/gtest.h>
 
@@ -123,5 +124,35 @@ TEST_F(ShapeText, selectingAllIsLeftToOthersWhileNoTextIsOpen)
         ICommandItem item;
         EXPECT_EQ(NotHandled, commands.GetCmdSelectAll()->Get(CmdSelectAll, nullptr, nullptr, &item));
         EXPECT_EQ(NotHandled, run(commands.GetCmdSelectAll(), CmdSelectAll));
+    }
+}
+
+TEST_F(ShapeText, buttonsThatReadAlikeTextsOnceTellTheSame)
+{
+    QList<AbstractShape *> shapes { full };
+    for (int i = 0; i < 6; ++i) {
+        shapes.append(add(ShapeRect, { 1000.0 * i, 5000, 900, 500 }));
+        write(shapes.last(), i % 2 ? u"other" : u"words");
+    }
+    const std::pair<KDgTxCmd *, ULONG> buttons[] = { { commands.GetCmdBasicFont(), CmdBold }, { commands.GetCmdAlignment(), CmdFormatAlignRight },
+        { commands.GetCmdTextDirection(), CmdTextDirection }, { commands.GetCmdBasicFont(), CmdFontSize } };
+    const auto answers = [&] {
+        QStringList all;
+        for (const auto &[button, id] : buttons) {
+            for (const uint32_t kind : { StateChecked, StateValue })
+                all += QString::number(state(button, id, kind));
+        }
+        return all.join(QLatin1Char(' '));
+    };
+    // Each time another one becomes different, and the last time all alike.
+    for (int i = 0; i <= 4; ++i) {
+        const auto &[button, id] = buttons[i % 3];
+        select(i < 3 ? QList<AbstractShape *> { shapes[i + 1] } : shapes);
+        EXPECT_EQ(S_OK, run(button, id));
+        select(shapes);
+        const QString expected = answers();
+        const UnchangedTexts unchanged;
+        EXPECT_EQ(expected, answers()) << i;
+        EXPECT_GT(size_t(shapes.size()), control->selectedTexts(false).pieces().size());
     }
 }

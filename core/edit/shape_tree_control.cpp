@@ -15,6 +15,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/unchanged_texts.h"
 
 #include <QMimeData>
 
@@ -88,7 +89,8 @@ QList<AbstractShape *> ShapeTreeControl::selectedShapes()
 
 TextTarget ShapeTreeControl::selectedTexts(bool forChange)
 {
-    return textsIn(selectedShapes(), forChange);
+    const QList<AbstractShape *> shapes = selectedShapes();
+    return textsIn(!forChange && UnchangedTexts::isAlive() ? m_alikeTexts.oneOfEach(shapes) : shapes, forChange);
 }
 
 bool ShapeTreeControl::hasSelectedTexts()

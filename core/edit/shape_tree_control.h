@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/shape_tree.h"
+#include "core/edit/alike_texts.h"
 #include "core/edit/drawing_session.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_op.h"
@@ -134,6 +135,7 @@ private:
     QList<ShownHandles> shownHandles();
 
     ShapeTree *m_tree;
+    AlikeTexts m_alikeTexts;
     QVector<QRectF> m_handleAreas; ///< when changes were last collected
     QRectF m_paintedHandles; ///< painted elsewhere since then
     zbase::tv_stdptr<IKDrawingSession> m_session;

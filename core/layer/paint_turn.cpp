@@ -1,5 +1,8 @@
 #include "core/layer/paint_turn.h"
 
+#include <QAbstractEventDispatcher>
+#include <QPointer>
+
 #include <ctime>
 #include <utility>
 
@@ -7,6 +10,7 @@ namespace {
 
 thread_local PaintTurn *s_offered = nullptr;
 thread_local PaintTurn *s_running = nullptr;
+thread_local bool s_isLongPass = false;
 
 double seconds(clockid_t clock)
 {
@@ -53,6 +57,8 @@ void PaintTurn::run(const std::function<void()> &paintPage)
     PaintTurn *const outer = std::exchange(s_running, this);
     paintPage();
     s_running = outer;
+    if (m_isOver)
+        LongPass::begin();
 }
 
 bool PaintTurn::arrive(const std::function<bool()> &paintVisual)
@@ -70,4 +76,19 @@ bool PaintTurn::arrive(const std::function<bool()> &paintVisual)
     // The clock of work takes as long as a small visual, and never runs ahead of that on the wall.
     m_isOver = seconds(CLOCK_MONOTONIC) - m_start >= m_length && workOfThread() >= m_end;
     return m_arrived.back();
+}
+
+bool LongPass::isNow()
+{
+    return s_isLongPass;
+}
+
+void LongPass::begin()
+{
+    QAbstractEventDispatcher *events = QAbstractEventDispatcher::instance();
+    static thread_local QPointer<QAbstractEventDispatcher> heard;
+    if (events && heard != events)
+        QObject::connect(events, &QAbstractEventDispatcher::awake, [] { s_isLongPass = false; });
+    heard = events;
+    s_isLongPass = events;
 }

@@ -42,3 +42,11 @@ private:
     double m_start = 0, m_end = 0;
     bool m_isOver = false, m_isFinished = true;
 };
+
+/// The event loop looks for what people do between its passes. When one has had a long turn, other work that comes in turns waits
+/// for the next: together they would be felt as one wait.
+class LongPass {
+public:
+    static bool isNow();
+    static void begin(); ///< until the event loop comes round
+};

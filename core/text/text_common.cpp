@@ -90,6 +90,11 @@ UnchangedTexts::~UnchangedTexts()
         s_known.clear();
 }
 
+bool UnchangedTexts::isAlive()
+{
+    return s_unchanged > 0;
+}
+
 static Looks readLooks(IKTextRange *range)
 {
     Looks looks;

@@ -8,4 +8,5 @@ public:
     ~UnchangedTexts();
     UnchangedTexts(const UnchangedTexts &) = delete;
     UnchangedTexts &operator=(const UnchangedTexts &) = delete;
+    static bool isAlive();
 };

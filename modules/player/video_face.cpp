@@ -33,7 +33,7 @@ bool isDark(const QImage &picture)
 MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
 {
     // The first film after the start, and a busy machine, need more than a moment.
-    constexpr int Patience = 10000;
+    constexpr int Patience = 30000;
     QDeadlineTimer patience(Patience);
     QImage first; ///< that isn't dark, else the last one
     bool isFound = false;

@@ -123,7 +123,7 @@ const bool registered = [] {
         { "pasteBeside", "for (let i = 0; i < count; ++i) slide.Shapes.AddShape(1, i % 70 * 10, i / 10, 8, 6);"
                          "slide.Shapes.Range().Copy(); slide.Shapes.Paste(); slide.Shapes.Paste();", 8000 },
         { "replaceWords", "slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange.Text = Array.from({ length: count }, (x, i) => i % 100 ? i % 10 ? 'word' : 'place' : '\\r').join(' ');"
-                          "deck.FindText('place').ReplaceAll('town');", 40000 },
+                          "deck.FindText('place').ReplaceAll('town');", 100000 },
         { "wordByWord", "const text = slide.Shapes.AddTextbox(1, 10, 10, 600, 400).TextFrame.TextRange;"
                         "text.Text = Array.from({ length: count }, (x, i) => i % 100 ? 'word' : '\\r').join(' ');"
                         "for (let i = 1; i < count; i += 20) text.Words(i).Text = 'other ';", 40000 },

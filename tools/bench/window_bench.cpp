@@ -88,6 +88,16 @@ struct Hands : FrontTest {
         rest();
     }
 
+    void letter(QChar one)
+    {
+        QWindow *display = slide->window()->windowHandle();
+        turn([&] {
+            for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
+                qt_handleKeyEvent(display, type, one.toUpper().unicode(), {}, one);
+        });
+        rest();
+    }
+
     bool isReady = false;
     KxVynView *slide = nullptr;
     double longest = 0, all = 0, heard = 0; ///< seconds of work
@@ -105,6 +115,19 @@ QByteArray slides(int count)
 {
     return "const deck = Application.Presentations(1); for (let i = 1; i < " + QByteArray::number(count) + "; ++i)"
            "deck.Slides.Add(i, 2).Shapes(2).TextFrame.TextRange.Text = 'Some words\\rand more';";
+}
+
+/// A text of so many words on one slide.
+QByteArray words(int count)
+{
+    return "slide.Shapes.Range().Delete(); const text = slide.Shapes.AddTextbox(1, 10, 10, 900, 400).TextFrame.TextRange;"
+           "text.Text = Array.from({ length: " + QByteArray::number(count) + " }, (x, i) => i % 100 ? 'word' : '\\r').join(' '); text.Font.Size = 3;";
+}
+
+void type(Hands &h)
+{
+    for (int i = 0; i < 10; ++i)
+        h.letter(QLatin1Char('x'));
 }
 
 void chooseDesign(Hands &h)
@@ -165,6 +188,11 @@ const Step kDeckSteps[] = {
      } },
 };
 
+const Step kTextSteps[] = {
+    { "typing", [](Hands &h) { h.click(50, 30); type(h); }, type },
+    { "undoTyping", [](Hands &h) { h.click(50, 30); type(h); }, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
+};
+
 void window(benchmark::State &state, const Step *step, QByteArray (*content)(int))
 {
     for (auto _ : state) {
@@ -187,6 +215,10 @@ const bool registered = [] {
     for (const Step &step : kDeckSteps) {
         benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step, slides)
             ->Arg(1600)->Arg(6400)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+    }
+    for (const Step &step : kTextSteps) {
+        benchmark::RegisterBenchmark((std::string("window/") + step.name).c_str(), window, &step, words)
+            ->Arg(25000)->Arg(100000)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
     }
     return true;
 }();

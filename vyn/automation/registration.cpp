@@ -103,9 +103,9 @@ void registerScriptObjects()
     };
     KVynApiEventTransTool::instance().setIdleListener([] {
         KVApplication *application = KVApplication::getInstance();
-        zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));
+        zavNotify notice(NotifyTransactionsIdle, application);
         if (application)
-            static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
+            application->FireCoreNotify(&notice);
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
         make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachShownFile };

@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/paint_turn.h"
 #include "core/text/unchanged_texts.h"
 
 #include <QElapsedTimer>
@@ -44,6 +45,8 @@ void ButtonRefresh::add(KxMainWindow *window)
 
 void ButtonRefresh::run()
 {
+    if (LongPass::isNow() && !KApplication::isForceUpdateCommand())
+        return m_timer.start(0);
     QElapsedTimer clock;
     clock.start();
     const auto isOver = [&] { return m_steps.empty() || (!KApplication::isForceUpdateCommand() && clock.elapsed() > LongestTurn); };
@@ -62,6 +65,8 @@ void ButtonRefresh::run()
             }
         });
     }
+    if (clock.elapsed() > LongestTurn)
+        LongPass::begin();
     if (m_steps.empty())
         m_timer.stop();
     else

@@ -275,7 +275,8 @@ void KxView::paintBacking(const QRegion &region)
     // What has begun may rest on what has changed.
     update(m_unfinished);
     m_unfinished += stale;
-    m_turn = std::make_unique<PaintTurn>();
+    constexpr double Short = 0.05, Usual = 0.15;
+    m_turn = std::make_unique<PaintTurn>(LongPass::isNow() ? Short : Usual);
     paintTurn();
 }
 
@@ -300,6 +301,8 @@ void KxView::paintTurn()
 
 void KxView::goOnPainting()
 {
+    if (LongPass::isNow())
+        return; // the timer comes again
     m_nextTurn.stop();
     // A paint that is due already takes the rest along.
     if (m_unfinished.isEmpty() || !m_stale.isEmpty() || !isVisible() || !isUpToDate(m_backing))

@@ -5,8 +5,11 @@
 #include "core/text/text_stream.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+
+#include <unistd.h>
 
 namespace {
 
@@ -109,4 +112,24 @@ TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)
 
     write("picture.dic", QByteArray("\x89PNG\0\xFF\xFE", 8));
     EXPECT_EQ(WordLists::IsNoWordList, next.wordLists().add(m_folder.filePath("picture.dic")));
+
+    // What can't be read at the moment keeps its words.
+    write("own.txt", QByteArray("vynish\xFF\n"));
+    EXPECT_FALSE(next.wordLists().addWord(0, "new"));
+    EXPECT_EQ(8, QFileInfo(m_folder.filePath("own.txt")).size());
+}
+
+TEST_F(Spelling, NoListLeadsElsewhereByALinkOfOthers)
+{
+    constexpr uid_t Other = 54321;
+    const QString list = m_folder.filePath("team.dic"), secret = m_folder.filePath("secret");
+    write("team.dic", "vynish\n");
+    write("secret", "key\n");
+    ASSERT_EQ(WordLists::WasAdded, m_checker->wordLists().add(list));
+    ASSERT_TRUE(QFile::remove(list) && QFile::link(secret, list));
+    if (::lchown(QFile::encodeName(list).constData(), Other, Other) != 0)
+        GTEST_SKIP() << "only root can stand for others";
+    EXPECT_FALSE(m_checker->wordLists().addWord(1, "new"));
+    EXPECT_TRUE(m_checker->wordLists().words(1).isEmpty());
+    EXPECT_EQ(secret, QFileInfo(list).symLinkTarget());
 }

@@ -9,15 +9,25 @@
 #include <QFile>
 #include <QTextCodec>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 constexpr qint64 kLargestFile = 8 * 1024 * 1024;
 
 static const QString kLists = QStringLiteral("WordLists"), kDisabled = QStringLiteral("WordListsOff");
+
+/// In a shared folder, others may lead the name of a list to people's own files, whose lines would stand there for all with the next new word.
+static bool isLinkOfOthers(const QString &path)
+{
+    struct stat facts {};
+    return ::lstat(QFile::encodeName(path).constData(), &facts) == 0 && S_ISLNK(facts.st_mode) && facts.st_uid && facts.st_uid != ::getuid();
+}
 
 /// False for what is no text. Lists of other programs may come in UTF-16.
 static bool readWords(const QString &path, QStringList *out)
 {
     QFile file(path);
-    if (!file.open(QFile::ReadOnly) || file.size() > kLargestFile)
+    if (isLinkOfOthers(path) || !openToRead(file) || file.size() > kLargestFile)
         return false;
     const QByteArray bytes = file.readAll();
     QTextCodec::ConverterState state;
@@ -125,9 +135,17 @@ QStringList WordLists::words(int list) const
     return words;
 }
 
-bool WordLists::write(int list, const QStringList &words)
+/// What can't be read now would lose all its words.
+bool WordLists::change(int list, const std::function<void(QStringList *)> &change)
 {
     const QString path = m_lists[list].path;
+    QStringList words;
+    if (!readWords(path, &words) && (QFileInfo::exists(path) || isLinkOfOthers(path)))
+        return false;
+    const QStringList before = words;
+    change(&words);
+    if (words == before)
+        return true;
     QDir().mkpath(QFileInfo(path).path());
     const QByteArray text = words.isEmpty() ? QByteArray() : words.join(QLatin1Char('\n')).toUtf8() + '\n';
     if (FAILED(writeWholeFile(path, text)))
@@ -138,19 +156,18 @@ bool WordLists::write(int list, const QStringList &words)
 
 bool WordLists::addWord(int list, const QString &word)
 {
-    QStringList all = words(list);
-    if (all.contains(word))
-        return true;
-    all.append(word);
-    return write(list, all);
+    return change(list, [&word](QStringList *all) {
+        if (!all->contains(word))
+            all->append(word);
+    });
 }
 
 bool WordLists::removeWords(int list, const QStringList &words)
 {
-    QStringList all = this->words(list);
-    for (const QString &word : words)
-        all.removeAll(word);
-    return write(list, all);
+    return change(list, [&words](QStringList *all) {
+        for (const QString &word : words)
+            all->removeAll(word);
+    });
 }
 
 bool WordLists::contains(const QString &word) const

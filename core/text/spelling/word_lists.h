@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <functional>
+
 /// As dictionaries write it: without soft hyphens and quotes, accents and ligatures in their usual letters.
 QString plainWord(const QString &written);
 
@@ -35,7 +37,7 @@ public:
 private:
     void store();
     void readAll();
-    bool write(int list, const QStringList &words);
+    bool change(int list, const std::function<void(QStringList *)> &change);
 
     QVector<List> m_lists;
     QSet<QString> m_words;

@@ -79,6 +79,13 @@ Asker Asker::ofAddIn(const QString &path)
     return asker;
 }
 
+Asker Asker::ofFile(const QString &path)
+{
+    Asker asker = ofAddIn(path);
+    asker.m_kind = Presentation;
+    return asker;
+}
+
 Asker Asker::withPage(const QString &page) const
 {
     Asker asker = *this;
@@ -383,22 +390,28 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
     constexpr int MostAtOnce = 200; // nobody reads more
     for (int first = 0; first < open.size(); first += MostAtOnce) {
         const QStringList now = open.mid(first, MostAtOnce);
-        QStringList names;
-        for (const QString &target : now)
+        QStringList names, subjects, agreed;
+        for (const QString &target : now) {
             names.append(shown(asker, wish, target));
+            subjects.append(subjectOf(asker, wish, target));
+        }
         const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
+        for (int i = 0; i < now.size(); ++i) {
+            if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile
+                agreed.append(now[i]);
+        }
         for (int i = 0; i < targets.size(); ++i) {
-            if (now.contains(targets[i]))
+            if (agreed.contains(targets[i]))
                 passes[i] = Pass(targets[i]);
         }
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(answered, wish, now);
+            allow(answered, wish, agreed);
     }
     return passes;
 }
@@ -418,11 +431,11 @@ static bool isProgram(const QString &path)
     return start.startsWith("#!") || start == "\177ELF";
 }
 
-static bool openOutside(const Pass &pass)
+static bool openOutside(const Pass &pass, bool mayRun)
 {
     const QUrl target(pass.target());
     const QString file = target.toLocalFile();
-    if (isProgram(file))
+    if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
     return QDesktopServices::openUrl(target);
 }
@@ -448,8 +461,12 @@ Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *par
     const QUrl target = outsideTarget(address, asker.folder());
     if (target.isEmpty())
         return Failed;
-    const Pass pass = ask(asker, wishTo(asker, target), target.toString(QUrl::FullyEncoded), parent);
-    return !pass ? Refused : openOutside(pass) ? Opened : Failed;
+    const Wish wish = wishTo(asker, target);
+    const QString wanted = target.toString(QUrl::FullyEncoded);
+    // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
+    const bool mayRun = asker.isPeople() || (wish == Wish::OpenFile && !isAllowed(asker, wish, wanted));
+    const Pass pass = ask(asker, wish, wanted, parent);
+    return !pass ? Refused : openOutside(pass, mayRun) ? Opened : Failed;
 }
 
-bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded))); }
+bool Gate::openOwn(const QUrl &target) { return openOutside(Pass(target.toString(QUrl::FullyEncoded)), false); }

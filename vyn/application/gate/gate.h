@@ -20,6 +20,8 @@ public:
     /// An embedded presentation asks as the one that holds it.
     static Asker of(IKDocument *document);
     static Asker ofAddIn(const QString &path);
+    /// That isn't open.
+    static Asker ofFile(const QString &path);
     /// The same, with macros of one page: like those of an embedded presentation, they may have come with it from elsewhere.
     Asker withPage(const QString &page) const;
 

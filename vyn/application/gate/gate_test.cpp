@@ -47,6 +47,21 @@ struct GateTest : testing::Test {
 
 }
 
+/// In a shared folder others may put a program in its place before it opens.
+TEST_F(GateTest, whatWasExportedIsShownAndNeverStarted)
+{
+    Opener desktop;
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("talk.pdf")));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("#!/bin/sh\ntouch ran\n");
+    file.close();
+    file.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    const QUrl address = QUrl::fromLocalFile(file.fileName());
+    EXPECT_TRUE(Gate::openOwn(address));
+    EXPECT_EQ(desktop.opened, QList<QUrl>{ address });
+}
+
 TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
 {
     const QTemporaryDir folder;
@@ -144,6 +159,19 @@ TEST_F(GateTest, linksStandForTheFileBehindThem)
             EXPECT_EQ(data, Gate::ask(Asker::of(deck), Wish::ReadFile, data).target());
         EXPECT_TRUE(question.remove(QChar(0x200B)).contains(QLatin1String(name))) << qPrintable(question);
     }
+    // Others lead the name elsewhere while the question stands there.
+    const QString harmless = program.file("harmless.xlsx"), secret = program.file("secret.xlsx");
+    for (const QString &name : { harmless, secret }) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+    }
+    ASSERT_TRUE(QFile::remove(data) && QFile::link(harmless, data));
+    prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+        EXPECT_TRUE(QFile::remove(data) && QFile::link(secret, data));
+        static_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes)->click();
+    }) });
+    EXPECT_FALSE(Gate::ask(Asker::of(deck), Wish::ReadFile, data));
+    EXPECT_FALSE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, secret));
 }
 
 static QVariant answer(bool ticks)

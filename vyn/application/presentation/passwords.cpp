@@ -52,7 +52,8 @@ HRESULT KVPresentation::put_Password(BSTR value)
     if (!passwords->readers().isEmpty())
         return E_ACCESSDENIED; // each has his own
     passwords->setOpenPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::put_WritePassword(BSTR value)
@@ -67,7 +68,8 @@ HRESULT KVPresentation::put_WritePassword(BSTR value)
     if (tried != S_OK || isSame)
         return S_FALSE;
     passwords->setModifyPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::get_PasswordEncryptionProvider(BSTR *result)
@@ -107,5 +109,6 @@ HRESULT KVPresentation::SetPasswordEncryptionOptions(BSTR provider, BSTR algorit
     if (!passwords || !isOffered || passwords->keyBits() == keyLength)
         return S_FALSE;
     passwords->setKeyBits(keyLength);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }

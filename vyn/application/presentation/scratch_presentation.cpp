@@ -6,6 +6,7 @@
 #include "core/markup/content_events.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
@@ -16,7 +17,6 @@
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/object_creator.h"
-#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -94,7 +94,10 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         receiver->createFilterEventNotify(wstr(path), questions.put());
     else
         questions.attach(new Silence);
-    const WholeLinks links(m_document.get());
+    WholeLinks::Source source;
+    if (receiver)
+        source = { true, QFileInfo(path).absolutePath(), Gate::filesToRead(Asker::ofFile(path)) };
+    const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     const PreparedFile prepared
         = paintsOn ? prepareWhilePainting(path, questions) : KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, questions.get(), nullptr);
@@ -102,11 +105,8 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     HRESULT hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;
-    std::vector<drawing::AbstractShape *> pages;
-    for (ISlideBase *page : allPages(m_document.get()))
-        pages.push_back(page->getShapeTree());
-    if (SUCCEEDED(hr) && receiver)
-        links.apply(pages, QFileInfo(path).absolutePath());
+    if (SUCCEEDED(hr))
+        links.apply();
     return hr;
 }
 

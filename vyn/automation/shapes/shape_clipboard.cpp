@@ -129,7 +129,7 @@ public:
         tv_stdptr<IStream> stream;
         ShapePointers added;
         IPresentation *presentation = getSlideBase(m_tree)->getPresentation();
-        const WholeLinks links(presentation);
+        const WholeLinks links(presentation, vynMimeData::sourceOfLinks(data, presentation));
         const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
@@ -146,8 +146,7 @@ public:
                 placeCells(added.front());
             numberCopies({ added.begin(), added.end() });
         }
-        if (const QString folder = vynMimeData::sourceFolder(data, presentation); !folder.isEmpty())
-            links.apply(added, folder);
+        links.apply();
         const bool isFromElsewhere = !vynMimeData::comesFrom(data, presentation);
         for (AbstractShape *shape : isFromElsewhere && m_wish.mode != PasteMode::KeepsFormat ? added : ShapePointers())
             takePageTheme(shape);

@@ -82,7 +82,10 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     const PasteLimit limit;
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     const TxEmbeddedFonts::Use fonts(fontsIn(data));
+    IPresentation *presentation = getSlideBase(table->frame())->getPresentation();
+    const WholeLinks links(presentation, sourceOfLinks(data, presentation));
     HRESULT hr = package.isEmpty() ? E_FAIL : pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
+    links.apply();
     // Another program may mean other bytes by the same name.
     if (SUCCEEDED(hr) || (!package.isEmpty() && !data->hasText()))
         return hr;

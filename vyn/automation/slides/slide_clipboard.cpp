@@ -93,17 +93,12 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     how.source = stream.get();
     const int before = countOf();
     const std::set<const IMasterBase *> known = designPages(how.target);
-    const WholeLinks links(how.target);
+    const WholeLinks links(how.target, sourceOfLinks(data, how.target));
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
     if (count)
         *count = added;
-    if (const QString folder = sourceFolder(data, how.target); SUCCEEDED(hr) && !folder.isEmpty() && how.kind == SlidesImportEnvParam::Slides) {
-        ShapePointers pages;
-        for (int i = 0; i < added; ++i)
-            pages.push_back(how.target->slides()->item(how.position + i)->getShapeTree());
-        links.apply(pages, folder);
-    }
+    links.apply();
     const KSlideScale scale = KSlideScale::toPagesOf(how.target, QSizeF(how.sourceWidth, how.sourceHeight) / EmuPerTwip);
     if (SUCCEEDED(hr) && scale.changesSize()) {
         // Of slides with their own design, which gets another size with them

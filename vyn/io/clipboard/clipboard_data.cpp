@@ -4,6 +4,7 @@
 #include "core/base/little_endian.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
@@ -157,9 +158,12 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page)
     return page && comesFrom(data, page->getPresentation()) && ownData(data, SourcePage) == QByteArray::number(idOf(page));
 }
 
-QString sourceFolder(const QMimeData *data, IPresentation *target)
+WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
 {
-    return comesFrom(data, target) ? QString() : QString::fromUtf8(ownData(data, SourceFolder));
+    if (comesFrom(data, target))
+        return {};
+    const auto *own = dynamic_cast<const VynMimeData *>(data);
+    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList() };
 }
 
 // ---- Copying
@@ -189,6 +193,9 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
         tv_stdptr<IKFontTable> table;
         page->getPresentation()->getFontTable(table.put());
         data->fonts = KFontTable::broughtTo(table.get());
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        if (SUCCEEDED(page->getPresentation()->getDrawingDataManager(pictures.put())))
+            data->linkedFiles = drawing::linkFolderOf(pictures->pictureStore()).allowed();
         data->setData(SourceName, presentation->identity().toUtf8());
         data->setData(SourceFolder, folderOf(page).toUtf8());
         data->setData(SourcePage, QByteArray::number(idOf(page)));

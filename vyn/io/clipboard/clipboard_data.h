@@ -3,6 +3,7 @@
 #include "core/text/text_stream_face.h"
 #include "vyn/io/clipboard/clipboard_formats.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/import/whole_links.h"
 
 #include <QMimeData>
 
@@ -41,6 +42,7 @@ public:
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
 
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
+    QStringList linkedFiles; ///< that people made or loaded there
 
 protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;
@@ -59,8 +61,8 @@ QByteArray copiedShapes(const QMimeData *data);
 bool comesFrom(const QMimeData *data, IPresentation *presentation);
 /// Copied from that slide, master or layout, which may have changed since.
 bool comesFromPage(const QMimeData *data, ISlideBase *page);
-/// Where the presentation lay that it was copied from, for WholeLinks; empty when that is the target or had no file.
-QString sourceFolder(const QMimeData *data, IPresentation *target);
+/// The presentation that it was copied from.
+WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
 
 /// What its presentation brought along, for TxEmbeddedFonts::Use while somebody reads it. Null for data of other programs.
 std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data);

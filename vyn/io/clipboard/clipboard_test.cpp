@@ -18,6 +18,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -934,7 +935,7 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
 TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)
 {
     tv_stdptr<vynoldapi::PageSetup> page;
-    ASSERT_EQ(S_OK, presentation->get_PageSetup(page.put()));
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_PageSetup(page.put()));
     ASSERT_EQ(S_OK, page->SetSlideDimensions(255, 142, 0));
     const drawing::AbstractShape *frame = addTable(slide()->getShapeTree(), splitTextIntoGrid(QStringLiteral("Oak\tAsh\tElm\n").repeated(40)));
     constexpr double Least = 4.5;

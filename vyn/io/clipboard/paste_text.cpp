@@ -217,12 +217,11 @@ static HRESULT insertPiece(const QMimeData *data, const QByteArray &piece, KText
     if (FAILED(hr))
         return hr;
     ISlideBase *page = getSlideBase(text->GetTextFrame());
-    const QString folder = page ? vynMimeData::sourceFolder(data, page->getPresentation()) : QString();
-    if (folder.isEmpty())
+    if (!page)
         return importText(source.get(), text, position, count);
-    const WholeLinks links(page->getPresentation());
+    const WholeLinks links(page->getPresentation(), vynMimeData::sourceOfLinks(data, page->getPresentation()));
     hr = importText(source.get(), text, position, count);
-    links.apply({}, folder);
+    links.apply();
     return hr;
 }
 

@@ -5,19 +5,13 @@
 #include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
-#include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
-#include "core/drawing/group_shape.h"
-#include "core/drawing/link_folder.h"
-#include "core/drawing/picture_colors.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
-
-#include <functional>
 
 using zbase::tv_stdptr;
 
@@ -52,35 +46,55 @@ static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
     return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
 }
 
-static void linkPictures(const drawing::AbstractShape *shape, const std::function<QString(const QString &)> &moved)
+/// Null where links stay as they are.
+static drawing::LinkFolder *placesIn(IPresentation *document, const WholeLinks::Source &source)
 {
-    if (IKBlipAtom *picture = shape->isLinkedPicture() ? drawing::pictureOf(shape).blip().blipAtom() : nullptr)
-        picture->setFileName(moved(picture->fileName()));
-    const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
-    for (int i = 0; group && i < group->childCount(); ++i)
-        linkPictures(group->childAt(i), moved);
+    tv_stdptr<IKDrawingDataMgr> data;
+    return source.isOther && SUCCEEDED(document->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
 }
 
-WholeLinks::WholeLinks(IPresentation *document)
+WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     : m_document(document)
+    , m_source(source)
     , m_media(mediaOf(document).size())
 {
     tv_stdptr<IKHyperlinkMgr> links;
     if (SUCCEEDED(document->hyperlinkManager(links.put())))
         m_hyperlinks = links->GetCount();
+    drawing::LinkFolder *places = placesIn(document, source);
+    if (!places)
+        return;
+    for (const QString &file : source.known + places->allowed())
+        m_known.allow(file);
+    places->setIncoming([this](const QString &picture) { return moved(picture); });
 }
 
-void WholeLinks::apply(const std::vector<drawing::AbstractShape *> &shapes, const QString &folder) const
+WholeLinks::~WholeLinks()
 {
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (FAILED(m_document->getDrawingDataManager(data.put())))
+    if (drawing::LinkFolder *places = placesIn(m_document, m_source))
+        places->setIncoming({});
+}
+
+/// People get what they saw. Whatever else a stranger's slide names, it may have guessed: beside their own presentation, where pictures show
+/// without a question, even a whole path would find a file of that name.
+drawing::IncomingLink WholeLinks::moved(const QString &picture) const
+{
+    const QString file = localFile(picture, m_source.folder);
+    if (!file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.allowed().contains(QFileInfo(file).canonicalFilePath())))
+        return { file, zbase::fileSource(file) };
+    const QString scheme = QUrl(picture).scheme();
+    if (scheme == QLatin1String("http") || scheme == QLatin1String("https"))
+        return { picture };
+    return { QLatin1String("missing:") + QFileInfo(pathOfLink(picture)).fileName().replace(QLatin1Char('%'), QLatin1Char('_')) };
+}
+
+void WholeLinks::apply() const
+{
+    if (m_source.folder.isEmpty())
         return;
-    const auto moved = [&](const QString &address) { return movedLink(address, folder, {}, drawing::linkFolderOf(data->pictureStore())); };
-    for (const drawing::AbstractShape *shape : shapes)
-        linkPictures(shape, moved);
-    const auto media = data->media();
+    const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
-        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = moved(link);
+        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedLink(link, m_source.folder, {}, m_known);
         if (now != link)
             media[i]->setText(MediaLink, now);
     }
@@ -89,7 +103,7 @@ void WholeLinks::apply(const std::vector<drawing::AbstractShape *> &shapes, cons
     for (int i = m_hyperlinks; links && i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        const QString address = toQString(link->GetAddress()), now = moved(address);
+        const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known);
         if (now != address)
             link->SetAddress(wstr(now));
     }

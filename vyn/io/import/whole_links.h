@@ -1,13 +1,7 @@
 #pragma once
-#include <QString>
-
-#include <vector>
+#include "core/drawing/link_folder.h"
 
 struct IPresentation;
-namespace drawing {
-class AbstractShape;
-class LinkFolder;
-}
 
 /// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder);
@@ -19,13 +13,25 @@ QString movedLink(const QString &address, const QString &from, const QString &to
 /// presentation go on leading to the same pictures, films and documents.
 class WholeLinks {
 public:
-    /// Links that the document has now stay as they are.
-    explicit WholeLinks(IPresentation *document);
-    /// The shapes, which may be whole pages, have come in since, from a file of that folder. Inside the caller's step.
-    void apply(const std::vector<drawing::AbstractShape *> &shapes, const QString &folder) const;
+    /// Where they come from.
+    struct Source {
+        bool isOther = false; ///< else they stay as they are
+        QString folder {}; ///< empty without a file
+        QStringList known {}; ///< that people made or loaded there
+    };
+    /// What comes in while this lives is changed; links that the document has now stay as they are.
+    WholeLinks(IPresentation *document, const Source &source);
+    ~WholeLinks();
+    WholeLinks(const WholeLinks &) = delete;
+    /// Films and links to click; pictures are changed while they come in. Inside the caller's step.
+    void apply() const;
 
 private:
+    drawing::IncomingLink moved(const QString &picture) const;
+
     IPresentation *const m_document;
+    const Source m_source;
+    drawing::LinkFolder m_known;
     size_t m_media = 0;
     int m_hyperlinks = 0;
 };

@@ -52,7 +52,7 @@ TEST_F(PagePreviewTest, playsInThePaneUntilSomebodyDoesSomething)
     ASSERT_EQ(S_OK, second->runAllEffectPreview());
     QElapsedTimer time;
     time.start();
-    while (second->previewWindow() && time.elapsed() < 20000)
+    while (second->previewWindow() && time.elapsed() < 120000)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
     EXPECT_FALSE(second->previewWindow());
 

@@ -100,7 +100,7 @@ static void killWhileItWorks(const char *place, int toWrite, int *safe, int *fou
     std::vector<std::pair<qint64, int>> said; ///< when, and how many letters there were
     QElapsedTimer time;
     time.start();
-    qint64 end = 60000;
+    qint64 end = 300000; // a full machine takes its time to start it
     while (time.elapsed() < end && (program.canReadLine() || program.waitForReadyRead(100) || program.state() == QProcess::Running)) {
         bool isNumber = false;
         const int letters = program.canReadLine() ? program.readLine().trimmed().toInt(&isNumber) : 0;

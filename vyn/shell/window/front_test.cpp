@@ -20,6 +20,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -48,6 +50,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
@@ -591,7 +594,7 @@ TEST_F(FrontTest, theSelectionPaneMeansTheSlideThatIsSeen)
 {
     window->taskpaneContainer()->activateItem(PaneObjectSelect);
     const drawing::AbstractShape *title =
-        static_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+        dynamic_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
     for (const int kind : { ThumbnailsView, NotesView }) {
         front()->GetPaneByKind(kind)->ActivatePane();
         KxApplication::ForceIdle();
@@ -809,14 +812,15 @@ TEST_F(FrontTest, windowsMayGoWhileTheirMenusAreOpen)
         settle();
         const QPointer<KxVynMainWindow> gone = window;
         ASSERT_EQ(2, mainWindows().size());
-        bool wasOpen = false;
-        QTimer::singleShot(50, qApp, [&] {
-            wasOpen = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-            delete gone;
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, &look, [&] {
+            if (qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+                delete gone;
         });
+        look.start(20);
         menu.open();
-        wait(100);
-        EXPECT_TRUE(wasOpen);
+        for (const QDeadlineTimer patience(20000); gone && !patience.hasExpired();)
+            wait(20);
         EXPECT_FALSE(gone);
         settle();
     }
@@ -894,7 +898,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     script.close();
     zbase::tv_stdptr<vynoldapi::AddIns> addIns;
     zbase::tv_stdptr<vynoldapi::AddIn> addIn;
-    program->application->get_AddIns(addIns.put());
+    forScripts(program->application)->get_AddIns(addIns.put());
     ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
     ASSERT_EQ(S_OK, addIn->put_Loaded(1));
     std::mt19937 random;
@@ -988,7 +992,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "new window", true,
             [&] {
                 if (front())
-                    static_cast<KVPresentation *>(front()->GetPresentation())->NewWindow(nullptr);
+                    dynamic_cast<KVPresentation *>(front()->GetPresentation())->NewWindow(nullptr);
             } },
         { "a script activates", true,
             [&] {
@@ -1002,7 +1006,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 vynoldapi::DocumentWindow *closed = windows->itemAt(uint32_t(pick(int(windows->GetCount()))));
                 if (!closed || closed == front() || windows->GetCount() < 4)
                     return;
-                static_cast<KVPresentation *>(closed->GetPresentation())->setSaved(true); // no questions
+                dynamic_cast<KVPresentation *>(closed->GetPresentation())->setSaved(true); // no questions
                 closed->Close();
             } },
         { "another view", false,
@@ -1031,7 +1035,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 viewport->ScrollToRect(QRect(pick(20000), pick(15000), 100, 100));
             } },
         { "a macro", false,
-            [&] { program->application->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
+            [&] { forScripts(program->application)->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
         { "a field of the ribbon", false,
             [&] {
                 const auto boxes = window->headerBar()->findChildren<QComboBox *>();

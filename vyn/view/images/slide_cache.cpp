@@ -79,7 +79,7 @@ void KPresCache::clearAll()
 struct KPresCache::Begun {
     int slideId;
     std::unique_ptr<zpt::ImagePainter> painter;
-    PaintTurn turn {};
+    PaintTurn turn { 0.08 };
     bool hasHoles = false; ///< where photos are missing
 };
 

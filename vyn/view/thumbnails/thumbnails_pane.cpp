@@ -2,6 +2,7 @@
 
 #include "core/layer/hit_test.h"
 #include "core/layer/input.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -178,6 +179,8 @@ KThumbnailsPaneBase::KThumbnailsPaneBase()
 {
     m_loader.setSingleShot(true);
     QObject::connect(&m_loader, &QTimer::timeout, [this] {
+        if (LongPass::isNow())
+            return m_loader.start(0);
         QRect dirty;
         bool loaded = false, more = false;
         LoadPendingPreviews(&dirty, &loaded, &more);

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/background_output.h"
 
+#include "core/base/real_path.h"
 #include "core/base/variant.h"
 #include "core/paint/pdf_generator.h"
 #include "core/runtime/texts.h"
@@ -159,7 +160,7 @@ bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::func
 bool makePackage(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
 {
     PackageRequest request;
-    readDetails(output, request.location, request.name, request.folder, request.archive, request.files);
+    readDetails(output, request.location, request.name, request.folder, request.archive, request.files, request.presentation);
     request.workshop = QFileInfo(output.path).path();
     const HRESULT hr = packagePresentation(copy, request, goOn);
     return hr != E_ABORT && isDone(hr, output.path, problem);
@@ -240,7 +241,8 @@ CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const Pri
 CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &request, QString *problem)
 {
     const QString path = QDir(request.location).filePath(request.folder ? request.name : request.name + QLatin1String(".zip"));
-    OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files);
+    OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files,
+        realPath(presentation->fullPath()));
     output.title = NamedText("Copying file to folder").text();
     return CopyJob::start(presentation, output, problem);
 }

@@ -6,6 +6,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/new_file.h"
 #include "core/base/playable_medium.h"
+#include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -14,6 +15,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
@@ -85,8 +87,8 @@ void eachAddress(KVPresentation *presentation, const Change &change)
     tv_stdptr<vynoldapi::Designs> designs;
     tv_stdptr<vynoldapi::_Slide> slide;
     tv_stdptr<vynoldapi::Design> design;
-    presentation->get_Slides(slides.put());
-    presentation->get_Designs(designs.put());
+    forScripts(presentation)->get_Slides(slides.put());
+    forScripts(presentation)->get_Designs(designs.put());
     for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i) {
         eachLink(slide.get(), change);
         // Asking for the page would fill an empty one.
@@ -140,6 +142,16 @@ HRESULT copyFile(const QString &path, const QString &target)
     return hr;
 }
 
+/// In a shared folder, others may put a link to private files in the place of what people chose, also while this runs.
+HRESULT copyChosenFile(const QString &real, const QString &target)
+{
+    QFile file(real);
+    if (!QFileInfo(real).isFile() || !file.open(QIODevice::ReadOnly))
+        return copyFile(real, target); // tells why it can't be read
+    const QString held = pathOfNameless(file);
+    return QFile::symLinkTarget(held) == real ? copyFile(held, target) : FileChanged;
+}
+
 /// Of a file on any system. Codes in it are no way elsewhere.
 QString nameIn(const QString &address)
 {
@@ -154,12 +166,11 @@ bool isMedium(const QString &path)
 }
 
 /// Of what lies elsewhere, only what people see or hear, and let the presentation read.
-bool belongsTo(KVPresentation *presentation, const QString &path, const QStringList &played)
+bool belongsTo(KVPresentation *presentation, const QString &real, bool isPlayed)
 {
-    if (liesBeside(path, QFileInfo(presentation->fullPath()).absolutePath()))
+    if (liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
         return true;
-    const bool isHidden = QFileInfo(path).canonicalFilePath().contains(QLatin1String("/."));
-    return !isHidden && played.contains(path) && isMedium(path) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, path);
+    return !real.contains(QLatin1String("/.")) && isPlayed && isMedium(real) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
 }
 
 /// By address in the presentation.
@@ -189,7 +200,7 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
         if (address.isEmpty() || !localFile(address, own).isEmpty())
             continue;
         const QString found = QDir(location).absoluteFilePath(nameIn(address));
-        lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? found : QString());
+        lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? realPath(found) : QString());
     }
     return lost;
 }
@@ -221,19 +232,23 @@ private:
 
 class Packer {
 public:
-    Packer(KVPresentation *presentation, const QStringList &files, const QString &location, PackageNames &names, const std::function<bool(int, int)> &goOn)
+    /// own: the presentation's file, which like the others has no links in it.
+    Packer(KVPresentation *presentation, const QString &own, const QStringList &files, const QString &location, PackageNames &names,
+        const std::function<bool(int, int)> &goOn)
         : m_presentation(presentation)
+        , m_own(own)
         , m_goOn(goOn)
     {
-        const QString own = QFileInfo(presentation->fullPath()).fileName();
-        const bool hasEnding = !QFileInfo(own).suffix().isEmpty();
-        m_name = names.nameFor(presentation->fullPath(), hasEnding ? own : own + QLatin1String(".pptx"));
+        const QString name = QFileInfo(presentation->fullPath()).fileName();
+        const bool hasEnding = !QFileInfo(name).suffix().isEmpty();
+        m_name = names.nameFor(presentation->fullPath(), hasEnding ? name : name + QLatin1String(".pptx"));
         const QMap<QString, QString> linked = filesByAddress(presentation);
         for (auto file = linked.constBegin(); file != linked.constEnd(); ++file) {
-            if (!files.contains(file.value()))
+            const QString real = realPath(file.value());
+            if (!files.contains(real))
                 continue;
-            const QString name = names.nameFor(file.value(), QFileInfo(file.value()).fileName());
-            m_files.insert(file.value(), name);
+            const QString name = names.nameFor(real, QFileInfo(file.value()).fileName());
+            m_files.insert(real, name);
             m_names.insert(file.key(), name);
         }
         findLostMedia(location, files, names);
@@ -251,7 +266,7 @@ public:
             if (!step())
                 return E_ABORT;
             // Another presentation of the package may have brought it.
-            if (const HRESULT hr = QFile::exists(target) ? S_OK : copyFile(file.key(), target); FAILED(hr))
+            if (const HRESULT hr = QFile::exists(target) ? S_OK : copyChosenFile(file.key(), target); FAILED(hr))
                 return hr;
         }
         return step() ? copyPresentation(QDir(folder).filePath(m_name)) : E_ABORT;
@@ -299,12 +314,10 @@ private:
         // What isn't saved yet goes along, too.
         const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
-        const QString now = isOnDisk ? m_presentation->fullPath() : work.filePath(m_name);
-        HRESULT hr = isOnDisk ? S_OK : m_presentation->writeCopy(now, m_presentation->format());
-        if (FAILED(hr))
+        const QString now = m_names.isEmpty() ? path : work.filePath(m_name);
+        HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
+        if (FAILED(hr) || m_names.isEmpty())
             return hr;
-        if (m_names.isEmpty())
-            return copyFile(now, path);
         tagFILTERMEDIUM source;
         source.kind = MediumFile;
         source.name = bstrFrom(now);
@@ -326,7 +339,7 @@ private:
             const QString folder = QFileInfo(m_presentation->fullPath()).absolutePath();
             eachAddress(copy.get(), [&](const QString &address) {
                 const auto known = m_names.constFind(address);
-                return known != m_names.constEnd() ? known.value() : m_files.value(localFile(address, folder), address);
+                return known != m_names.constEnd() ? known.value() : m_files.value(realPath(localFile(address, folder)), address);
             });
             change.done = true;
         }
@@ -337,6 +350,7 @@ private:
     }
 
     KVPresentation *m_presentation;
+    const QString m_own;
     const std::function<bool(int, int)> m_goOn;
     QMap<QString, QString> m_names; ///< address in the presentation, file name in the package
     QMap<QString, QString> m_files; ///< path, file name in the package
@@ -383,8 +397,12 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     QStringList paths = filesByAddress(presentation).values();
     paths.removeDuplicates();
     QVector<LinkedFile> files;
-    for (const QString &path : qAsConst(paths))
-        files.append({ path, belongsTo(presentation, path, played) });
+    for (const QString &path : qAsConst(paths)) {
+        const QString real = realPath(path);
+        const LinkedFile file { real, belongsTo(presentation, real, played.contains(path)) };
+        if (std::none_of(files.begin(), files.end(), [&file](const LinkedFile &other) { return other.path == file.path; }))
+            files.append(file);
+    }
     return files;
 }
 
@@ -428,7 +446,8 @@ HRESULT packagePresentation(
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
     PackageNames names;
-    Packer packer(presentation, request.files, request.location, names, goOn);
+    const QString own = request.presentation.isEmpty() ? realPath(presentation->fullPath()) : request.presentation;
+    Packer packer(presentation, own, request.files, request.location, names, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyFiles(folder) : E_FAIL;
     if (SUCCEEDED(hr))
@@ -463,7 +482,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
             if (one.belongs)
                 linked.append(one.path);
         }
-        return Packer(presentation, linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
+        return Packer(presentation, realPath(presentation->fullPath()), linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
     };
     if (KVPresentation *open = openPresentation(application->presentations(), path))
         return pack(open);

@@ -12,7 +12,7 @@ class KVPresentation;
 
 /// A file on this computer that a presentation leads to.
 struct LinkedFile {
-    QString path;
+    QString path; ///< without links in it
     /// Goes along unless somebody says otherwise: what lies with the presentation, and sounds, films and pictures that it
     /// shows. A presentation of strangers may lead to anything, so private files need a person's word.
     bool belongs = false;
@@ -29,6 +29,7 @@ struct PackageRequest {
     QString name; ///< of the package folder, and of the archive without its ".zip"
     bool folder = true, archive = false;
     QStringList files; ///< those of linkedFiles() and foundMedia() that go along; links to others stay as they are
+    QString presentation {}; ///< its file without links, if that was known before this began
     QString workshop {}; ///< a folder that gets the package in place of `location`, for those who put it there themselves
 };
 

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/api/enums.h"
+#include "core/base/new_file.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -12,10 +13,12 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -51,7 +54,7 @@ struct PackageTest : testing::Test {
     {
         tv_stdptr<vynoldapi::Slides> slides;
         tv_stdptr<vynoldapi::_Slide> first;
-        of->get_Slides(slides.put());
+        forScripts(of)->get_Slides(slides.put());
         slides->Item(KVariant(int32_t(1)), first.put());
         return first;
     }
@@ -119,6 +122,22 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
         QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt", "notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}
+
+/// In a shared folder, others may lead the names elsewhere as soon as people have read them.
+TEST_F(PackageTest, onlyTheFilesThatPeopleSawGoAlong)
+{
+    write("notes.txt", "notes");
+    write("secret.txt", "secret");
+    addLink("notes.txt");
+    const QString talk = program.file("talk.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
+    for (const QString &name : { program.file("notes.txt"), talk }) {
+        PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, { program.file("notes.txt") }, talk };
+        ASSERT_TRUE(QFile::rename(name, name + QLatin1Char('~')) && QFile::link(program.file("secret.txt"), name));
+        EXPECT_EQ(FileChanged, packagePresentation(presentation, request, [](int, int) { return true; })) << qPrintable(name);
+        ASSERT_TRUE(QFile::remove(name) && QFile::rename(name + QLatin1Char('~'), name));
+    }
 }
 
 TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)
@@ -239,7 +258,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     tv_stdptr<vynoldapi::Slides> slides;
-    receiver->get_Slides(slides.put());
+    forScripts(receiver)->get_Slides(slides.put());
     EXPECT_EQ(slides->InsertFromFile(tv_bstr(file).get(), 1, 1, -1, nullptr), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
@@ -248,6 +267,33 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
         EXPECT_EQ(addresses(program.file("other.pptx")), QStringList({ whole, whole })) << (i ? "inserted" : "pasted");
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
+    }
+}
+
+/// A stranger's slide may have guessed what lies beside the presentation into which people copy it.
+TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
+{
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    for (const char *folder : { "one", "two" })
+        QDir().mkpath(program.file(folder));
+    const QString seen = program.file("one/seen.png"), secret = program.file("two/secret.png");
+    ASSERT_TRUE(red.save(seen) && red.save(secret));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->ensureFirstSlide(), S_OK);
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> shape;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(shapes->AddPicture(tv_bstr(seen).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, shape.put()), S_OK);
+    drawing::AbstractShape *picture = getCoreShapeOfApiShape(shape.get());
+    for (const QString &link : { seen, QStringLiteral("seen.png"), secret, QStringLiteral("secret.png"), QStringLiteral("../two/secret.png"), program.file("one/secret.png") }) {
+        drawing::pictureOf(picture).blip().blipAtom()->setFileName(link);
+        const auto copied = vynMimeData::copyOfShapes({ picture });
+        ShapeList added;
+        ASSERT_EQ(pasteOntoPage(copied.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+        EXPECT_EQ(link.contains("secret"), drawing::pictureOf(added[0]).blip().blipAtom()->image().isNull()) << qPrintable(link);
     }
 }
 
@@ -280,9 +326,9 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
 
 TEST_F(PackageTest, privateFilesNeedAWord)
 {
-    for (const char *name : { "talks/near.txt", "talks/.git/config", "private/id_rsa", "private/photo.png" })
+    for (const char *name : { "talks/near.txt", "talks/.git/config", "private/id_rsa", "private/diary", "private/photo.png" })
         write(name, "text");
-    QFile::link(program.file("private/id_rsa"), program.file("talks/harmless.txt"));
+    QFile::link(program.file("private/diary"), program.file("talks/harmless.txt"));
     for (const char *address : { "near.txt", ".git/config", "../private/id_rsa", "../private/photo.png", "harmless.txt" })
         addLink(address);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talks/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);

@@ -2,6 +2,7 @@
 
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
+#include "core/base/new_file.h"
 #include "core/runtime/services.h"
 
 #include <QCoreApplication>
@@ -59,6 +60,7 @@ QString exportFailureText(const QString &path, HRESULT why)
     if (!known.isEmpty())
         return known;
     const char *reason = why == E_INVALIDARG ? QT_TRANSLATE_NOOP("vyn_vyncore", "there are no slides to show")
+        : why == FileChanged                 ? QT_TRANSLATE_NOOP("vyn_vyncore", "others have changed its files meanwhile")
                                              : QT_TRANSLATE_NOOP("vyn_vyncore", "the file could not be written");
     return QCoreApplication::translate("vyn_vyncore", "“%1” can't be written: %2. The presentation is unchanged.")
         .arg(QFileInfo(path).fileName(), QCoreApplication::translate("vyn_vyncore", reason));

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/followed_files.h"
 
+#include "core/base/real_path.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
@@ -45,7 +46,7 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path)
         return;
     Gate::allow(Asker::of(presentation), Wish::ReadFile, path);
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
-    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = stateOf(path);
+    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = { stateOf(path), realPath(path) };
 }
 
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
@@ -69,16 +70,16 @@ void KVynOleItemManager::followNewNames()
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
     std::map<QString, QString> renamed;
-    for (const auto &[path, shown] : m_files) {
+    for (const auto &[path, file] : m_files) {
         for (uint32_t i = 0; KVPresentation *source = QFileInfo::exists(path) ? nullptr : all->presentationAt(i); ++i) {
-            if (source->hasFile() && shown.startsWith(source->coreDocument()->identity() + QLatin1Char(' ')))
+            if (source->hasFile() && file.shown.startsWith(source->coreDocument()->identity() + QLatin1Char(' ')))
                 renamed[path] = source->fullPath();
         }
     }
     for (const auto &[path, now] : renamed) {
         const QString &from = path, &to = now;
         eachShownFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
-        m_files[now] = m_files[path];
+        m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
     }
 }
@@ -91,11 +92,11 @@ void KVynOleItemManager::look()
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
     step.done = 1;
     followNewNames();
-    for (auto &[path, shown] : m_files) {
+    for (auto &[path, file] : m_files) {
         const QString present = stateOf(path);
-        if (present == shown || present.isEmpty())
+        if (present == file.shown || present.isEmpty() || realPath(path) != file.real)
             continue;
-        shown = present; // what can't be read now is tried again when it changes
+        file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
                 if (links::fileOf(shape) == path && all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) == LinkedSlideMissing)

@@ -25,6 +25,10 @@ private:
     void followNewNames();
 
     KVPresentation *const m_presentation;
-    std::map<QString, QString> m_files; ///< each with the state that the links show
+    struct File {
+        QString shown; ///< the state that the links show
+        QString real; ///< behind links: others may lead its name to a file that nobody let in
+    };
+    std::map<QString, File> m_files;
     bool m_isLooking = false;
 };

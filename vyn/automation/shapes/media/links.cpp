@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
@@ -18,7 +19,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -36,7 +37,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QSet>
+#include <QHash>
 #include <QUrl>
 
 using namespace drawing;
@@ -77,7 +78,7 @@ QString sourceOf(const AbstractShape *shape)
 static QString folderOf(IKDocument *document)
 {
     zbase::tv_bstr folder;
-    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+    if (const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document))
         presentation->get_Path(folder.put());
     return folder.toQString();
 }
@@ -354,21 +355,21 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
-    // What lies beside the presentation came with it.
-    QSet<QString> readable;
+    // What lies beside the presentation came with it. Others may lead its name elsewhere while people read the question.
+    QHash<QString, QString> readable;
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
         if (cameAlong(path, asker.folder()))
-            readable.insert(path);
+            readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);
     }
     for (const Pass &pass : Gate::ask(asker, Wish::ReadFile, others))
-        readable.insert(pass.target());
+        readable.insert(pass.target(), realPath(pass.target()));
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = update(shape, ObjectPicture::Later, [&readable](const QString &path) { return readable.contains(path); });
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return readable.contains(path) && readable[path] == realPath(path); });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;
