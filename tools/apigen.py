@@ -28,6 +28,8 @@ Types: i16 i32 u32 i64 f32 f64 size (f32, never below 0, though calls take -1 fo
 -4712-01-01; scripts get dates) bool16 bool32 str (BSTR) cstr var (VARIANT) varptr array unknown; an enumeration; an
 interface. "T*" is a pointer that is passed as it stands. A result is an out-parameter, interfaces in it carry a
 reference. Marks behind a member: property, default, hidden, as NAME. An interface may "include" a header by hand.
+"interface X : virtual Y" is for a class whose own base class has the bodies of Y already; there X stands first, so that
+a pointer to it serves as one to Y.
 
 A class says MEMBERS_OF_Table instead of declaring the members of that interface, and defines each. Those of a block
 have a MEMBERS_OF_CellFace of their own, for the class that has their bodies.
@@ -51,7 +53,8 @@ class Fault(Exception):
 
 class Interface:
     def __init__(self, name, base, where):
-        self.name, self.base, self.where = name, base, where
+        self.name, self.base, self.where = name, base.replace("virtual ", ""), where
+        self.virtual = "virtual " if self.base != base else ""
         self.iid, self.kinds, self.includes, self.members = None, None, [], []
 
 
@@ -242,7 +245,7 @@ class Generator:
         elif not thing.includes and thing.base != "IUnknown":
             raise Fault(f"{thing.where}: nobody describes {thing.base}")
         includes.update(thing.includes)
-        lines = [f"/// {note}" for note in thing.remark] + [f"struct {short} : ::{base or thing.base} {{"]
+        lines = [f"/// {note}" for note in thing.remark] + [f"struct {short} : {thing.virtual}::{base or thing.base} {{"]
         if thing.kinds:
             lines.append(f"    static constexpr uint32_t ObjectKind = {thing.kinds[0]}, InterfaceKind = {thing.kinds[1]};")
         # A member that returns something more special than the base's must not hide that one.

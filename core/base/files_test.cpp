@@ -197,11 +197,16 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make("vyn-object-" + nobody + "-ffffff/a.doc", Hour); // perhaps still open there
     make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
     make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
+    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
+    if (!::getuid()) { // others could fill theirs with more than anybody can look through
+        make(".vyn-" + nobody + "-iiiiii/begun", Hour);
+        left.append(".vyn-" + nobody + "-iiiiii");
+        ASSERT_EQ(0, ::chown(QFile::encodeName(folder.filePath(left.last())).constData(), 54321, 54321));
+    }
     const QByteArray usual = qgetenv("TMPDIR");
     qputenv("TMPDIR", QFile::encodeName(folder.path()));
     patternBeside(folder.path());
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
-    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
     left.sort();
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }

@@ -13,6 +13,7 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
@@ -54,9 +55,12 @@ static QDateTime lastWritten(const QFileInfo &file)
     return last;
 }
 
-/// A process of this machine, by the name of its file.
+/// A process of this machine and user, by the name of its file. Others could fill a folder of that name with more than anybody can look through.
 static bool hasEnded(const QFileInfo &file)
 {
+    struct stat facts {};
+    if (::lstat(QFile::encodeName(file.filePath()).constData(), &facts) || facts.st_uid != ::getuid())
+        return false;
     static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.~|\\.vyn-|vyn-object-|vyn-mail-)(\\d+)-"));
     const int process = ofProcess.match(file.fileName()).captured(1).toInt();
     return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;

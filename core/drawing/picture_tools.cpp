@@ -248,8 +248,8 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     const double hair = frame.width() / 1000;
     const bool wasCropped = !frame.adjusted(-hair, -hair, hair, hair).contains(whole);
     const bool hasForm = shape->geometryType() != ShapeRect; // an ellipse crops as well
-    const bool coversFrame = !keepsCrop && changed.isStretched() && !natural.isEmpty() && !frame.isEmpty()
-        && (!shape->isPicture() || wasCropped || hasForm || room.isFilled);
+    const bool coversFrame = !keepsCrop && !natural.isEmpty() && !frame.isEmpty()
+        && (shape->isPicture() ? wasCropped || hasForm || room.isFilled : changed.isStretched());
     if (!keepsCrop) {
         changed.setSourceRectangle({});
         changed.setStretchRectangle({});

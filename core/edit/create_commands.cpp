@@ -337,8 +337,7 @@ void tellUnreadable(IKApplication *application, const QStringList &files)
     for (const QString &file : files)
         message += QLatin1Char('\n') + QFileInfo(file).fileName();
     message += zpt::missingReader(files.value(0));
-    if (IKShellService *shell = shellOf(application))
-        shell->MessageBoxA(zbase::tv_bstr(message).get(), nullptr, 0x30);
+    tellUser(application, message);
 }
 
 /// Null when the file holds none.
@@ -519,6 +518,12 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     if (out)
         *out = range.detach();
     return made.isEmpty() ? E_FAIL : S_OK;
+}
+
+void tellUser(IKApplication *application, const QString &text)
+{
+    if (IKShellService *shell = shellOf(application))
+        shell->MessageBoxA(zbase::tv_bstr(text).get(), nullptr, 0x30);
 }
 
 ICommandHandle *getCmdCreateShape()

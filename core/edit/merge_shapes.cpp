@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/area_work.h"
 #include "core/edit/grouping.h"
 #include "core/edit/regions.h"
 #include "core/edit/shape_tree_control.h"
@@ -10,8 +11,6 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_target.h"
-
-#include <optional>
 
 namespace drawing {
 
@@ -27,12 +26,12 @@ bool isTextAlone(const ShapeVisual *visual)
 }
 
 /// The filled area as people see it, in the shape's own frame, in twips.
-QPainterPath areaOf(const ShapeVisual *visual)
+QPainterPath areaOf(const ShapeVisual *visual, AreaWork &work)
 {
     if (isTextAlone(visual) && visual->textFrameVisual()) {
         QPainterPath letters;
         for (const QPainterPath &path : visual->textFrameVisual()->getEffectTextPaths(nullptr, true, 0).paths)
-            letters = letters.united(path);
+            letters = work.united(letters, path);
         if (!letters.isEmpty())
             return letters;
     }
@@ -40,17 +39,17 @@ QPainterPath areaOf(const ShapeVisual *visual)
     for (const PainterPathItem &item : visual->geometry2D().paths(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
         all.addPath(item.path);
         if (item.fill)
-            filled = filled.isEmpty() ? item.path : filled.united(item.path);
+            filled = filled.isEmpty() ? item.path : work.united(filled, item.path);
     }
     return filled.isEmpty() ? all : filled;
 }
 
-std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeShapes how)
+std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeShapes how, AreaWork &work)
 {
     std::vector<QPainterPath> pieces;
     if (how == MergeShapes::Fragment) {
-        for (const PainterPathWithDepth &region : regionsOf(areas)) {
-            for (const QPainterPath &island : splitIntoPieces(region.path))
+        for (const PainterPathWithDepth &region : regionsOf(areas, work)) {
+            for (const QPainterPath &island : splitIntoPieces(region.path, work))
                 pieces.push_back(island);
         }
         return pieces;
@@ -58,15 +57,15 @@ std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeSha
     QPainterPath result = areas.front();
     if (how == MergeShapes::Combine) {
         result = {};
-        for (const PainterPathWithDepth &region : regionsOf(areas)) {
+        for (const PainterPathWithDepth &region : regionsOf(areas, work)) {
             if (region.depth % 2)
                 result.addPath(region.path);
         }
     }
     for (size_t i = 1; i < areas.size() && how != MergeShapes::Combine; ++i) {
-        result = how == MergeShapes::Unite  ? result.united(areas[i])
-            : how == MergeShapes::Intersect ? result.intersected(areas[i])
-                                            : result.subtracted(areas[i]);
+        result = how == MergeShapes::Unite  ? work.united(result, areas[i])
+            : how == MergeShapes::Intersect ? work.intersected(result, areas[i])
+                                            : work.subtracted(result, areas[i]);
     }
     if (!result.isEmpty())
         pieces.push_back(result);
@@ -123,25 +122,29 @@ bool canMergeShapes(const QList<AbstractShape *> &shapes)
     return true;
 }
 
-QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<AbstractShape *> &shapes, MergeShapes how)
+std::optional<QList<AbstractShape *>> mergeShapes(ShapeTreeControl *control, const QList<AbstractShape *> &shapes, MergeShapes how)
 {
     constexpr int Changed = ChangeHint::Geometry | ChangeHint::Fill;
     AbstractShape *target = shapes.first();
     AbstractModel *parent = target->getParent();
     GroupShape *group = target->parentGroup();
+    AreaWork work;
     std::vector<QPainterPath> areas;
     QTransform toLayer;
     for (AbstractShape *shape : shapes) {
         const ShapeVisual *visual = control->visualOf(shape);
         if (!visual)
-            return {};
+            return QList<AbstractShape *>();
         // All as the first one sees them: the pieces turn and flip as it does.
         const QTransform place = visual->calcTransFromCurrent2Layer();
         if (shape == target)
             toLayer = place;
-        areas.push_back(shape == target ? areaOf(visual) : (place * toLayer.inverted()).map(areaOf(visual)));
+        areas.push_back(shape == target ? areaOf(visual, work) : (place * toLayer.inverted()).map(areaOf(visual, work)));
     }
-    const std::vector<QPainterPath> pieces = merge(areas, how);
+    constexpr size_t MostPieces = 2000; // each becomes a shape
+    const std::vector<QPainterPath> pieces = merge(areas, how, work);
+    if (work.isGivenUp() || pieces.size() > MostPieces)
+        return {};
     const QSizeF whole = control->visualOf(target)->rect().size();
     std::optional<LetterLook> letters;
     if (isTextAlone(control->visualOf(target)))
@@ -155,7 +158,7 @@ QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<Abstra
     while (made.size() < int(pieces.size())) {
         zbase::tv_stdptr<IKShape> copy;
         if (FAILED(target->Clone(copy.put())))
-            return {};
+            return QList<AbstractShape *>();
         shapeOf(copy.get())->setNameValue({}); // the name stands for one
         parent->addChild(shapeOf(copy.get()));
         made.append(shapeOf(copy.get()));

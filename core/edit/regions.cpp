@@ -1,5 +1,7 @@
 #include "core/edit/regions.h"
 
+#include "core/edit/area_work.h"
+
 #include <QLineF>
 #include <QThreadPool>
 #include <QVector>
@@ -46,34 +48,34 @@ void add(std::vector<PainterPathWithDepth> &regions, const QPainterPath &path, i
         regions.push_back({ seen, depth });
 }
 
-FragmentIntermediateResult fragmentRange(const QPainterPath *outlines, size_t count, int threads)
+FragmentIntermediateResult fragmentRange(const QPainterPath *outlines, size_t count, int threads, AreaWork &work)
 {
     constexpr size_t WorthAThread = 4;
     if (count >= WorthAThread && threads > 1) {
-        auto first = std::async(std::launch::async, [=] { return fragmentRange(outlines, count / 2, threads / 2); });
-        const FragmentIntermediateResult b = fragmentRange(outlines + count / 2, count - count / 2, threads - threads / 2), a = first.get();
-        FragmentIntermediateResult both { {}, a.all.united(b.all) };
+        auto first = std::async(std::launch::async, [=, &work] { return fragmentRange(outlines, count / 2, threads / 2, work); });
+        const FragmentIntermediateResult b = fragmentRange(outlines + count / 2, count - count / 2, threads - threads / 2, work), a = first.get();
+        FragmentIntermediateResult both { {}, work.united(a.all, b.all) };
         for (const PainterPathWithDepth &one : a.regions)
-            add(both.regions, one.path.subtracted(b.all), one.depth);
+            add(both.regions, work.subtracted(one.path, b.all), one.depth);
         for (const PainterPathWithDepth &one : a.regions) {
             for (const PainterPathWithDepth &other : b.regions) {
                 if (one.path.controlPointRect().intersects(other.path.controlPointRect()))
-                    add(both.regions, one.path.intersected(other.path), one.depth + other.depth);
+                    add(both.regions, work.intersected(one.path, other.path), one.depth + other.depth);
             }
         }
         for (const PainterPathWithDepth &other : b.regions)
-            add(both.regions, other.path.subtracted(a.all), other.depth);
+            add(both.regions, work.subtracted(other.path, a.all), other.depth);
         return both;
     }
     FragmentIntermediateResult result;
     for (size_t i = 0; i < count; ++i) {
         std::vector<PainterPathWithDepth> next;
         for (const PainterPathWithDepth &region : result.regions) {
-            add(next, region.path.subtracted(outlines[i]), region.depth);
-            add(next, region.path.intersected(outlines[i]), region.depth + 1);
+            add(next, work.subtracted(region.path, outlines[i]), region.depth);
+            add(next, work.intersected(region.path, outlines[i]), region.depth + 1);
         }
-        add(next, outlines[i].subtracted(result.all), 1);
-        result.all = result.all.united(outlines[i]);
+        add(next, work.subtracted(outlines[i], result.all), 1);
+        result.all = work.united(result.all, outlines[i]);
         result.regions = std::move(next);
     }
     return result;
@@ -81,18 +83,18 @@ FragmentIntermediateResult fragmentRange(const QPainterPath *outlines, size_t co
 
 }
 
-std::vector<PainterPathWithDepth> regionsOf(const std::vector<QPainterPath> &outlines)
+std::vector<PainterPathWithDepth> regionsOf(const std::vector<QPainterPath> &outlines, AreaWork &work)
 {
-    return fragmentRange(outlines.data(), outlines.size(), QThreadPool::globalInstance()->maxThreadCount()).regions;
+    return fragmentRange(outlines.data(), outlines.size(), QThreadPool::globalInstance()->maxThreadCount(), work).regions;
 }
 
-std::vector<QPainterPath> splitIntoPieces(const QPainterPath &path)
+std::vector<QPainterPath> splitIntoPieces(const QPainterPath &path, AreaWork &work)
 {
     std::vector<QPainterPath> islands;
     for (const QPainterPath &part : subpathsOf(path)) {
         QPainterPath joined = part;
         for (size_t i = 0; i < islands.size();) {
-            if (!islands[i].intersects(part)) {
+            if (!work.doMeet(islands[i], part)) {
                 ++i;
                 continue;
             }

@@ -329,8 +329,10 @@ HRESULT arrange(const Target &target, ULONG id, int how)
 HRESULT merge(const Target &target, ULONG id)
 {
     KTransToolGuard step = target.step("Merge Shapes");
-    const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
-    target.select(made);
+    const std::optional<QList<AbstractShape *>> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
+    if (!made)
+        return E_FAIL;
+    target.select(*made);
     step.done = 1;
     return S_OK;
 }
@@ -518,6 +520,7 @@ struct Call {
     ULONG id;
     OLECMDEXECOPT option;
     IDataPump *arguments;
+    IKApplication *application;
     int argument() const { return argumentOf(arguments, group, id); }
 };
 
@@ -544,7 +547,13 @@ bool canUnite(const Target &target) { return canMergeShapes(target.shapes); }
 HRESULT reorderBy(const Target &target, const Call &call) { return reorder(target, call.id); }
 HRESULT nudgeBy(const Target &target, const Call &call) { return nudge(target, call.id); }
 HRESULT arrangeBy(const Target &target, const Call &call) { return arrange(target, call.id, call.argument()); }
-HRESULT mergeBy(const Target &target, const Call &call) { return merge(target, call.id); }
+HRESULT mergeBy(const Target &target, const Call &call)
+{
+    const HRESULT hr = merge(target, call.id);
+    if (FAILED(hr))
+        tellUser(call.application, NamedText("These shapes can't be merged: their lines cross too often. Merge fewer or simpler ones.").text());
+    return hr;
+}
 HRESULT recolor(const Target &target, const Call &call)
 {
     return changeColors(target, call.id, call.id == CmdPictureColor ? call.argument() : 0);
@@ -677,7 +686,7 @@ public:
     {
         const Target target(this);
         const Row *row = rowOf(target, id);
-        return row ? row->run(target, { group, id, option, arguments }) : HRESULT(NotHandled);
+        return row ? row->run(target, { group, id, option, arguments, application }) : HRESULT(NotHandled);
     }
 
 private:

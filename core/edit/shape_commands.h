@@ -65,6 +65,9 @@ ICommandHandle *getCmdChangePicture();
 ICommandHandle *getCmdFillPicture();
 ICommandHandle *getCmdTextDirectionHorizontal();
 
+/// A warning.
+void tellUser(IKApplication *application, const QString &text);
+
 /// Base of the program's own command.
 class KCmdInsertPicture : public KCommandPresentation {
 public:

@@ -1,6 +1,7 @@
 #include "core/edit/docking.h"
 #include "core/edit/grouping.h"
 #include "core/edit/pane_for_tests.h"
+#include "core/edit/area_work.h"
 #include "core/edit/regions.h"
 #include "core/paint/painter_ext.h"
 
@@ -179,12 +180,33 @@ TEST_F(Arranging, alignAndDistributeGoByWhatIsSeen)
     EXPECT_NEAR(seen(b).left() - seen(a).right(), seen(c).left() - seen(b).right(), 2);
 }
 
+// Nobody waits for hours: people may have to merge simpler shapes.
+TEST(MergedAreas, areGivenUpWhereLinesCrossTooOften)
+{
+    const auto scribble = [](int lines) {
+        QPainterPath path;
+        for (int i = 0; i < lines; ++i) // from side to side, so that each crosses most others
+            path.lineTo(i % 2 * 10000, i * 7919 % 10007);
+        return path;
+    };
+    QPainterPath letters;
+    for (int i = 0; i < 3000; ++i)
+        letters.addEllipse(i % 60 * 100, i / 60 * 100, 80, 80);
+    const struct { QPainterPath path; bool isGivenUp; } cases[] = { { scribble(60), false }, { scribble(2000), true }, { letters, false } };
+    for (const auto &c : cases) {
+        AreaWork work;
+        EXPECT_NE(c.isGivenUp, !work.united(c.path, c.path.translated(30, 40)).isEmpty());
+        EXPECT_EQ(c.isGivenUp, work.isGivenUp()) << c.path.elementCount();
+    }
+}
+
 TEST(MergedAreas, haveALineAllAround)
 {
     QPainterPath island, half;
     island.addPolygon(QVector<QPointF> { { 454, 120 }, { 2382, 0 }, { 2948, 1815 }, { 1021, 3068 }, { 0, 1708 }, { 454, 120 } });
     half.addRect(1475, -340, 2155, 3742);
-    const std::vector<PainterPathWithDepth> regions = regionsOf({ island, half });
+    AreaWork work;
+    const std::vector<PainterPathWithDepth> regions = regionsOf({ island, half }, work);
     ASSERT_EQ(3u, regions.size());
     for (const PainterPathWithDepth &region : regions) {
         for (const QPolygonF &outline : smoothPolylines(region.path).toSubpathPolygons())

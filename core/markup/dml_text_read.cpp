@@ -16,6 +16,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
+#include "core/text/text_work.h"
 
 #include <QSet>
 
@@ -339,21 +340,10 @@ private:
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
-/// What a character takes beyond letters when lines are made: a mark as long as a word, a tab much longer, and a smiley is a small photo in its font,
-/// which is unpacked each time.
-static int64_t extraWork(QChar c)
-{
-    constexpr int Mark = 8, Tab = 60, Photo = 200;
-    constexpr ushort FirstMark = 0x300, Photos[][2] = { { 0x23E9, 0x23FA }, { 0x2600, 0x27BF }, { 0x2B1B, 0x2B55 }, { 0xD83C, 0xD83E } };
-    const ushort code = c.unicode();
-    const bool isPhoto = std::any_of(std::begin(Photos), std::end(Photos), [code](const auto &range) { return code >= range[0] && code <= range[1]; });
-    return isPhoto ? Photo : code == TxTab ? Tab : code >= FirstMark && c.isMark() ? Mark : 0;
-}
-
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
     constexpr int UsualSizes = 20, Font = 2000; // to find it. So no text has more sizes than TxFonts keeps
-    int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + extraWork(c); });
+    int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + TxWork::ofLetter(c); });
     const int known = std::max(m_sizes.size(), UsualSizes);
     m_sizes.insert(int(bag.value(Chp::FontSize)));
     if (m_sizes.size() > known)
@@ -617,10 +607,8 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     ReadContext inner = c;
     inner.raw = nullptr;
     KTextAcceptor text(inner);
-    // All of a text is laid out as soon as somebody sees it. That takes much longer than to read it.
-    constexpr int Paragraph = 40, ReadWhileLaidOut = 8;
-    constexpr int64_t Most = 1500000;
-    Budget budget(Most);
+    constexpr int ReadWhileLaidOut = 8;
+    Budget budget(TxWork::MostOfOneText);
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     const auto readPart = [&] {
         const Budget::Use measured(&budget);
@@ -632,7 +620,7 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
                     inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
         case "p"_x:
-            if (Budget::take(Paragraph))
+            if (Budget::take(TxWork::Paragraph))
                 text.readParagraph();
             break;
         }

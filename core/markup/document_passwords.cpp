@@ -33,8 +33,7 @@ public:
     bool hasModifyPassword() const override { return !m_modify.algorithm.isEmpty(); }
     bool isModifyPassword(const QString &password) const override
     {
-        const QByteArray hash = hashOf(m_modify, password);
-        return !hash.isEmpty() && hash == m_modify.hash;
+        return isPasswordOf(m_modify, password);
     }
     void setModifyPassword(const QString &password) override
     {
@@ -59,6 +58,12 @@ private:
     DocumentReaders m_readers;
 };
 
+}
+
+bool isPasswordOf(const PasswordVerifier &verifier, const QString &password)
+{
+    const QByteArray hash = hashOf(verifier, password);
+    return !hash.isEmpty() && hash == verifier.hash;
 }
 
 IKDocumentPasswords *createDocumentPasswords()

@@ -38,5 +38,8 @@ struct IKDocumentPasswords : IUnknown {
 };
 Z_NAMED_IID(IKDocumentPasswords)
 
+/// Files may ask for so many rounds that it takes seconds.
+bool isPasswordOf(const PasswordVerifier &verifier, const QString &password);
+
 /// With one reference for the caller.
 IKDocumentPasswords *createDocumentPasswords();

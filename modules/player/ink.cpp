@@ -10,6 +10,7 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -163,7 +164,7 @@ void ShowInk::keep(IKDocument *document) const
     put();
     // Else it would look lost.
     if (auto *presentation = dynamic_cast<KVPresentation *>(document))
-        presentation->put_DisplayComments(oldapi::zavTrue);
+        forScripts(presentation)->put_DisplayComments(oldapi::zavTrue);
     step.done = 1;
 }
 

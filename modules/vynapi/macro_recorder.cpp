@@ -330,7 +330,7 @@ static QString selectedShapes(const KVariant &window, const KVariant &selection,
 static QString selectingLine(const PageRecord &page)
 {
     enum Kind { Slides = 1, Shapes = 2, Text = 3 };
-    const KVariant window = read(static_cast<IKCoreObject *>(static_cast<vynoldapi::_Application *>(KVApplication::getInstance())), "ActiveWindow");
+    const KVariant window = read(static_cast<IKCoreObject *>(KVApplication::getInstance()), "ActiveWindow");
     const KVariant selection = window.vt == VT_UNKNOWN ? read(window.punkVal, "Selection") : KVariant();
     if (selection.vt != VT_UNKNOWN || !page.shown)
         return {};

@@ -1,4 +1,5 @@
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/module_loader.h"
 #include "core/base/units.h"
 #include "core/drawing/effect.h"
@@ -8,6 +9,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/macros.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
@@ -21,6 +23,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QDialog>
 #include <QImage>
 
 #include <gtest/gtest.h>
@@ -125,7 +128,7 @@ TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
         } else {
             tv_stdptr<vynoldapi::Slides> slides;
             tv_stdptr<vynoldapi::_Slide> page;
-            presentation->get_Slides(slides.put());
+            forScripts(presentation)->get_Slides(slides.put());
             slides->Item(KVariant(1), page.put());
             EXPECT_EQ(S_OK, page->Select());
         }
@@ -379,6 +382,53 @@ TEST_F(Recorder, writesWhatHappensToTables)
     run(QStringLiteral("Recorded"), text);
     reread(&repeated);
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
+}
+
+TEST_F(Recorder, aDeletedShapeTakesOnlyItsOwnAnimationsAlong)
+{
+    const auto script = [this](const char *what) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation, all = deck.Slides(1).Shapes, line = deck.Slides(1).TimeLine.MainSequence; %1 }").arg(QLatin1String(what)));
+    };
+    script("for (const kind of [1, 9]) line.AddEffect(all.AddShape(kind, 9, 9, 99, 99), 10)");
+    ASSERT_EQ(S_OK, engine->startRecording());
+    script("deck.BeginScriptTransaction(); all(all.Count - 1).Delete(); deck.CommitScriptTransaction()");
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    presentation->Undo(1);
+    run(QStringLiteral("Recorded"), text);
+    script("if (line.Count !== 1 || line(1).Shape.AutoShapeType !== 9) throw 'The other one went, too.'");
+}
+
+TEST_F(Recorder, writesWhatDialogsDid)
+{
+    const auto script = [this](const char *what) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const page = Application.ActivePresentation.Slides(1), all = page.Shapes; %1 }").arg(QLatin1String(what)));
+    };
+    const KDialogScript accept = [](QDialog *dialog) { dialog->accept(); };
+    const auto recorded = [&](uint32_t command) {
+        EXPECT_EQ(S_OK, engine->startRecording());
+        prepareTestAnswers({ QVariant::fromValue(accept) });
+        EXPECT_EQ(S_OK, runCommand(CommandCall::here(command)));
+        prepareTestAnswers({});
+        return engine->stopRecording(QStringLiteral("Recorded"));
+    };
+    script("page.Layout = vyLayoutText; page.Select()");
+    const QString table = recorded(CmdInsertTable);
+    EXPECT_TRUE(table.contains(QLatin1String(".AddTable("))) << qPrintable(table);
+    presentation->Undo(1);
+    script("all.Placeholders(2).TextFrame.TextRange.Text = 'Ours'");
+    run(QStringLiteral("Recorded"), table);
+    script("if (all.Placeholders(2).TextFrame.TextRange.Text !== 'Ours' || !all(all.Count).HasTable) throw 'The new table took the place of words.'");
+
+    // Which cells were split can't be told, so it asks again.
+    script("all(all.Count).Table.GetCellRange(0, 1, 0, 1).Select()");
+    const QString split = recorded(CmdSplitCells);
+    EXPECT_TRUE(split.contains(QLatin1String("runCommand(\"SplitCells\")"))) << qPrintable(split);
+
+    // New diagrams are empty: words that became one would be lost.
+    script("all.AddShape(1, 9, 9, 99, 99).TextFrame.TextRange.Text = 'Words'; all(all.Count).Select()");
+    const QString diagram = recorded(CmdTextToSmartArt);
+    EXPECT_FALSE(diagram.contains(QLatin1String("Delete"))) << qPrintable(diagram);
+    EXPECT_TRUE(diagram.contains(QLatin1String("runCommand(\"TextToSmartArt\")"))) << qPrintable(diagram);
 }
 
 TEST_F(Recorder, writesWhatHappensInsideOfGroups)

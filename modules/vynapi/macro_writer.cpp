@@ -172,7 +172,7 @@ QString pathOf(IUnknown *object)
 {
     const auto core = zbase::queryInterface<IKCoreObject>(object);
     KVApplication *application = KVApplication::getInstance();
-    if (!core || core.get() == static_cast<IKCoreObject *>(static_cast<vynoldapi::_Application *>(application)))
+    if (!core || core.get() == static_cast<IKCoreObject *>(application))
         return core ? QStringLiteral("Application") : QString();
     if (auto *presentation = dynamic_cast<KVPresentation *>(core.get()))
         return presentation == application->activePresentation()

@@ -7,12 +7,14 @@
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/macro_writer.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
@@ -30,6 +32,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fonts.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -457,6 +460,16 @@ static QString connectorMaker(IUnknown *connector, const PageRecord::Shape &know
         .arg(written(first.x()), written(first.y()), written(last.x()), written(last.y()));
 }
 
+static bool hasWords(const drawing::AbstractShape *shape)
+{
+    const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        if (hasWords(group->childAt(i)))
+            return true;
+    }
+    return shape->textFrame() && shape->textFrame()->hasText();
+}
+
 /// How one like it comes onto a page.
 static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
 {
@@ -466,6 +479,8 @@ static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
         return QStringLiteral("AddTable(%1, %2, ").arg(known.cells.size()).arg(known.cells.first().size()) + place;
     if (number(shape, "HasChart"))
         return QStringLiteral("AddChart(%1, ").arg(known.chartType) + place;
+    if (number(shape, "HasSmartArt") && hasWords(getCoreShapeOfApiShape(shape)))
+        return {}; // a new one is empty
     if (number(shape, "HasSmartArt")) {
         const KVariant diagram = read(shape, "SmartArt"), layout = read(objectOf(diagram), "Layout");
         return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
@@ -544,6 +559,8 @@ static void readShape(IUnknown *object, drawing::AbstractShape *core, PageRecord
     const bool isTable = number(object, "HasTable"), isGroup = core->isGroupShape();
     if (isTable)
         readTable(read(object, "Table"), shape);
+    if (const auto *table = dynamic_cast<const objtable::TableGraphic *>(core->getGraphicData()))
+        shape->joinedCells = table->getRowCount() * table->getColCount() - int(table->cellsIn(table->wholeRange()).size());
     if (const chart::KCTChartLayer *content = chart::chartOf(core)) {
         shape->chartType = int(number(objectOf(read(object, "Chart")), "ChartType"));
         if (const auto book = content->workbook())
@@ -615,7 +632,7 @@ PageRecord PageRecord::now(const PageRecord *before)
     for (int i = 0; ISlide *slide = slides->item(i); ++i)
         record.slides.append(idOf(slide));
     zbase::tv_stdptr<vynoldapi::Slides> all;
-    presentation->get_Slides(all.put());
+    forScripts(presentation)->get_Slides(all.put());
     for (int i = 1; i <= record.slides.size(); ++i) {
         Outcome held;
         IUnknown *slide = itemOf(KVariant(static_cast<IUnknown *>(all.get())), i, &held);
@@ -623,7 +640,7 @@ PageRecord PageRecord::now(const PageRecord *before)
     }
 
     constexpr int Fits = 0;
-    const KVariant setup = read(static_cast<vynoldapi::_Presentation *>(presentation), "PageSetup"), designs = read(static_cast<vynoldapi::_Presentation *>(presentation), "Designs");
+    const KVariant setup = read(forScripts(presentation), "PageSetup"), designs = read(forScripts(presentation), "Designs");
     record.size = QStringLiteral("deck.PageSetup.SetSlideSize(%1, %2, %3)").arg(written(number(objectOf(setup), "SlideWidth")), written(number(objectOf(setup), "SlideHeight"))).arg(Fits);
     for (int i = 1, count = int(number(objectOf(designs), "Count")); i <= count; ++i) {
         Outcome held;
@@ -955,24 +972,27 @@ static QString variableFor(const PageRecord::Shape &made)
 }
 
 /// The shapes that it consists of, whatever groups they are in.
-static QSet<int> membersOf(const PageRecord::Shape &shape)
+static QVector<PageRecord::Shape> membersOf(const PageRecord::Shape &shape)
 {
-    QSet<int> ids;
-    for (const PageRecord::Shape &inner : shape.inner)
-        ids.insert(inner.id);
-    return ids.isEmpty() ? QSet<int> { shape.id } : ids;
+    return shape.inner.isEmpty() ? QVector<PageRecord::Shape> { shape } : shape.inner;
 }
 
 /// Those of the shapes that make up the group, and nothing else; empty when some of it came from elsewhere.
 static QVector<PageRecord::Shape> partsOf(const PageRecord::Shape &group, const QVector<PageRecord::Shape> &shapes)
 {
-    QSet<int> missing = membersOf(group);
+    const auto idsOf = [](const PageRecord::Shape &shape) {
+        QSet<int> ids;
+        for (const PageRecord::Shape &member : membersOf(shape))
+            ids.insert(member.id);
+        return ids;
+    };
+    QSet<int> missing = idsOf(group);
     QVector<PageRecord::Shape> parts;
     for (const PageRecord::Shape &shape : shapes) {
-        const QSet<int> members = membersOf(shape);
-        if (!missing.contains(members))
+        const QSet<int> ids = idsOf(shape);
+        if (!missing.contains(ids))
             continue;
-        missing -= members;
+        missing -= ids;
         parts.append(shape);
     }
     return missing.isEmpty() && parts.size() > 1 ? parts : QVector<PageRecord::Shape>();
@@ -984,21 +1004,21 @@ static QStringList groupingLines(PageRecord *before, const PageRecord &after, co
     QStringList lines;
     for (PageRecord::Shape group : after.shapes) {
         const QVector<PageRecord::Shape> parts = shapeIn(*before, group) ? QVector<PageRecord::Shape>() : partsOf(group, before->shapes);
-        QStringList numbers;
-        for (const PageRecord::Shape &part : parts) {
-            numbers.append(part.path + QLatin1String(".ZOrderPosition"));
-            for (PageRecord::Shape &member : group.inner) {
-                for (PageRecord::Shape old : part.inner.isEmpty() ? QVector<PageRecord::Shape> { part } : part.inner) {
-                    if (old.id != member.id)
-                        continue;
-                    old.path = member.path;
-                    member = old;
-                }
-            }
-            before->shapes.erase(std::find_if(before->shapes.begin(), before->shapes.end(), [&](const PageRecord::Shape &shape) { return shape.id == part.id; }));
-        }
         if (parts.isEmpty())
             continue;
+        QStringList numbers;
+        QHash<int, PageRecord::Shape> members;
+        for (const PageRecord::Shape &part : parts) {
+            numbers.append(part.path + QLatin1String(".ZOrderPosition"));
+            for (const PageRecord::Shape &member : membersOf(part))
+                members.insert(member.id, member);
+            const auto isPart = [&part](const PageRecord::Shape &shape) { return shape.id == part.id; };
+            before->shapes.erase(std::find_if(before->shapes.begin(), before->shapes.end(), isPart));
+        }
+        for (PageRecord::Shape &member : group.inner) {
+            members[member.id].path = member.path;
+            member = members[member.id];
+        }
         before->shapes.append(group);
         lines.append(QStringLiteral("%1%2.Shapes.Range([%3]).Group()").arg(variableFor(group), page, numbers.join(QLatin1String(", "))));
     }
@@ -1024,7 +1044,13 @@ static bool canMakeShapes(const PageRecord &before, const PageRecord &after)
 
 bool canTell(const PageRecord &before, const PageRecord &after)
 {
-    return before.slides == after.slides && before.shown == after.shown && canMakeShapes(before, after);
+    // Rows and columns don't say which cells were split.
+    const auto hasSameCells = [&](const PageRecord::Shape &shape) {
+        const PageRecord::Shape *old = shapeIn(before, shape);
+        return !old || old->joinedCells == shape.joinedCells;
+    };
+    return before.slides == after.slides && before.shown == after.shown && canMakeShapes(before, after)
+        && std::all_of(after.shapes.begin(), after.shapes.end(), hasSameCells);
 }
 
 static QString makingLine(const PageRecord::Shape *original, const PageRecord::Shape &shape, const QString &page)
@@ -1038,6 +1064,15 @@ static QString makingLine(const PageRecord::Shape *original, const PageRecord::S
     if (shape.picture)
         maker.replace(QLatin1String("%file%"), fileOf(shape.picture.get()));
     return QStringLiteral("%1%2.Shapes.%3").arg(variable, page, maker);
+}
+
+static QString deletingLine(const PageRecord::Shape &shape)
+{
+    constexpr int Placeholder = 14;
+    const bool isEmpty = shape.type == Placeholder && shape.text.isEmpty() && !shape.picture && shape.cells.isEmpty() && !shape.chartType;
+    // A new table took its place, say. Elsewhere somebody may have written there.
+    const QString condition = isEmpty ? QStringLiteral("if (%1.HasTextFrame && !%1.TextFrame.HasText) ").arg(shape.path) : QString();
+    return condition + shape.path + QLatin1String(".Delete()");
 }
 
 static QStringList backgroundChange(const PageRecord &before, const PageRecord &after, const QString &page)
@@ -1326,7 +1361,7 @@ QStringList differences(const PageRecord &old, const PageRecord &after)
     const bool hasSameDesigns = std::equal(before.looks.begin(), before.looks.end(), after.looks.begin(), after.looks.end(),
         [](const PageRecord::Slide &old, const PageRecord::Slide &now) { return old.design == now.design; });
     for (const QString &color : after.themeColors) {
-        if (hasSameDesigns && !before.themeColors.contains(color))
+        if (hasSameDesigns && before.themeColors.size() == after.themeColors.size() && !before.themeColors.contains(color))
             lines.append(color);
     }
     const bool isKnown = before.shown == after.shown && designOf(before) == designOf(after) && before.size == after.size;
@@ -1346,8 +1381,13 @@ QStringList differences(const PageRecord &old, const PageRecord &after)
     // What no macro can make may consist of those that went.
     const bool canDelete = canMakeShapes(before, after);
     for (int i = before.shapes.size(); i-- > 0;) {
-        if (canDelete && !shapeIn(after, before.shapes[i]))
-            lines.append(before.shapes[i].path + QStringLiteral(".Delete()"));
+        const PageRecord::Shape &shape = before.shapes[i];
+        if (!canDelete || shapeIn(after, shape))
+            continue;
+        lines.append(deletingLine(shape));
+        // Its animations go with it.
+        const auto isOfShape = [&shape](const PageRecord::Effect &effect) { return effect.maker.startsWith(shape.path + QLatin1Char(',')); };
+        before.effects.erase(std::remove_if(before.effects.begin(), before.effects.end(), isOfShape), before.effects.end());
     }
     // Copies are made while their originals are as they were.
     QStringList copies;

@@ -51,6 +51,7 @@ struct PageRecord {
         QVector<int> levels; ///< of each paragraph, as a macro that wrote the text would find them
         QVector<QStringList> cells; ///< texts of a table, by row
         QVector<QStringList> cellFills, cellColors; ///< statements for them and for their letters
+        int joinedCells = 0; ///< places of a table's grid that show no text of their own
         QString tableStyle;
         QVector<double> columnWidths, rowHeights;
         int chartType = 0;

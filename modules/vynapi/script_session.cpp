@@ -3,6 +3,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"

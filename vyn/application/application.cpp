@@ -14,6 +14,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/thread_pool.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
@@ -43,6 +44,11 @@ using zbase::KComObject;
 using zbase::tv_stdptr;
 
 KVApplication *KVApplication::s_instance = nullptr;
+
+vynoldapi::_Application *forScripts(KVApplication *application)
+{
+    return dynamic_cast<vynoldapi::_Application *>(application);
+}
 
 KVApplication *KVApplication::getInstance()
 {
@@ -170,7 +176,7 @@ HRESULT KVApplication::automationApplication(IUnknown **out)
 {
     if (!out)
         return E_INVALIDARG;
-    *out = static_cast<vynoldapi::_Application *>(this);
+    *out = static_cast<IKCoreObject *>(this);
     AddRef();
     return S_OK;
 }

@@ -2,7 +2,7 @@
 #include "core/base/core_object.h"
 #include "vyn/application/backup/backup_schedule.h"
 #include "vyn/application/exit_monitor.h"
-#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/application_base.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/setting_receiver.h"
 
@@ -31,6 +31,9 @@ enum ApplicationEvent : int32_t;
 namespace drawing {
 class VisualImageCacheManager;
 }
+namespace vynoldapi {
+struct _Application; // vyn/api/interfaces/application.h
+}
 
 /// Part of an add-on that keeps data of its own beside presentations.
 struct IExtDataHandler {
@@ -47,9 +50,13 @@ struct NewDocumentArgs {
     bool activate = true; ///< it comes to the front
 };
 
+/// Shared with vynoldapi::_Application in the object that scripts see.
+struct KVApplicationFace : virtual vynoldapi::ApplicationBase { };
+
 /// The running program: the way from anywhere to documents, windows, settings and services. Scripts see it as the
-/// application, the core as IKApplication. One per process, made on first use, filled by initialize().
-class KVApplication : public KCoreObject<vynoldapi::_Application>,
+/// application, the core as IKApplication. One per process, made on first use, filled by initialize(). A class above adds
+/// what only scripts ask for (ScriptApplication, vyn/automation).
+class KVApplication : public KCoreObject<KVApplicationFace>,
                       public IKApplicationInfo,
                       public IMischanceManager,
                       public INewTemplate,
@@ -60,7 +67,7 @@ class KVApplication : public KCoreObject<vynoldapi::_Application>,
                       public IKDisableBackup,
                       public IKSettingNotifyReceiver {
     Z_MAP_BEGIN(KVApplication)
-    Z_ITEM(vynoldapi::_Application)
+    Z_ITEM(vynoldapi::ApplicationBase)
     Z_ITEM(IKCoreObject)
     Z_ITEM(IKApplication)
     Z_ITEM(IKVynApplication)
@@ -239,7 +246,7 @@ public:
     bool isInDropProcess() override { return m_drops > 0; }
     bool isFileOperationRunning() override { return m_fileOperations > 0; }
 
-    // vynoldapi::_Application: what runs; the rest is filled in by the object that scripts see (script_objects.h)
+    // vynoldapi::ApplicationBase
     HRESULT get_Presentations(vynoldapi::Presentations **result) override;
     HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
     HRESULT get_ActiveWindow(vynoldapi::DocumentWindow **result) override;
@@ -365,3 +372,6 @@ private:
     bool m_checksMainWindows = true;
     uint32_t m_modeBits = 0;
 };
+
+/// The same object with all members that scripts have; null for null.
+vynoldapi::_Application *forScripts(KVApplication *application);

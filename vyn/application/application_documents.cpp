@@ -5,6 +5,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "core/store/raw_parts.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
@@ -190,7 +191,7 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
         failed { "Sorry, you can not load the %1 add-in for some reason." };
     tv_stdptr<vynoldapi::AddIns> addIns;
     tv_stdptr<vynoldapi::AddIn> addIn;
-    HRESULT hr = get_AddIns(addIns.put());
+    HRESULT hr = forScripts(this)->get_AddIns(addIns.put());
     const uint32_t before = addIns ? addIns->GetCount() : 0;
     if (SUCCEEDED(hr))
         hr = addIns->Add(zbase::tv_bstr(path).get(), addIn.put());

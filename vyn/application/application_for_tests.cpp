@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/variant.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
@@ -81,7 +82,7 @@ zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int s
     zbase::tv_stdptr<vynoldapi::Slides> slides;
     zbase::tv_stdptr<vynoldapi::_Slide> found;
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
-    presentation->get_Slides(slides.put());
+    forScripts(presentation)->get_Slides(slides.put());
     slides->Item(KVariant(slide), found.put());
     found->get_Shapes(shapes.put());
     return shapes;
@@ -90,6 +91,6 @@ zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int s
 void addSlide(KVPresentation *presentation, int number, int layout)
 {
     zbase::tv_stdptr<vynoldapi::Slides> slides;
-    presentation->get_Slides(slides.put());
+    forScripts(presentation)->get_Slides(slides.put());
     slides->Add(number, oldapi::VySlideLayout(layout), nullptr);
 }

@@ -1,5 +1,6 @@
 // What the application owns, as others ask for it.
 #include "core/base/answer.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
@@ -33,7 +34,7 @@ HRESULT KVApplication::get_ActiveWindow(vynoldapi::DocumentWindow **result)
 }
 HRESULT KVApplication::get_ActivePresentation(vynoldapi::_Presentation **result)
 {
-    return handOut<vynoldapi::_Presentation>(activePresentation(), result, E_FAIL);
+    return handOut(forScripts(activePresentation()), result, E_FAIL);
 }
 HRESULT KVApplication::get_SlideShowWindows(vynoldapi::SlideShowWindows **result)
 {

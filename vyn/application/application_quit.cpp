@@ -72,7 +72,7 @@ KVApplication::MacroStep::~MacroStep()
 
 int KVApplication::QueryQuit()
 {
-    if (!fireEvent(static_cast<vynoldapi::_Application *>(this), EventBeforeQuit, 0, {}))
+    if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
         return 1;
     zavQueryQuitNotify notify(this);
     if (FireCoreNotify(&notify))

@@ -4,6 +4,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/events.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
@@ -144,7 +145,7 @@ TEST(Application, FindsPresentationsForScripts)
     TestProgram program;
     KVPresentation *first = program.addPresentation(), *second = program.addPresentation();
     const QString path = program.file("budget.pptx");
-    const tv_stdptr<vynoldapi::_Presentation> hold(second);
+    const tv_stdptr<KVPresentation> hold(second);
     ASSERT_EQ(
         second->SaveAs(zbase::tv_bstr(program.file("budget")).get(), KVariant::missing(), 11, oldapi::ZavTriState(0)),
         S_OK);
@@ -154,7 +155,7 @@ TEST(Application, FindsPresentationsForScripts)
     for (size_t i = 0; i < std::size(keys); ++i) {
         tv_stdptr<vynoldapi::_Presentation> found;
         EXPECT_EQ(program.application->presentations()->Item(keys[i], found.put()), S_OK);
-        EXPECT_EQ(found.get(), expected[i]) << i;
+        EXPECT_EQ(found.get(), forScripts(expected[i])) << i;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/automation/registration.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/runtime/texts.h"
@@ -24,10 +25,14 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_control.h"
+
+#include <QCoreApplication>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -89,11 +94,18 @@ void registerScriptObjects()
     ViewTools::get().slideObject = slideObject;
     setDocumentService(iidOf<oldapi::PresentationEx>(), createPresentationEx);
     setDocumentService(iidOf<vynoldapi::DeletedProjectItemCounter>(), createDeletedProjectItems);
+    // Once the undo step is over: a message lets other events in.
+    PasteLimit::onCut() = [] {
+        QTimer::singleShot(0, qApp, [] {
+            const QString text = QCoreApplication::translate("vyn_vynuil", "Only the beginning was pasted: there is more text than slides can hold.");
+            KVApplication::getInstance()->showMessageBox(text, BoxWarning);
+        });
+    };
     KVynApiEventTransTool::instance().setIdleListener([] {
         KVApplication *application = KVApplication::getInstance();
-        zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));
+        zavNotify notice(NotifyTransactionsIdle, application);
         if (application)
-            static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
+            application->FireCoreNotify(&notice);
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
         make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachShownFile };

@@ -98,7 +98,7 @@ struct InteractionTest : testing::Test {
     zbase::tv_stdptr<vynoldapi::Shapes> shapesOfSlide()
     {
         zbase::tv_stdptr<vynoldapi::Shapes> all;
-        createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        createShapes(presentation,
             static_cast<VynShapeTree *>(pane->GetShownShapeTreeControl()->getShapeTree()), all.put());
         return all;
     }

@@ -34,16 +34,8 @@ public:
 
     bool knows(const QString &word)
     {
-        const auto known = m_known.constFind(word);
-        if (known != m_known.constEnd())
-            return *known;
-        constexpr int Most = 100000;
-        if (m_known.size() > Most)
-            m_known.clear();
         // Whatever the dictionary's characters can't write it can't judge either.
-        const bool right = !codec()->canEncode(word) || engine().spell(codec()->fromUnicode(word).toStdString());
-        m_known.insert(word, right);
-        return right;
+        return !codec()->canEncode(word) || engine().spell(codec()->fromUnicode(word).toStdString());
     }
 
     QStringList suggestions(const QString &word)
@@ -83,7 +75,6 @@ private:
 
     QFutureWatcher<std::shared_ptr<Hunspell>> m_reading;
     QTextCodec *m_codec = nullptr;
-    QHash<QString, bool> m_known;
 };
 
 // ---- Words ----
@@ -141,6 +132,7 @@ static bool hasBlanks(const QString &word)
 
 SpellChecker::SpellChecker()
 {
+    connect(this, &SpellChecker::changed, this, [this] { m_judged.clear(); }); // before anybody asks again
     QStringList folders;
     for (const char *name : { "hunspell", "myspell", "myspell/dicts" })
         folders += QStandardPaths::locateAll(
@@ -161,6 +153,7 @@ void SpellChecker::setFolders(const QStringList &folders)
     m_dictionaries.clear();
     m_names.clear();
     m_files.clear();
+    m_judged.clear();
     for (const QString &folder : folders) {
         for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral("*.aff") }, QDir::Files)) {
             const QString name = file.completeBaseName(), path = file.path() + QLatin1Char('/') + name;
@@ -200,7 +193,21 @@ SpellChecker::Dictionary *SpellChecker::dictionary(int language)
     return entry.get();
 }
 
-bool SpellChecker::isRight(const QString &text, int language, Patience patience)
+bool SpellChecker::isRight(const QString &word, int language, Patience patience)
+{
+    constexpr int Most = 100000;
+    const auto known = m_judged.constFind({ word, language });
+    if (known != m_judged.constEnd())
+        return *known;
+    const std::optional<bool> right = judge(word, language, patience);
+    if (m_judged.size() > Most)
+        m_judged.clear();
+    if (right)
+        m_judged.insert({ word, language }, *right);
+    return right.value_or(true);
+}
+
+std::optional<bool> SpellChecker::judge(const QString &text, int language, Patience patience)
 {
     constexpr int Longest = 100;
     const QString word = plainWord(text);
@@ -212,7 +219,9 @@ bool SpellChecker::isRight(const QString &text, int language, Patience patience)
     if (!hasLetter || (hasDigit && m_rules.ignoreNumbers) || (m_rules.ignoreUppercase && isCapitals))
         return true;
     Dictionary *known = dictionary(language);
-    if (!known || (patience == AtOnce && !known->isReady()) || !hasBlanks(word) || !isWrittenWith(dictionaryName(language).toLatin1(), word))
+    if (known && patience == AtOnce && !known->isReady())
+        return {};
+    if (!known || !hasBlanks(word) || !isWrittenWith(dictionaryName(language).toLatin1(), word))
         return true;
     return known->knows(word);
 }

@@ -7,6 +7,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 
 /// Checks texts with the dictionaries that the system has. Each word is checked in the language of its characters; words
 /// of a language without a dictionary count as right, as do those of a country that spells otherwise.
@@ -52,7 +53,8 @@ public:
     void ignoreAll(const QString &word);
     /// For good. False when it can't be stored.
     bool learn(const QString &word);
-    WordLists &wordLists() { return m_lists; }
+    /// Whoever asks for them may change them.
+    WordLists &wordLists() { return m_judged.clear(), m_lists; }
     /// After a change of the word lists.
     void refresh() { Q_EMIT changed(); }
 
@@ -62,12 +64,15 @@ Q_SIGNALS:
 
 private:
     class Dictionary;
+    /// Nothing while the word's dictionary is being read.
+    std::optional<bool> judge(const QString &word, int language, Patience patience);
     QString dictionaryName(int language) const;
     Dictionary *dictionary(int language);
 
     Rules m_rules;
     WordLists m_lists;
     QSet<QString> m_ignored;
+    QHash<QPair<QString, int>, bool> m_judged; ///< right ones and others, by word and language: texts are looked through at each painting
     QHash<QString, QString> m_files; ///< by locale, without their endings
     std::map<QString, std::unique_ptr<Dictionary>> m_dictionaries;
     mutable QHash<int, QString> m_names; ///< of the dictionary for a language

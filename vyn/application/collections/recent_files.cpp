@@ -65,7 +65,7 @@ HRESULT KRecentFile::put_ReadOnly(BOOL value)
 HRESULT KRecentFile::Open(vynoldapi::_Presentation **result)
 {
     const tv_stdptr<IKCoreObject> hold(this);
-    const auto application = zbase::queryInterface<vynoldapi::_Application>(GetApplication());
+    const auto application = zbase::queryInterface<vynoldapi::ApplicationBase>(GetApplication());
     tv_stdptr<vynoldapi::Presentations> presentations;
     if (!application || FAILED(application->get_Presentations(presentations.put())))
         return E_FAIL;

@@ -1,9 +1,14 @@
 // The passwords of a presentation, for scripts.
+#include "vyn/application/presentation/passwords.h"
+
 #include "core/base/answer.h"
 #include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
 
 #include <algorithm>
 
@@ -24,6 +29,15 @@ QString algorithmWith(int keyLength)
 
 }
 
+HRESULT tryPassword(const PasswordVerifier &verifier, const QString &password, bool *fits)
+{
+    const auto answer = std::make_shared<bool>(false);
+    const auto find = [answer, verifier, password] { *answer = isPasswordOf(verifier, password); };
+    const HRESULT hr = findOut(QCoreApplication::translate("vyn_vynuil", "Checking the password"), find);
+    *fits = hr == S_OK && *answer;
+    return hr;
+}
+
 HRESULT KVPresentation::get_Password(BSTR *result)
 {
     return answer(result, Hidden);
@@ -38,17 +52,24 @@ HRESULT KVPresentation::put_Password(BSTR value)
     if (!passwords->readers().isEmpty())
         return E_ACCESSDENIED; // each has his own
     passwords->setOpenPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::put_WritePassword(BSTR value)
 {
     const auto passwords = passwordsOf(coreDocument());
     const QString text = bstrToQString(value);
-    if (!passwords || text == QLatin1String(Hidden) || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
+    if (!passwords || text == QLatin1String(Hidden))
+        return S_FALSE;
+    const bool hadOne = passwords->hasModifyPassword();
+    bool isSame = !hadOne && text.isEmpty();
+    const HRESULT tried = hadOne && !text.isEmpty() ? tryPassword(passwords->modifyVerifier(), text, &isSame) : S_OK;
+    if (tried != S_OK || isSame)
         return S_FALSE;
     passwords->setModifyPassword(text);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }
 
 HRESULT KVPresentation::get_PasswordEncryptionProvider(BSTR *result)
@@ -88,5 +109,6 @@ HRESULT KVPresentation::SetPasswordEncryptionOptions(BSTR provider, BSTR algorit
     if (!passwords || !isOffered || passwords->keyBits() == keyLength)
         return S_FALSE;
     passwords->setKeyBits(keyLength);
-    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+    setSaved(false);
+    return S_OK;
 }

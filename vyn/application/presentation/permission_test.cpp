@@ -5,6 +5,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/package_encryption.h"
 #include "core/runtime/gpcrypt.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -76,7 +77,7 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         // Scripts may do no more than people.
         zbase::tv_stdptr<vynoldapi::Slides> slides;
         zbase::tv_stdptr<vynoldapi::_Slide> slide;
-        ASSERT_EQ(S_OK, own->get_Slides(slides.put()));
+        ASSERT_EQ(S_OK, forScripts(own)->get_Slides(slides.put()));
         ASSERT_EQ(S_OK, slides->Item(KVariant(1), slide.put()));
         EXPECT_EQ(slide->put_AnimationScheme(1), c.edits ? S_OK : E_ACCESSDENIED) << c.name;
         EXPECT_EQ(slide->Export(zbase::tv_bstr(program.file("slide.png")).get(), nullptr, 0, 0), mayDo(own, RightExport) ? S_OK : E_ACCESSDENIED) << c.name;
@@ -86,7 +87,7 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     // Nor may other presentations take its slides.
     KVPresentation *other = program.addPresentation();
     zbase::tv_stdptr<vynoldapi::Slides> slides;
-    ASSERT_EQ(S_OK, other->get_Slides(slides.put()));
+    ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
     for (const auto &[password, result] : { std::pair { "b", E_ACCESSDENIED }, { "a", S_OK } }) {
         program.shell.password = password;
         EXPECT_EQ(result, slides->InsertFromFile(zbase::tv_bstr(path).get(), 1, 1, -1, nullptr)) << password;

@@ -14,6 +14,7 @@
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/api/interfaces/document_faces.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
@@ -40,7 +41,12 @@ using zbase::tv_stdptr;
 
 static IUnknown *identity(KVPresentation *presentation)
 {
-    return static_cast<vynoldapi::_Presentation *>(presentation);
+    return static_cast<IKCoreObject *>(presentation);
+}
+
+vynoldapi::_Presentation *forScripts(KVPresentation *presentation)
+{
+    return dynamic_cast<vynoldapi::_Presentation *>(presentation);
 }
 
 KVPresentation::KVPresentation()
@@ -61,7 +67,7 @@ KVPresentation::~KVPresentation()
 
 KVApplication *KVPresentation::application() const
 {
-    return static_cast<KVApplication *>(m_application);
+    return dynamic_cast<KVApplication *>(m_application);
 }
 
 HRESULT KVPresentation::initMembers(KVApplication *application)
@@ -241,8 +247,6 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         return hand(&protection(), out);
     if (id == iidOf<IKAdvRightEventFire>())
         return m_rights ? hand(m_rights.get(), out) : E_NOINTERFACE;
-    if (id == iidOf<vynoldapi::PageSetup>())
-        return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     if (id == iidOf<vynoldapi::ExtraColors>())
         return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
     HRESULT hr = out && m_model ? keptService(id, out) : E_NOINTERFACE;

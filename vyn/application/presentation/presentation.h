@@ -1,7 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/document_rights.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
@@ -35,14 +35,22 @@ struct KSaveRequest;
 struct PreparedFile;
 struct VynOpenArgs;
 
+namespace vynoldapi {
+struct _Presentation; // vyn/api/interfaces/presentation.h
+}
+
+/// Shared with vynoldapi::_Presentation in the object that scripts see.
+struct KVPresentationFace : virtual vynoldapi::PresentationBase { };
+
 /// One open presentation, for scripts, windows and the core: the owner of its models, its undo history, its windows and
-/// its file. The models know it as IPresentationHost.
-class KVPresentation : public KCoreObject<vynoldapi::_Presentation>,
+/// its file. The models know it as IPresentationHost. A class above adds what only scripts ask for
+/// (ScriptPresentation, vyn/automation).
+class KVPresentation : public KCoreObject<KVPresentationFace>,
                        public IKPresentationInfo,
                        public IVynTransactionTool,
                        public IPresentationHost {
     Z_MAP_BEGIN(KVPresentation)
-    Z_ITEM(vynoldapi::_Presentation)
+    Z_ITEM(vynoldapi::PresentationBase)
     Z_ITEM(IKCoreObject)
     Z_ITEM(IKDocument)
     Z_ITEM(IKPresentation)
@@ -206,7 +214,7 @@ public:
     void shapeChanged(IKShape *shape) override;
     void groupRemoved() override;
 
-    // vynoldapi::_Presentation: what runs; the rest is filled in by the object that scripts see (script_objects.h)
+    // vynoldapi::PresentationBase
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
     HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
     HRESULT get_Permission(IUnknown **result) override;
@@ -322,3 +330,6 @@ private:
     QString m_storedTitle; ///< of the first slide, when it was last opened or saved
     bool m_closing = false;
 };
+
+/// The same object with all members that scripts have; null for null.
+vynoldapi::_Presentation *forScripts(KVPresentation *presentation);

@@ -11,7 +11,7 @@ public:
     void init(KVPresentation *presentation)
     {
         m_presentation = presentation;
-        IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(presentation);
+        IKCoreObject *parent = presentation;
         this->_Create(parent->GetApplication(), parent);
     }
 

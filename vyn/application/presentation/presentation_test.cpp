@@ -17,6 +17,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"

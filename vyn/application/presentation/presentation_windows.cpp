@@ -124,7 +124,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
         return S_FALSE;
     const tv_stdptr<KVPresentation> hold(this);
     const tv_stdptr<KVApplication> program(application());
-    IUnknown *const self = static_cast<vynoldapi::_Presentation *>(this);
+    IUnknown *const self = static_cast<IKCoreObject *>(this);
     m_closing = true; // listeners may want to close it, too
     if (!program->fireEvent(self, EventBeforeClose, 0, fullPath())) {
         m_closing = false;

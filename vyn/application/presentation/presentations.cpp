@@ -8,6 +8,7 @@
 #include "core/runtime/running_work.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/events.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/presentation_opening.h"
 #include "vyn/application/presentation/opening/web_dav.h"
@@ -35,7 +36,7 @@ KVPresentations::~KVPresentations() = default;
 
 KVPresentation *KVPresentations::presentationAt(uint32_t index)
 {
-    return static_cast<KVPresentation *>(itemAt(index));
+    return dynamic_cast<KVPresentation *>(itemAt(index));
 }
 
 KVPresentation *KVPresentations::findByPath(const QString &path)
@@ -267,7 +268,7 @@ HRESULT KVPresentations::Item(VARIANT index, _Presentation **result)
     if (!found)
         return S_OK;
     found->AddRef();
-    *result = found;
+    *result = forScripts(found);
     return S_OK;
 }
 
@@ -279,7 +280,7 @@ HRESULT KVPresentations::Add(oldapi::ZavTriState withWindow, _Presentation **res
     tv_stdptr<KVPresentation> made;
     const HRESULT hr = m_owner->NewDocument(args, made.put());
     if (SUCCEEDED(hr) && result)
-        *result = made.detach();
+        *result = forScripts(made.detach());
     return hr;
 }
 
@@ -309,7 +310,7 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     const bool isOnServer = address.scheme() == QLatin1String("http") || address.scheme() == QLatin1String("https");
     const HRESULT hr = isOnServer ? openFromServer(this, address, args, opened.put()) : openFile(name, args, opened.put());
     if (result)
-        *result = opened.detach();
+        *result = forScripts(opened.detach());
     return hr;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentations.h"
 #include "vyn/application/presentation/opening/open.h"
 
@@ -12,7 +12,7 @@ class KVApplication;
 class KVPresentation;
 
 /// The open presentations, in the order of their opening.
-class KVPresentations : public KCoreObjectVector<vynoldapi::Presentations, vynoldapi::_Presentation> {
+class KVPresentations : public KCoreObjectVector<vynoldapi::Presentations, IKPresentation> {
     Z_MAP_BEGIN(KVPresentations)
     Z_ITEM(vynoldapi::Presentations)
     Z_ITEM(IKCoreObjects)

@@ -7,6 +7,7 @@
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/framework/made_items.h"
@@ -215,7 +216,7 @@ HRESULT FileDialog::Show(int32_t *result)
 {
     m_choice->paths.clear();
     BOOL visible = 0;
-    m_program->get_MainWindowVisible(&visible);
+    forScripts(m_program)->get_MainWindowVisible(&visible);
     const auto shell = shellFor(m_program);
     if (!shell || !visible)
         return answer(result, 0);

@@ -61,7 +61,7 @@ void showIfShowFile(KVMainWindow *window, KVPresentation *opened)
 {
     if (!window || !opened || !isShowFormat(opened->format()))
         return;
-    zavVynMainWinDelayShowPpsNotify show(window, static_cast<vynoldapi::_Presentation *>(opened));
+    zavVynMainWinDelayShowPpsNotify show(window, static_cast<IKCoreObject *>(opened));
     window->FireCoreNotify(&show);
 }
 

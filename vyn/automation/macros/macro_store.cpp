@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -81,7 +82,7 @@ QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
             addMacrosOf(open->presentationAt(i), all);
     }
     tv_stdptr<vynoldapi::AddIns> addIns;
-    m_application->get_AddIns(addIns.put());
+    forScripts(m_application)->get_AddIns(addIns.put());
     for (uint32_t i = 0; addIns && i < addIns->GetCount(); ++i) {
         if (const auto *addIn = dynamic_cast<KVynAddIn *>(addIns->GetItem(i)); addIn && addIn->isLoaded())
             all.append(addIn->source());

@@ -2,6 +2,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/core_entry.h"
@@ -52,7 +54,7 @@ struct Macros : testing::Test {
     }
     HRESULT run(const char *name, VARIANT *result = nullptr)
     {
-        return program.application->Run(tv_bstr(QString::fromUtf8(name)).get(), nullptr, result);
+        return forScripts(program.application)->Run(tv_bstr(QString::fromUtf8(name)).get(), nullptr, result);
     }
     int slides() const
     {
@@ -154,7 +156,7 @@ TEST_F(Macros, ofSlidesGoAndComeBackWithThem)
     tv_stdptr<vynoldapi::Slides> all;
     tv_stdptr<vynoldapi::_Slide> slide;
     tv_stdptr<vynoldapi::SlideRange> copy;
-    presentation->get_Slides(all.put());
+    forScripts(presentation)->get_Slides(all.put());
     const auto answerOf = [&](const char *macro) {
         KVariant result;
         return run(macro, result.put()) == S_OK ? result.toQString() : QString();
@@ -295,7 +297,7 @@ TEST_F(Macros, areNotAllowedToAFileThatGaveItsPlaceBack)
     ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(other).get(), KVariant(), oldapi::zavTriStateMixed));
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::_Slide> more;
-    ASSERT_TRUE(SUCCEEDED(presentation->get_Slides(slides.put())) && SUCCEEDED(slides->Add(1, oldapi::VySlideLayout(1), more.put())));
+    ASSERT_TRUE(SUCCEEDED(forScripts(presentation)->get_Slides(slides.put())) && SUCCEEDED(slides->Add(1, oldapi::VySlideLayout(1), more.put())));
     ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
     const QByteArray allowed = read(path), stranger = read(other);
     ASSERT_GT(allowed.size(), stranger.size());
@@ -385,7 +387,7 @@ TEST_F(Macros, addInsStayAndComeBack)
     const QString path = write(program.file("Tools.js"),
         "let n = 0;\nfunction Auto_Open() { n = 5 }\nfunction Next() { return ++n }\nfunction Auto_Close() { Application.Presentations(1).Slides.Add(1, 1) }");
     tv_stdptr<vynoldapi::AddIns> all;
-    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    ASSERT_EQ(S_OK, forScripts(program.application)->get_AddIns(all.put()));
     tv_stdptr<vynoldapi::AddIn> addIn, again, other;
     EXPECT_EQ(STG_E_FILENOTFOUND, all->Add(tv_bstr(program.file("none.js")).get(), addIn.put()));
     EXPECT_EQ(E_INVALIDARG, all->Add(tv_bstr(write(program.file(".js"), "1")).get(), addIn.put()));
@@ -429,7 +431,7 @@ TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
 {
     tv_stdptr<vynoldapi::AddIns> all;
     tv_stdptr<vynoldapi::AddIn> addIn;
-    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    ASSERT_EQ(S_OK, forScripts(program.application)->get_AddIns(all.put()));
     ASSERT_EQ(S_OK, all->Add(tv_bstr(write(program.file("Stays.js"), "1")).get(), addIn.put()));
     const RunningMacros macros(Asker::of(presentation));
     prepareTestAnswers({ AnswerNo, AnswerYes });
@@ -450,7 +452,7 @@ TEST_F(Macros, refusedAddInsStandForNoOtherOfTheirName)
     prepareTestAnswers({ AnswerNo, AnswerYes });
     program.application->openAddIn(stranger, true);
     program.application->openAddIn(own, true);
-    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    ASSERT_EQ(S_OK, forScripts(program.application)->get_AddIns(all.put()));
     ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Tools")), addIn.put()));
     ASSERT_EQ(S_OK, addIn->get_FullName(loaded.put()));
     EXPECT_EQ(own, loaded.toQString());
@@ -469,7 +471,7 @@ TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
         isStrange && temporary.isEmpty() ? qunsetenv("TMPDIR") : isStrange && qputenv("TMPDIR", temporary);
         tv_stdptr<vynoldapi::AddIns> all;
         tv_stdptr<vynoldapi::AddIn> addIn;
-        ASSERT_EQ(S_OK, KVApplication::getInstance()->get_AddIns(all.put()));
+        ASSERT_EQ(S_OK, forScripts(KVApplication::getInstance())->get_AddIns(all.put()));
         if (start) {
             write(path, text + "// update " + QByteArray::number(start));
             setMacroSecurityLevel(AskAboutMacros);

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
@@ -32,7 +33,7 @@ HRESULT KVAdvApiRoot::GetObject(int32_t kind, IUnknown *target, IUnknown **resul
         return rightsOf(target, result);
     if (kind == AddIns) {
         IKCoreObject *addIns = nullptr;
-        const HRESULT hr = m_owner->get_ComAddIns(&addIns);
+        const HRESULT hr = forScripts(m_owner)->get_ComAddIns(&addIns);
         *result = addIns;
         return hr;
     }
@@ -110,7 +111,7 @@ HRESULT KVAdvApplication::OpenFromMedium(IUnknown *medium, BSTR password, VARIAN
     tv_stdptr<KVPresentation> opened;
     const HRESULT hr = m_owner->presentations()->openMedium(given->medium(), args, opened.put());
     if (opened)
-        *result = static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(opened.detach()));
+        *result = static_cast<IKCoreObject *>(opened.detach());
     return hr;
 }
 
@@ -119,7 +120,7 @@ HRESULT KVAdvApplication::OpenFromMedium(IUnknown *medium, BSTR password, VARIAN
 void KVAdvRightAPI::init(KVPresentation *presentation)
 {
     m_presentation = presentation;
-    IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(presentation);
+    IKCoreObject *parent = presentation;
     _Create(parent->GetApplication(), parent);
 }
 

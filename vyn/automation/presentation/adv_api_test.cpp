@@ -2,6 +2,8 @@
 #include "core/api/enums.h"
 #include "core/base/notify_records.h"
 #include "core/base/stream.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentations.h"
@@ -38,9 +40,9 @@ TEST(Protection, whatAComponentRefusesNobodyDoes)
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
     tv_stdptr<IKCoreObject> object;
-    ASSERT_EQ(S_OK, program.application->get_AdvApiRoot(object.put()));
+    ASSERT_EQ(S_OK, forScripts(program.application)->get_AdvApiRoot(object.put()));
     const auto root = object.query<oldapi::AdvApiRoot>();
-    IUnknown *own = static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(presentation));
+    IUnknown *own = static_cast<IKCoreObject *>(presentation);
     tv_stdptr<IUnknown> found, again;
     EXPECT_EQ(E_INVALIDARG, root->GetObject(0, own, found.put()));
     EXPECT_EQ(E_INVALIDARG, root->GetObject(3, object.get(), found.put())) << "no open presentation";
@@ -68,7 +70,7 @@ TEST(Protection, whatAComponentRefusesNobodyDoes)
 
     // Nothing changes any more, not even by undoing.
     tv_stdptr<vynoldapi::PageSetup> setup;
-    presentation->get_PageSetup(setup.put());
+    forScripts(presentation)->get_PageSetup(setup.put());
     ASSERT_EQ(S_OK, setup->put_FirstSlideNumber(7));
     guard.refuses = 0xC11;
     rights->UpdateRights();
@@ -102,7 +104,7 @@ TEST(Protection, presentationsComeFromMedia)
     const KVariant none {};
     ASSERT_EQ(S_OK, program.addPresentation()->SaveAs(zbase::tv_bstr(path).get(), none, 11, oldapi::zavTriStateMixed));
     tv_stdptr<IKCoreObject> object;
-    program.application->get_AdvApiRoot(object.put());
+    forScripts(program.application)->get_AdvApiRoot(object.put());
     tv_stdptr<IUnknown> advanced, medium, opened;
     ASSERT_EQ(S_OK, object.query<oldapi::AdvApiRoot>()->GetObject(1, nullptr, advanced.put()));
     const auto application = advanced.query<oldapi::AdvApplication>();

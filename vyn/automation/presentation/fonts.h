@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/api/framework/numbered_items.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
 
 /// The fonts that the presentation's texts use, from A to Z.

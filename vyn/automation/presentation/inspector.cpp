@@ -341,7 +341,7 @@ HRESULT KVSecurities::Inspect()
     if (!content)
         return E_FAIL;
     m_items.clear();
-    auto *deck = static_cast<vynoldapi::_Presentation *>(presentation());
+    auto *deck = forScripts(presentation());
     const auto setup = partOf(deck, &vynoldapi::_Presentation::get_PageSetup);
     m_width = valueOf(setup.get(), &vynoldapi::PageSetup::get_SlideWidth, 0.f);
     m_height = valueOf(setup.get(), &vynoldapi::PageSetup::get_SlideHeight, 0.f);

@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
 
 #include <QSizeF>

@@ -330,7 +330,7 @@ HRESULT ScriptApplication::get_LanguageSettings(IKCoreObject **result)
     if (!result)
         return E_INVALIDARG;
     auto *languages = zbase::KComObject<Languages>::create();
-    languages->_Create(this, static_cast<vynoldapi::_Application *>(this));
+    languages->_Create(this, this);
     *result = languages;
     return S_OK;
 }

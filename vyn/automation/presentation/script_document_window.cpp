@@ -3,7 +3,7 @@
 #include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/layer/view.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -101,7 +101,7 @@ HRESULT ScriptDocumentWindow::ShapeFromPoint(int32_t x, int32_t y, IKCoreObject 
 
 HRESULT ScriptDocumentWindow::NewWindow(vynoldapi::DocumentWindow **result)
 {
-    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(GetPresentation());
+    const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(GetPresentation());
     zbase::tv_stdptr<vynoldapi::DocumentWindow> made;
     if (!presentation || FAILED(presentation->NewWindow(made.put())) || !made)
         return E_FAIL;

@@ -58,21 +58,19 @@ static HRESULT answer(ZavTriState *result, bool value)
 HRESULT ScriptPresentation::get_HeadersFooters(vynoldapi::HeadersFooters **result)
 {
     ISlide *first = coreDocument() ? coreDocument()->slides()->item(0) : nullptr;
-    return createHeadersFootersObject(static_cast<vynoldapi::_Presentation *>(this), { PageRef(first) }, result);
+    return createHeadersFootersObject(this, { PageRef(first) }, result);
 }
 HRESULT ScriptPresentation::get_NotesMaster(vynoldapi::_Master **result)
 {
-    return createMasterObject(static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->notesMaster() : nullptr, result);
+    return createMasterObject(this, coreDocument() ? coreDocument()->notesMaster() : nullptr, result);
 }
 HRESULT ScriptPresentation::get_HandoutMaster(vynoldapi::_Master **result)
 {
-    return createMasterObject(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->handoutMaster() : nullptr, result);
+    return createMasterObject(this, coreDocument() ? coreDocument()->handoutMaster() : nullptr, result);
 }
 HRESULT ScriptPresentation::get_SlideMaster(vynoldapi::_Master **result)
 {
-    return createMasterObject(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->designs()->masterItem(0) : nullptr, result);
+    return createMasterObject(this, coreDocument() ? coreDocument()->designs()->masterItem(0) : nullptr, result);
 }
 HRESULT ScriptPresentation::get_Slides(vynoldapi::Slides **result)
 {
@@ -105,11 +103,11 @@ HRESULT ScriptPresentation::get_HasVBProject(VARIANT_BOOL *result)
 HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords, BOOL matchWidth, vynoldapi::Findings **result)
 {
     const KFindTextMatcher what { bstrToQString(text), matchCase != 0, wholeWords != 0, matchWidth != 0 };
-    return findTexts(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), what, result);
+    return findTexts(this, coreDocument(), what, result);
 }
 HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)
 {
-    return findMistakes(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), result);
+    return findMistakes(this, coreDocument(), result);
 }
 /// The page that commands change; without a window the first one.
 static PageRef shownPage(KVPresentation *presentation)
@@ -128,8 +126,9 @@ static PageRef shownPage(KVPresentation *presentation)
 HRESULT ScriptPresentation::GetDocumentService(const GUID &id, void **out)
 {
     if (id == iidOf<vynoldapi::ColorScheme>())
-        return createColorScheme(
-            static_cast<vynoldapi::_Presentation *>(this), { shownPage(this) }, reinterpret_cast<vynoldapi::ColorScheme **>(out));
+        return createColorScheme(this, { shownPage(this) }, reinterpret_cast<vynoldapi::ColorScheme **>(out));
+    if (id == iidOf<vynoldapi::PageSetup>())
+        return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     return id == iidOf<vynoldapi::DrawUtil>() ? application()->queryService(id, out) : KVPresentation::GetDocumentService(id, out);
 }
 HRESULT ScriptPresentation::Service(BSTR id, IKCoreObject **result)
@@ -172,7 +171,7 @@ HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
     const TemplateFile file(bstrToQString(fileName));
     return apiCall(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
+        this, coreDocument() ? this : nullptr,
         { "Presentation", "ApplyTemplate" },
         [&] {
             std::vector<ISlideBase *> slides;
@@ -342,7 +341,7 @@ HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
 }
 
 /// Both together: files know no rules that are half our own.
-static HRESULT setLineBreaks(KVPresentation *presentation, const QString &before, const QString &after)
+static HRESULT setLineBreaks(ScriptPresentation *presentation, const QString &before, const QString &after)
 {
     zbase::tv_bstr oldBefore, oldAfter;
     presentation->get_NoLineBreakBefore(oldBefore.put());

@@ -22,19 +22,18 @@ namespace {
 class PointerColorTarget final : public FormatTarget, private FormatItem {
 public:
     explicit PointerColorTarget(KVPresentation *presentation)
-        : m_presentation(static_cast<vynoldapi::_Presentation *>(presentation))
-        , m_object(presentation)
+        : m_presentation(presentation)
     {
     }
     bool read(FormatReach, const Visit &visit) override { return owner() && (visit(*this), true); }
-    AbstractModel *owner() override { return m_object->coreDocument(); }
+    AbstractModel *owner() override { return m_presentation->coreDocument(); }
 
 private:
     drawing::Fill fill() override
     {
         tv_stdptr<ISlideShowSettings> settings;
         drawing::Color color;
-        if (FAILED(m_object->coreDocument()->getSlideShowSettings(settings.put())) || !settings
+        if (FAILED(m_presentation->coreDocument()->getSlideShowSettings(settings.put())) || !settings
             || settings->GetPointerColor(&color) != S_OK)
             color.setRgb(0xFF0000);
         return drawing::Fill(color);
@@ -42,7 +41,7 @@ private:
     bool setFill(const drawing::Fill &fill) override
     {
         tv_stdptr<ISlideShowSettings> settings;
-        KPresentation *document = m_object->coreDocument();
+        KPresentation *document = m_presentation->coreDocument();
         if (FAILED(document->getSlideShowSettings(settings.put())) || !settings)
             document->createSlideShowSettings(settings.put());
         return settings && SUCCEEDED(settings->SetPointerColor(fill.color()));
@@ -50,12 +49,11 @@ private:
     /// Has the colours of the theme.
     drawing::AbstractShape *host() override
     {
-        IMaster *master = m_object->coreDocument()->designs()->masterItem(0);
+        IMaster *master = m_presentation->coreDocument()->designs()->masterItem(0);
         return master ? master->getEffectiveBackground() : nullptr;
     }
 
-    tv_stdptr<vynoldapi::_Presentation> m_presentation; ///< keeps it
-    KVPresentation *m_object;
+    const tv_stdptr<KVPresentation> m_presentation;
 };
 
 }
@@ -63,7 +61,7 @@ private:
 void KVSlideShowSettings::init(KVPresentation *presentation)
 {
     m_presentation = presentation;
-    _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+    _Create(presentation->application(), presentation);
 }
 
 tv_stdptr<ISlideShowSettings> KVSlideShowSettings::record(bool make) const

@@ -37,7 +37,7 @@ public:
     void init(KVApplication *application)
     {
         m_application = application;
-        _Create(application, static_cast<vynoldapi::_Application *>(application));
+        _Create(application, application);
     }
 
     // Nothing stored: backups are as people want them.
@@ -169,7 +169,7 @@ private:
         return S_OK;
     }
     static KVynApiEventTransTool &steps() { return KVynApiEventTransTool::instance(); }
-    IKCoreObject *sender() const { return static_cast<vynoldapi::_Application *>(m_application); }
+    IKCoreObject *sender() const { return m_application; }
     // Where another program runs this one, that one decides for itself.
     static Setting::Id forced() { return KVApplication::isFrameworkHosted() ? Setting::EmbedForceAutoBackupEnabled : Setting::ForceAutoBackupEnabled; }
     static Setting::Id wanted() { return KVApplication::isFrameworkHosted() ? Setting::EmbedAutoBackupEnabled : Setting::AutoBackupEnabled; }

@@ -26,7 +26,7 @@ struct Listener final : zbase::KNonAddRefReleaseUnknown<IEventNotify> {
 TEST(ApplicationServices, modulesTellEventsAndTakeMediaAsRecords)
 {
     TestProgram program;
-    const auto services = zbase::queryInterface<oldapi::_ApplicationEx>(static_cast<vynoldapi::_Application *>(program.application));
+    const auto services = zbase::queryInterface<oldapi::_ApplicationEx>(static_cast<IKCoreObject *>(program.application));
     ASSERT_TRUE(services);
 
     Listener listener;

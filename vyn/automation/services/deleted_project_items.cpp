@@ -1,5 +1,7 @@
 #include "vyn/automation/services/deleted_project_items.h"
 
+#include "core/base/share.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 
@@ -14,7 +16,7 @@ public:
     explicit KVynDeletedQelProjectItemCounter(KVPresentation *presentation)
         : m_owner(presentation)
     {
-        _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+        _Create(presentation->application(), presentation);
     }
     void _OnDestroy() override { m_owner = nullptr; }
 
@@ -23,13 +25,7 @@ public:
     HRESULT get_Count(int32_t *result) override { return result ? (*result = m_count, S_OK) : E_INVALIDARG; }
     HRESULT get_Owner(vynoldapi::_Presentation **result) override
     {
-        if (!result)
-            return E_INVALIDARG;
-        *result = m_owner;
-        if (!m_owner)
-            return E_FAIL;
-        m_owner->AddRef();
-        return S_OK;
+        return zbase::share(forScripts(m_owner), result);
     }
 
 private:

@@ -6,6 +6,7 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
@@ -90,7 +91,7 @@ public:
     HRESULT ApplyTemplateFile(BSTR path) override
     {
         KVPresentation *presentation = activePresentation();
-        return presentation ? presentation->ApplyTemplate(path) : E_FAIL;
+        return presentation ? forScripts(presentation)->ApplyTemplate(path) : E_FAIL;
     }
     HRESULT RequestDesignPreview(VARIANT source, BSTR picture, int32_t width, int32_t height) override
     {

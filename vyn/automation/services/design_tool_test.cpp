@@ -1,4 +1,5 @@
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
@@ -35,7 +36,7 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     const auto tool = zbase::queryInterface<vynoldapi::DesignTool>(object.get());
     ASSERT_TRUE(tool);
     tv_stdptr<vynoldapi::Slides> slides;
-    program->application->activePresentation()->get_Slides(slides.put());
+    forScripts(program->application->activePresentation())->get_Slides(slides.put());
     for (int i = 0; i < 2; ++i) {
         tv_stdptr<vynoldapi::_Slide> slide;
         ASSERT_EQ(S_OK, slides->Add(1, oldapi::VySlideLayout(1), slide.put()));
@@ -65,7 +66,7 @@ TEST_F(DesignToolTest, appliesADesignToWhatPeopleMean)
     EXPECT_EQ("Black.potx", design(0)) << "it was there, and kept without slides";
     const KVariant pearl = file("Pearl");
     EXPECT_EQ(S_OK, tool->AddDesign(pearl));
-    EXPECT_EQ(S_OK, program->application->activePresentation()->ApplyTemplate(pearl.bstrVal));
+    EXPECT_EQ(S_OK, forScripts(program->application->activePresentation())->ApplyTemplate(pearl.bstrVal));
     EXPECT_EQ("Pearl.potx", design(0)) << "it was there under the name of its file";
     program->application->activePresentation()->undo().Undo(0, 2);
 

@@ -80,7 +80,7 @@ TEST_F(DocumentFaces, answerForTheirPresentation)
 
 TEST_F(DocumentFaces, leadToEachOther)
 {
-    IUnknown *document = static_cast<vynoldapi::_Presentation *>(presentation);
+    IUnknown *document = static_cast<IKCoreObject *>(presentation);
     const auto file = zbase::queryInterface<oldapi::PresentationEx>(document);
     ASSERT_TRUE(file);
     EXPECT_EQ(file, presentation->service<oldapi::PresentationEx>());

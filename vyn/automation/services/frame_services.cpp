@@ -1,6 +1,7 @@
 #include "vyn/automation/services/frame_services.h"
 
 #include "core/base/answer.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/windows.h"
@@ -35,7 +36,7 @@ public:
         HRESULT hr = KVApplication::getInstance()->presentations()->openFile(paths.first(), arguments, opened.put());
         tv_stdptr<vynoldapi::Slides> slides;
         if (SUCCEEDED(hr))
-            hr = opened ? opened->get_Slides(slides.put()) : E_FAIL;
+            hr = opened ? forScripts(opened.get())->get_Slides(slides.put()) : E_FAIL;
         for (int i = 1; i < paths.size() && SUCCEEDED(hr); ++i) {
             int32_t count = 0, added = 0;
             slides->get_Count(&count);
@@ -43,7 +44,7 @@ public:
         }
         // What came until then stays.
         if (SUCCEEDED(hr))
-            *result = opened.detach();
+            *result = forScripts(opened.detach());
         return hr;
     }
 
@@ -52,7 +53,7 @@ public:
         int32_t count = 0;
         tv_stdptr<vynoldapi::Slides> slides;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        if (presentation && SUCCEEDED(presentation->get_Slides(slides.put())))
+        if (presentation && SUCCEEDED(forScripts(presentation)->get_Slides(slides.put())))
             slides->get_Count(&count);
         return answer(result, count);
     }

@@ -10,6 +10,7 @@
 #include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
@@ -318,7 +319,7 @@ private:
     {
         tv_stdptr<vynoldapi::Designs> designs;
         if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
-            presentation->get_Designs(designs.put());
+            forScripts(presentation)->get_Designs(designs.put());
         return designs;
     }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/downloads.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"

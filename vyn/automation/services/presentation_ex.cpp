@@ -47,7 +47,7 @@ public:
     explicit KVPresentationEx(KVPresentation *presentation)
         : m_presentation(presentation)
     {
-        _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+        _Create(presentation->application(), presentation);
     }
 
     HRESULT RenameFile(BSTR name) override

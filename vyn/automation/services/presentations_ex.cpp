@@ -33,7 +33,7 @@ public:
         hr = KVApplication::getInstance()->presentations()->openMedium(medium->medium(), args, opened.put());
         if (opened)
             opened->protection().setKeptElsewhere();
-        *result = opened.detach();
+        *result = forScripts(opened.detach());
         return hr;
     }
     HRESULT PackToFolder(BSTR folder, VARIANT files) override

@@ -51,7 +51,7 @@ HRESULT findService(KVApplication *application, GUID id, KeptServices &kept, voi
         const auto known = std::find_if(kept.begin(), kept.end(), [&id](const auto &one) { return one.first == id; });
         if (known != kept.end())
             return known->second->QueryInterface(id, out);
-        const auto made = zbase::adoptPtr(service.make(static_cast<vynoldapi::_Application *>(application)));
+        const auto made = zbase::adoptPtr(service.make(application));
         if (!service.isNewEachTime)
             kept.emplace_back(id, made);
         return made->QueryInterface(id, out);

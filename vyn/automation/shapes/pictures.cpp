@@ -16,7 +16,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
@@ -37,7 +37,7 @@ using zbase::tv_stdptr;
 QString resolveDocumentRelativePath(IKDocument *document, const QString &name)
 {
     zbase::tv_bstr folder;
-    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+    const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document);
     if (!QFileInfo(name).isRelative() || !presentation || FAILED(presentation->get_Path(folder.put())) || !folder.get())
         return name;
     const QString path = QDir(folder.toQString()).filePath(name);

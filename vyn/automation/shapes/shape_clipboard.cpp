@@ -44,6 +44,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/clipboard/object_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -758,6 +759,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 {
     if (!data || !tree || !added)
         return E_FAIL;
+    const PasteLimit limit;
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
     // What somebody puts on a master stays when another design comes.

@@ -65,7 +65,7 @@ TEST_F(ShapeContentsTest, TagsAreFoundInAnySpelling)
     const tv_stdptr<Shape> shape = box();
     tv_stdptr<vynoldapi::Tags> ofShape, ofDocument;
     ASSERT_EQ(S_OK, shape->get_Tags(ofShape.put()));
-    ASSERT_EQ(S_OK, presentation->get_Tags(ofDocument.put()));
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_Tags(ofDocument.put()));
     const tv_bstr value(u"x");
     for (vynoldapi::Tags *tags : { ofShape.get(), ofDocument.get() }) {
         tv_bstr text;
@@ -461,7 +461,7 @@ TEST_F(ShapeContentsTest, KeptTextBoxesGrowWithTheSlide)
     TextBoxDataMgr &kept = TextBoxDataMgr::instance();
     ASSERT_EQ(S_OK, kept.addUserTextBoxFromShape(QStringLiteral("Close lines"), core));
     tv_stdptr<vynoldapi::PageSetup> page;
-    presentation->get_PageSetup(page.put());
+    forScripts(presentation)->get_PageSetup(page.put());
     page->put_SlideHeight(720);
     tv_stdptr<ZavShape> made;
     EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(false, kept.userTextBoxCount() - 1, made.put()));

@@ -9,6 +9,7 @@
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -78,6 +79,7 @@ static bool showsStates(const TableGraphic *table)
 
 HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
+    const PasteLimit limit;
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     const TxEmbeddedFonts::Use fonts(fontsIn(data));
     IPresentation *presentation = getSlideBase(table->frame())->getPresentation();
@@ -196,7 +198,7 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
     const double smallest = std::clamp(SmallestPoints / letterSizeOf(table), Smallest, 1.0);
     double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), smallest, 1.0);
     for (int i = 0; i < Tries; ++i) {
-        if (wanted < letters)
+        if (const LaterLayout later(table); wanted < letters)
             KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
         letters = wanted;
         std::vector<int> rows { 0 };

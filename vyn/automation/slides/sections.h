@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
 
 struct ISection;

@@ -184,7 +184,7 @@ HRESULT KVSlide::put_Design(vynoldapi::Design *value)
         if (!design || design->getPresentation() == own->getPresentation())
             return changeSlideDesign({ own }, design.get());
         // Of another presentation: slides that were copied keep their look.
-        KPresentation *target = static_cast<KVPresentation *>(page().document())->coreDocument();
+        KPresentation *target = dynamic_cast<KVPresentation *>(page().document())->coreDocument();
         return applyDesign(target, design.get(), { DesignUse::Given, 0 }, { own });
     });
 }
@@ -195,7 +195,7 @@ HRESULT KVSlide::ApplyTemplate(BSTR fileName)
     return change<ISlide>(
         "ApplyTemplate",
         [&](ISlide *own) {
-            return applyTemplate(static_cast<KVPresentation *>(page().document()), file, kDesignOfFile, { own });
+            return applyTemplate(dynamic_cast<KVPresentation *>(page().document()), file, kDesignOfFile, { own });
         },
         fileName);
 }
@@ -220,7 +220,7 @@ HRESULT KVSlide::get_NotesPage(vynoldapi::SlideRange **result)
         return E_FAIL;
     // Who asks wants to read or write notes, so there is a place for them from now on.
     if (!notes->getShapeTree()->getChildCount()) {
-        auto *document = static_cast<KVPresentation *>(page().document());
+        auto *document = dynamic_cast<KVPresentation *>(page().document());
         const bool wasSaved = document->isSaved();
         change("get_NotesPage", [&](ISlideBase *) { return notes->createPlaceholdersFromMaster(); });
         if (wasSaved) // empty places are nothing that people would miss

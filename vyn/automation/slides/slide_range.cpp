@@ -6,6 +6,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_file.h"
 #include "vyn/application/presentation/presentation.h"
@@ -174,7 +175,7 @@ HRESULT KVSlideRange::ApplyTemplate(BSTR fileName)
     return change(
         "ApplyTemplate",
         [&] {
-            return applyTemplate(static_cast<KVPresentation *>(document()), file, kDesignOfFile, existing(pages()));
+            return applyTemplate(dynamic_cast<KVPresentation *>(document()), file, kDesignOfFile, existing(pages()));
         },
         fileName);
 }
@@ -335,7 +336,7 @@ HRESULT KVSlideRange::GetSortedRange(vynoldapi::SlideRange **result)
 HRESULT KVSlideRange::DuplicateTo(
     vynoldapi::_Presentation *target, int32_t position, VARIANT_BOOL keepDesign, vynoldapi::SlideRange **result)
 {
-    auto *receiver = target ? dynamic_cast<KVPresentation *>(target) : static_cast<KVPresentation *>(document());
+    auto *receiver = target ? dynamic_cast<KVPresentation *>(target) : dynamic_cast<KVPresentation *>(document());
     const std::vector<ISlide *> slides = inOrder();
     int all = 0, count = 0;
     if (!receiver || !receiver->coreDocument() || slides.empty())
@@ -381,7 +382,7 @@ HRESULT KVSlideRange::ApplyDesign(vynoldapi::Design *design)
 {
     const auto master = zbase::queryInterface<IMaster>(design);
     return change("ApplyDesign", [&] {
-        return master ? applyDesign(static_cast<KVPresentation *>(document())->coreDocument(), master.get(),
+        return master ? applyDesign(dynamic_cast<KVPresentation *>(document())->coreDocument(), master.get(),
                    kDesignInPlaceOfMasters, existing(pages()))
                       : E_INVALIDARG;
     });
@@ -393,7 +394,7 @@ HRESULT KVSlideRange::ApplyTemplateFile(BSTR fileName)
     return change(
         "ApplyTemplateFile",
         [&] {
-            return applyTemplate(static_cast<KVPresentation *>(document()), file, kDesignInPlaceOfMasters, existing(pages()));
+            return applyTemplate(dynamic_cast<KVPresentation *>(document()), file, kDesignInPlaceOfMasters, existing(pages()));
         },
         fileName);
 }

@@ -5,6 +5,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/registration.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"

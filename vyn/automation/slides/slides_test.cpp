@@ -4,6 +4,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/animation.h"
@@ -50,12 +51,12 @@ struct SlidesApi : testing::Test {
         tv_stdptr<KVPresentation> made;
         program->application->NewDocument({}, made.put());
         presentation = made.get();
-        presentation->get_Slides(slides.put());
+        forScripts(presentation)->get_Slides(slides.put());
         for (int i = 1; i <= 3; ++i)
             slides->Add(i, i == 1 ? oldapi::vyLayoutTitle : oldapi::vyLayoutObject, nullptr);
-        presentation->get_SectionProperties(sections.put());
+        forScripts(presentation)->get_SectionProperties(sections.put());
         sections->AddBeforeSlide(2, nullptr, nullptr);
-        presentation->get_Designs(designs.put());
+        forScripts(presentation)->get_Designs(designs.put());
         designs->Add(nullptr, -1, nullptr);
         slide(1)->get_Comments(comments.put());
         comments->Add(1, 2, nullptr, nullptr, tv_bstr(u"first").get(), nullptr);
@@ -162,9 +163,9 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
     const tv_bstr path(file), name(u"New name");
     const auto on = oldapi::zavTrue, off = oldapi::zavFalse;
     tv_stdptr<vynoldapi::PageSetup> setup;
-    presentation->get_PageSetup(setup.put());
+    forScripts(presentation)->get_PageSetup(setup.put());
     tv_stdptr<vynoldapi::Fonts> fonts;
-    presentation->get_Fonts(fonts.put());
+    forScripts(presentation)->get_Fonts(fonts.put());
     const auto footer = [&] {
         tv_stdptr<vynoldapi::HeadersFooters> all;
         tv_stdptr<vynoldapi::HeaderFooter> one;
@@ -444,7 +445,7 @@ TEST_F(SlidesApi, slidesFromOtherSizesBringTheirWholeDesignOnce)
     ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
     const int layouts = presentation->coreDocument()->designs()->masterItem(0)->followLayoutCount();
     tv_stdptr<vynoldapi::PageSetup> page;
-    ASSERT_EQ(S_OK, presentation->get_PageSetup(page.put()));
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_PageSetup(page.put()));
     ASSERT_EQ(S_OK, page->put_SlideWidth(500));
     const int before = presentation->coreDocument()->getSlideCount(CategoryMaster);
     for (const int slide : { 1, 2, 3 })
@@ -550,7 +551,7 @@ TEST_F(SlidesApi, customShowsLeadToWhatTheDocumentHolds)
     tv_stdptr<vynoldapi::NamedSlideShows> shows;
     tv_stdptr<vynoldapi::NamedSlideShow> show;
     tv_stdptr<INamedSlideShow> held;
-    presentation->get_SlideShowSettings(settings.put());
+    forScripts(presentation)->get_SlideShowSettings(settings.put());
     settings->get_NamedSlideShows(shows.put());
     ASSERT_EQ(S_OK, shows->Add(tv_bstr(u"short").get(), KVariant(), show.put()));
     show->AddSlideID(2, 7);

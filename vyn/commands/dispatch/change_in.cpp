@@ -8,7 +8,7 @@
 
 static KVPresentation *presentationOf(const AbstractModel *thing)
 {
-    return static_cast<KVPresentation *>(documentOf(thing));
+    return dynamic_cast<KVPresentation *>(documentOf(thing));
 }
 
 bool mayChange(const AbstractModel *thing)

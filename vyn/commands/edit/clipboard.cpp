@@ -162,7 +162,7 @@ HRESULT removeSelected(bool isCut)
     if (listsPages()) {
         if (selection::activePaneKind() == MasterThumbnailsView) {
             tv_stdptr<vynoldapi::GeneralMasterRange> range;
-            auto *presentation = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+            auto *presentation = KVApplication::getInstance()->activePresentation();
             const HRESULT hr = createMasterRange(presentation, selection::info()->GetSelectedMasters(), range.put());
             return SUCCEEDED(hr) ? range->Delete() : hr;
         }
@@ -192,7 +192,7 @@ void select(const ShapeList &shapes)
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     tv_stdptr<vynoldapi::ShapeRange> range;
     if (!shapes.isEmpty()
-        && SUCCEEDED(createShapeRangeObject(static_cast<vynoldapi::_Presentation *>(presentation), rangeOf(shapes).get(), range.put())))
+        && SUCCEEDED(createShapeRangeObject(presentation, rangeOf(shapes).get(), range.put())))
         range->Select(VariantArg(KVariant(true)).value());
 }
 
@@ -300,7 +300,7 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     if (!presentation)
         return E_FAIL;
     KVPresentation *document = KVApplication::getInstance()->activePresentation();
-    ZavPasteNotify begins(NotifyBeforePaste, static_cast<vynoldapi::_Presentation *>(document), false);
+    ZavPasteNotify begins(NotifyBeforePaste, document, false);
     document->FireCoreNotify(&begins);
     const int position = getNewSlideInsertPos();
     int added = 0;
@@ -323,7 +323,7 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
 void offerOtherDesign(PastedDesign design)
 {
     KVPresentation *document = KVApplication::getInstance()->activePresentation();
-    ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
+    ZavPasteNotify pasted(NotifyAfterPaste, document, design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
 }
 
@@ -433,7 +433,7 @@ bool isText(PasteFormatKind format)
 
 IKCoreObject *activeDocument()
 {
-    return static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+    return KVApplication::getInstance()->activePresentation();
 }
 
 /// Empty placeholders for tables, pictures and the like show a caret when they are clicked, but take no words.

@@ -567,7 +567,7 @@ TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
     // A table fills the empty placeholder that is selected, and no other.
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> table;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), page(), shapes.put());
+    createShapes(second, page(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 100, 50, table.put()));
     vynMimeData::handOverClipboardData(vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(table.get()) }));
     VynShapeTree *tree = slide->getShapeTree();
@@ -611,7 +611,7 @@ TEST_F(ClipboardCommandsTest, copiedFilesCanBeLinked)
     tv_stdptr<vynoldapi::LinkFormat> link;
     tv_stdptr<vynoldapi::Shape> shape;
     tv_bstr source;
-    createZavShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
+    createZavShape(second, last(), shape.put());
     ASSERT_EQ(S_OK, shape->get_LinkFormat(link.put()));
     link->get_SourceFullName(source.put());
     EXPECT_EQ(source.toQString(), path);

@@ -9,6 +9,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -653,7 +654,7 @@ static zbase::tv_stdptr<vynoldapi::ActionSetting> actionOf(KTextStreamBase *text
     zbase::tv_stdptr<vynoldapi::ActionSettings> settings;
     zbase::tv_stdptr<vynoldapi::ActionSetting> action;
     _TxCreateTextRange(text, part, range.put());
-    createActionSettings(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), TextTarget(range.get()), settings.put());
+    createActionSettings(KVApplication::getInstance()->activePresentation(), TextTarget(range.get()), settings.put());
     settings->Item(when, action.put());
     return action;
 }
@@ -681,7 +682,7 @@ TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
 {
     const auto areShown = [](KVPresentation *presentation) {
         oldapi::ZavTriState shown {};
-        presentation->get_DisplayComments(&shown);
+        forScripts(presentation)->get_DisplayComments(&shown);
         return int(shown) != 0;
     };
     const auto count = [this] {
@@ -689,7 +690,7 @@ TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
         document()->slides()->item(0)->getComments(comments.put());
         return comments->Count();
     };
-    ASSERT_EQ(S_OK, second->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE)));
+    ASSERT_EQ(S_OK, forScripts(second)->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE)));
     AbstractLayerControl *view = selection::view()->GetDocumentControl();
     EXPECT_FALSE(view->needDisplayInk());
     EXPECT_TRUE(areShown(first));
@@ -702,7 +703,7 @@ TEST_F(EditCommandsTest, eachPresentationHidesItsOwnComments)
 
     const RightsPair readOnly { 0, 0 };
     zbase::queryInterface<IPresentRightInfo>(static_cast<IPresentation *>(second->coreDocument()))->setRightInfo(&readOnly);
-    second->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE));
+    forScripts(second)->put_DisplayComments(oldapi::ZavTriState(VARIANT_FALSE));
     EXPECT_FALSE(view->needDisplayInk()) << "readers choose, too";
 }
 

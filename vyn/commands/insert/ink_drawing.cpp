@@ -15,6 +15,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -193,7 +194,7 @@ class InkCommand final : public CommandHandler {
         tool()->setActive();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (presentation && !selection::presentation()->getDataFlag(DKPresentationData::ShowsComments)) // nobody would see the lines
-            presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
+            forScripts(presentation)->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
     }
     HRESULT run(const CommandCall &call) override
     {

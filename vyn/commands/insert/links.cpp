@@ -337,7 +337,7 @@ private:
     tv_stdptr<vynoldapi::ActionSettings> settingsOf(TxBeanGCPRange part) const
     {
         tv_stdptr<vynoldapi::ActionSettings> settings;
-        IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+        IKCoreObject *parent = KVApplication::getInstance()->activePresentation();
         if (m_shape) {
             createActionSettings(parent, m_shape, settings.put());
         } else {

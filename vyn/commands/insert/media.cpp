@@ -153,7 +153,7 @@ class KCommand_MovieFile final : public CommandHandler {
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
         tv_stdptr<oldapi::ZavShape> music;
-        HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
+        HRESULT hr = createShapes(presentation, page->getShapeTree(), shapes.put());
         static const NamedText fromSign { "Insert Media" };
         const bool isForPlaceholder = selection::singleShape() && selection::singleShape()->isPlaceholder();
         const auto add = [&] {

@@ -81,7 +81,7 @@ class KCommand_InsertObject final : public CommandHandler {
         }
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
-        HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
+        HRESULT hr = createShapes(presentation, page->getShapeTree(), shapes.put());
         const auto add = [&] {
             using namespace oldapi;
             const HRESULT result = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) && !isIcon ? zavFalse : zavTrue,

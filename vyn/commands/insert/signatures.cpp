@@ -57,7 +57,7 @@ HRESULT insert(const QString &path, const QPointF *centre)
     const QPointF corner = centre ? *centre - QPointF(size.width(), size.height()) / 2 : QPointF(-1, -1);
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> added;
-    HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
+    HRESULT hr = createShapes(presentation, page->getShapeTree(), shapes.put());
     if (FAILED(hr))
         return hr;
     hr = selection::change("Insert Picture", [&] {

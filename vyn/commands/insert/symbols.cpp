@@ -48,7 +48,7 @@ HRESULT insertInNewTextBox(const QString &font, const QString &text)
     tv_stdptr<vynoldapi::TextFrame> frame;
     tv_stdptr<vynoldapi::TextRange> words;
     tv_stdptr<vynoldapi::Font> look;
-    HRESULT hr = page ? createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put()) : E_FAIL;
+    HRESULT hr = page ? createShapes(KVApplication::getInstance()->activePresentation(), page->getShapeTree(), shapes.put()) : E_FAIL;
     const QSizeF size = getSlideSizeF(selection::presentation()) / TwipsPerPoint;
     if (SUCCEEDED(hr))
         hr = shapes->AddTextbox(oldapi::zavTextOrientationHorizontal, (float(size.width()) - Width) / 2, (float(size.height()) - Height) / 2, Width, Height, box.put());

@@ -65,7 +65,7 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
         const auto page = selection::page();
         zbase::tv_stdptr<vynoldapi::Shapes> shapes;
         zbase::tv_stdptr<oldapi::ZavShape> box;
-        if (!page || FAILED(createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put())))
+        if (!page || FAILED(createShapes(KVApplication::getInstance()->activePresentation(), page->getShapeTree(), shapes.put())))
             return E_FAIL;
         const HRESULT hr = call.change(insertStep, [&] {
             return zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(call.number(StateValue, 1), index, box.put());

@@ -38,7 +38,7 @@ class KCommand_WebPage final : public CommandHandler {
         if (!page || (!isExtension && runDialog(WebPageDialog, nullptr, &chosen) != DialogConfirmed) || chosen.address.isEmpty())
             return S_FALSE;
         zbase::tv_stdptr<vynoldapi::Shape> added;
-        auto *presentation = static_cast<KVPresentation *>(call.window->GetPresentation());
+        auto *presentation = dynamic_cast<KVPresentation *>(call.window->GetPresentation());
         const HRESULT result = call.change(step, [&] { return insertWebPage(presentation, page.get(), chosen.address, chosen.picture, added.put()); });
         return SUCCEEDED(result) ? added->Select(KVariant(true)) : result;
     }

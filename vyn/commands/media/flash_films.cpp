@@ -28,7 +28,7 @@ class KCommand_InsertFlashFile final : public CommandHandler {
         if (!page || paths.isEmpty())
             return S_FALSE;
         std::vector<zbase::tv_stdptr<vynoldapi::Shape>> added;
-        auto *presentation = static_cast<KVPresentation *>(call.window->GetPresentation());
+        auto *presentation = dynamic_cast<KVPresentation *>(call.window->GetPresentation());
         const HRESULT hr = call.change(step, [&] { return insertFlashFilms(presentation, page.get(), paths, &added); });
         if (FAILED(hr)) {
             KVApplication::getInstance()->showMessageBox(media::cannotInsert(true).text(), BoxInformation);

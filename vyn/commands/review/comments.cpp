@@ -15,6 +15,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
@@ -84,7 +85,7 @@ bool hasComments()
 void showComments()
 {
     if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
-        presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
+        forScripts(presentation)->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
 }
 
 /// On the page, in twips. Nothing while nobody writes.
@@ -226,7 +227,7 @@ bool showsSelected(KCommentHandler *shown)
 {
     oldapi::ZavTriState areShown {};
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    return shown->selected() && presentation && SUCCEEDED(presentation->get_DisplayComments(&areShown)) && int(areShown);
+    return shown->selected() && presentation && SUCCEEDED(forScripts(presentation)->get_DisplayComments(&areShown)) && int(areShown);
 }
 
 /// Comments and ink go together, of the slide or of all.

@@ -10,6 +10,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -170,7 +171,7 @@ class KCommand_CustomShows final : public ShowCommandBase {
         tv_stdptr<vynoldapi::NamedSlideShows> shows;
         tv_stdptr<vynoldapi::NamedSlideShow> show;
         zbase::tv_bstr name;
-        if (FAILED(presentation->get_SlideShowSettings(settings.put())) || FAILED(settings->get_NamedSlideShows(shows.put()))
+        if (FAILED(forScripts(presentation.get())->get_SlideShowSettings(settings.put())) || FAILED(settings->get_NamedSlideShows(shows.put()))
             || FAILED(shows->Item(KVariant(int32_t(chosen)), show.put())) || FAILED(show->get_Name(name.put())))
             return E_FAIL;
         const HRESULT hr = presentation->StartNamedSlideShow(name.toQString());

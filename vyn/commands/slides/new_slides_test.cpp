@@ -5,6 +5,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/selection.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
@@ -99,7 +100,7 @@ TEST_F(NewSlidesTest, formatsWithoutASelectionAreThoseOfTextsToCome)
         tv_stdptr<vynoldapi::Font> font;
         float size = 0;
         oldapi::ZavTriState bold = oldapi::zavFalse;
-        second->get_SlideMaster(master.put());
+        forScripts(second)->get_SlideMaster(master.put());
         master->get_TextStyles(styles.put());
         styles->Item(1, style.put());
         style->get_Levels(levels.put());

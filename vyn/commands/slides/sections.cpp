@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -54,7 +55,7 @@ struct Target {
     {
         if (!window)
             return;
-        presentation->get_SectionProperties(sections.put());
+        forScripts(presentation)->get_SectionProperties(sections.put());
         current = window->GetCurrentSectionIndex();
         for (ISlide *slide : selection::slides()) {
             int index = 0;

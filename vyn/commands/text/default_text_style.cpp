@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -29,7 +30,7 @@ tv_stdptr<vynoldapi::TextStyleLevel> defaultLevel()
     tv_stdptr<vynoldapi::TextStyleLevels> levels;
     tv_stdptr<vynoldapi::TextStyleLevel> first;
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    if (presentation && SUCCEEDED(presentation->get_SlideMaster(master.put())) && SUCCEEDED(master->get_TextStyles(styles.put()))
+    if (presentation && SUCCEEDED(forScripts(presentation)->get_SlideMaster(master.put())) && SUCCEEDED(master->get_TextStyles(styles.put()))
         && SUCCEEDED(styles->Item(1, style.put())) && SUCCEEDED(style->get_Levels(levels.put())))
         levels->Item(1, first.put());
     return first;

@@ -4,6 +4,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_range_text.h"
@@ -142,7 +143,7 @@ const Property kOrientation { [](const Options &o) {
                              },
     [](const Options &o, int value) {
         zbase::tv_stdptr<vynoldapi::PageSetup> pages;
-        KVApplication::getInstance()->activePresentation()->get_PageSetup(pages.put());
+        forScripts(KVApplication::getInstance()->activePresentation())->get_PageSetup(pages.put());
         return pages ? pages->put_NotesOrientation(value) : E_FAIL;
     } };
 /// Which slides: from 0 all, the current one, the selected ones, a custom show, given numbers.

@@ -10,6 +10,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -259,11 +260,11 @@ static SwitchCommand comments({ "ShowHideMark" },
     [] {
         oldapi::ZavTriState shown {};
         KVPresentation *presentation = program()->activePresentation();
-        return presentation && SUCCEEDED(presentation->get_DisplayComments(&shown)) && int(shown);
+        return presentation && SUCCEEDED(forScripts(presentation)->get_DisplayComments(&shown)) && int(shown);
     },
     [](bool on) {
         if (KVPresentation *presentation = program()->activePresentation())
-            presentation->put_DisplayComments(triState(on));
+            forScripts(presentation)->put_DisplayComments(triState(on));
     });
 static SwitchCommand fullScreen({ "FullScreenModeOnMenu" },
     [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });

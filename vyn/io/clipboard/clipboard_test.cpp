@@ -18,11 +18,13 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -426,6 +428,31 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
         for (drawing::AbstractShape *shape : added)
             shape->getParent()->removeChild(shape);
     }
+}
+
+// Pages of strangers may hold what takes minutes to lay out.
+TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
+{
+    const QString line(60, 'a'), smiley = QString::fromUtf8("\U0001F600");
+    const struct { const char *name; QString text; bool isHtml, isWhole; } cases[] = {
+        { "book", (line + '\n').repeated(20000), false, true },
+        { "lines", QStringLiteral("a\n").repeated(500000), false, false },
+        { "smileys", smiley.repeated(50000), false, false },
+        { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
+    };
+    int cuts = 0;
+    const auto hears = std::exchange(PasteLimit::onCut(), [&cuts] { ++cuts; });
+    for (const auto &c : cases) {
+        QMimeData data;
+        c.isHtml ? data.setHtml(c.text) : data.setText(c.text);
+        const auto target = box();
+        cuts = 0;
+        ASSERT_EQ(S_OK, pasteText(&data, textOf(target.get()), {}, PasteMode::KeepsFormat)) << c.name;
+        EXPECT_EQ(!c.isWhole, cuts == 1) << c.name;
+        const int length = textOf(target.get())->GetLength();
+        EXPECT_TRUE(c.isWhole ? length >= c.text.size() : length > 10000 && length < 100000) << c.name << length;
+    }
+    PasteLimit::onCut() = hears;
 }
 
 TEST_F(ClipboardTest, textsOfDocumentsKeepWhatPeopleEmphasised)
@@ -908,12 +935,42 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
 TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)
 {
     tv_stdptr<vynoldapi::PageSetup> page;
-    ASSERT_EQ(S_OK, presentation->get_PageSetup(page.put()));
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_PageSetup(page.put()));
     ASSERT_EQ(S_OK, page->SetSlideDimensions(255, 142, 0));
     const drawing::AbstractShape *frame = addTable(slide()->getShapeTree(), splitTextIntoGrid(QStringLiteral("Oak\tAsh\tElm\n").repeated(40)));
     constexpr double Least = 4.5;
     EXPECT_GE(letterSizeOf(dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData())), Least);
     EXPECT_LT(frame->extents().height() / EmuPerPoint, 40 * 2 * Least) << "rows are as low as their letters";
+}
+
+// A stranger's table could have a spreadsheet call his server.
+TEST_F(ClipboardTest, copiedCellsBecomeNoFormulas)
+{
+    using objtable::TableGraphic;
+    const QStringList cells { "=WEBSERVICE(\"http://example.org\")", "@SUM(1)", "-2+3+cmd|' /C calc'!A0", " =1", "-5", "-l", "+49 30 1", "@ann", "a=b" };
+    constexpr int Formulas = 4;
+    const auto tableIn = [](drawing::AbstractShape *shape) { return shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr; };
+    const TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), splitTextIntoGrid(cells.join('\t'))));
+    ASSERT_TRUE(table);
+    const auto data = vynMimeData::copyOfCells(table, table->wholeRange());
+    const QStringList plain = data->text().split('\t');
+    ASSERT_EQ(cells.size(), plain.size());
+    for (int i = 0; i < cells.size(); ++i) {
+        EXPECT_EQ(i >= Formulas, plain[i] == cells[i]) << qPrintable(cells[i]);
+        EXPECT_EQ(i >= Formulas, data->html().contains('>' + cells[i].toHtmlEscaped().trimmed())) << qPrintable(cells[i]);
+    }
+    QMimeData markup, words;
+    markup.setHtml(data->html());
+    words.setText(data->text());
+    for (const QMimeData *source : { static_cast<const QMimeData *>(data.get()), &std::as_const(markup), &std::as_const(words) }) {
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(source, slide()->getShapeTree(), { PasteDefault, PasteMode::Usual, false, true }, &added));
+        const TableGraphic *copy = tableIn(added.value(0));
+        for (int i = 0; copy && i < cells.size(); ++i) {
+            const auto *text = dynamic_cast<KTextStreamBase *>(copy->slot(0, i)->textFrame()->textstream());
+            EXPECT_EQ(cells[i].trimmed(), text->data().text.trimmed());
+        }
+    }
 }
 
 TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)

@@ -13,6 +13,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/whole_links.h"
@@ -304,6 +305,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 {
     if (!data || !text)
         return E_FAIL;
+    const PasteLimit limit;
     const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;

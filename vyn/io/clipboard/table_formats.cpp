@@ -7,6 +7,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/io/clipboard/cell_text.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -144,7 +145,7 @@ QString plainTextOf(const TableGraphic *table, const Range &range)
             if (column > range.firstCol)
                 plain += '\t';
             KTextStreamBase *text = area.firstRow == row && area.firstCol == column ? textOf(table->slot(row, column)) : nullptr;
-            QString cell = text ? plainTextOf(text, { 0, text->GetLength() - 1 }) : QString();
+            QString cell = text ? cellForOthers(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
             if (cell.contains('\t') || cell.contains('\n'))
                 cell = '"' + cell.replace('"', QLatin1String("\"\"")) + '"';
             plain += cell;
@@ -173,8 +174,11 @@ QString htmlOf(const TableGraphic *table, const Range &range)
             if (const QRegularExpressionMatch match = color.match(style); match.hasMatch())
                 html += QStringLiteral(" bgcolor=\"%1\"").arg(match.captured(1)); // spreadsheets read nothing from a style
             html += sizeAndStyle(table, area, style) + QLatin1Char('>');
-            if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
-                html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, style.contains(QLatin1String("background-color")) ? HtmlGround::Own : HtmlGround::Page);
+            if (KTextStreamBase *text = textOf(table->cellAt(row, column))) {
+                const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+                const HtmlGround ground = style.contains(QLatin1String("background-color")) ? HtmlGround::Own : HtmlGround::Page;
+                html += markupForOthers(plainTextOf(text, all), htmlParagraphsOf(text, all, ground));
+            }
             html += QLatin1String("</td>");
         });
     return html + QLatin1String("</tr></table>");
@@ -198,7 +202,7 @@ bool hasColumns(const QString &plain)
 
 static QVector<QStringList> splitIntoCells(const QString &plain, QChar separator = QLatin1Char('\t'))
 {
-    const QString text = withoutLast(QStringLiteral("\r\n"), plain).replace(QLatin1String("\r\n"), QLatin1String("\n"));
+    const QString text = withoutCellSigns(withoutLast(QStringLiteral("\r\n"), plain)).replace(QLatin1String("\r\n"), QLatin1String("\n"));
     QVector<QStringList> rows(1);
     for (int at = 0;; ++at) {
         // Quotes hold a cell together when they end where it ends.

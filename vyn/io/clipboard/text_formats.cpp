@@ -15,6 +15,8 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
+#include "vyn/io/clipboard/cell_text.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation.h"
@@ -271,9 +273,10 @@ static QString withKnownSigns(const QString &plain)
 
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format)
 {
-    QString own = withKnownSigns(plain);
+    QString own = withKnownSigns(withoutCellSigns(plain));
     own.remove(QChar(0));
     own.replace(QLatin1String("\r\n"), QLatin1String("\r")).replace(QLatin1Char('\n'), QLatin1Char('\r'));
+    own.truncate(PasteLimit::granted(own));
     const int before = text->GetLength();
     if (own.isEmpty() || FAILED(text->InsertTextEx(position, 0, wstr(own), own.size(), format, 0)))
         return -1;

@@ -1,13 +1,13 @@
 #include "vyn/io/content/shown_view.h"
 
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/model/document/presentation.h"
 
 ShownView shownViewOf(KPresentation *presentation)
 {
-    const auto document = zbase::queryInterface<vynoldapi::_Presentation>(presentation->getDocument());
+    const auto document = zbase::queryInterface<vynoldapi::PresentationBase>(presentation->getDocument());
     zbase::tv_stdptr<vynoldapi::DocumentWindows> windows;
     zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
     zbase::tv_stdptr<vynoldapi::View> view;

@@ -253,6 +253,9 @@ TEST(IOScheduler, peopleStopWhatTakesLong)
     }));
     EXPECT_LT(made, 100000);
     EXPECT_EQ(S_FALSE, waitFor(QStringLiteral("Server"), [] { return false; }));
+    const auto password = std::make_shared<std::promise<void>>(); // its thread goes on, and nobody waits for it
+    EXPECT_EQ(S_FALSE, findOut(QStringLiteral("Password"), [password, known = password->get_future().share()] { known.wait(); }));
+    password->set_value();
     EXPECT_EQ(S_OK, waitFor(QStringLiteral("Server"), [] { return true; }));
     EXPECT_EQ(S_OK, reach({ QCoreApplication::applicationFilePath(), QStringLiteral("/nowhere/at/all") }));
     EXPECT_FALSE(KIOScheduler::isWaiting());

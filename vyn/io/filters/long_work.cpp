@@ -255,24 +255,29 @@ HRESULT waitFor(const QString &title, const std::function<bool()> &isThere)
     return isStopped ? S_FALSE : S_OK;
 }
 
-HRESULT reach(const QStringList &paths)
+HRESULT findOut(const QString &title, std::function<void()> find, const QString &path)
 {
     constexpr auto Unnoticed = std::chrono::milliseconds(50);
+    const auto answered = std::make_shared<std::promise<void>>();
+    const std::future<void> answer = answered->get_future();
+    const auto ask = [find = std::move(find), answered]() -> std::function<void()> {
+        find();
+        answered->set_value();
+        return {};
+    };
+    inBackground(qApp, ask, path);
+    if (s_withoutEvents)
+        answer.wait();
+    if (answer.wait_for(Unnoticed) == std::future_status::ready)
+        return S_OK;
+    return waitFor(title, [&] { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+}
+
+HRESULT reach(const QStringList &paths)
+{
     for (const QString &path : paths) {
-        const auto answered = std::make_shared<std::promise<void>>();
-        const std::future<void> answer = answered->get_future();
-        const auto ask = [path, answered]() -> std::function<void()> {
-            QFileInfo::exists(path);
-            answered->set_value();
-            return {};
-        };
-        inBackground(qApp, ask, path);
-        if (s_withoutEvents)
-            answer.wait();
-        if (answer.wait_for(Unnoticed) == std::future_status::ready)
-            continue;
         const QString title = QCoreApplication::translate("vyn_vynuil", "Waiting for “%1”").arg(QFileInfo(path).path());
-        if (waitFor(title, [&] { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }) != S_OK)
+        if (findOut(title, [path] { QFileInfo::exists(path); }, path) != S_OK)
             return S_FALSE;
     }
     return S_OK;

@@ -14,6 +14,8 @@
 HRESULT makeParts(const QString &title, int count, const std::function<void(int part)> &make);
 /// The same for what comes by itself, such as a server's answer. Nobody waits for it any more when people stop it.
 HRESULT waitFor(const QString &title, const std::function<bool()> &isThere);
+/// What another thread finds out, of plain data that it holds itself: when people stop it, nobody waits for its end. path: as inBackground.
+HRESULT findOut(const QString &title, std::function<void()> find, const QString &path = {});
 /// For files that people chose: S_OK once their folders answer, S_FALSE when people gave up. Then the disk may be asked.
 HRESULT reach(const QStringList &paths);
 
@@ -35,7 +37,7 @@ private:
     qint64 m_next = 0; ///< milliseconds
 };
 
-/// Scripts wait in their place: while one of these lives, makeParts and reach run no events.
+/// Scripts wait in their place: while one of these lives, makeParts, findOut and reach run no events.
 struct WithoutEvents {
     WithoutEvents();
     ~WithoutEvents();

@@ -9,6 +9,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/io/clipboard/cell_text.h"
+#include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -171,15 +173,17 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         const int start = position;
         for (const HtmlRun &run : paragraph.runs) {
             const int length = text->GetLength();
-            if (run.text.isEmpty())
+            const QString words = withoutCellSigns(run.text);
+            const int granted = PasteLimit::granted(words);
+            if (!granted)
                 continue;
-            if (FAILED(text->InsertTextEx(position, 0, wstr(run.text), run.text.size(), around.get(), 0)))
+            if (FAILED(text->InsertTextEx(position, 0, wstr(words), granted, around.get(), 0)))
                 return -1;
             const TxBeanGCPRange range { position, text->GetLength() - length };
             position = range.end();
             format(range, run.font);
         }
-        const bool isLast = &paragraph == &paragraphs.back();
+        const bool isLast = &paragraph == &paragraphs.back() || !PasteLimit::grantsParagraph();
         if (!isLast && FAILED(text->InsertParagraph(position)))
             return -1;
         if (position == start && !paragraph.runs.empty() && (!isLast || before == 1))
@@ -191,6 +195,8 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         // One point of a list becomes a title without its sign.
         if (!goesOn && (paragraph.list != HtmlParagraph::NoList ? !isTitle || paragraphs.size() > 1 : paragraphs.size() > 1 || before == 1))
             formatParagraph(text, start, paragraph);
+        if (isLast)
+            break;
     }
     const int added = text->GetLength() - before;
     return added > 0 ? added : position - begin;

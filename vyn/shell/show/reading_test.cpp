@@ -11,6 +11,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -148,8 +149,8 @@ TEST_F(ReadingTest, closingAsksAboutDrawingsBeforeItAsksAboutSaving)
     } cases[] = { { "tab", [this] { static_cast<KSubWindow *>(window->currentSubWindow())->queryClose(); } },
         { "document", [this] { second->Close(VARIANT_TRUE); } }, { "program", [this] { window->close(); } } };
     for (const auto &c : cases) {
-        first->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
-        second->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
+        forScripts(first)->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
+        forScripts(second)->put_Saved(oldapi::ZavTriState(VARIANT_TRUE));
         ASSERT_EQ(S_OK, second->StartReadingShow(1));
         QCoreApplication::processEvents();
         auto *view = qobject_cast<KxView *>(window->currentView());

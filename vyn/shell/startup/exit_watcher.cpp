@@ -62,7 +62,7 @@ int syncRunCounter(int kind, bool isSelf, bool isAlone, ExitCounterMode mode)
     if (!isSelf && !isAlone)
         return 0;
     constexpr int Longest = 1000; // milliseconds; a counter that is one too low does no harm
-    QLockFile others(QDir::temp().filePath(QStringLiteral("vyn-runs-%1-%2.lock").arg(kind).arg(mode)));
+    QLockFile others(QDir(zrt::dirs::userData()).filePath(QStringLiteral("vyn-runs-%1-%2.lock").arg(kind).arg(mode)));
     others.tryLock(Longest);
     const int before = qMax(0, readExitCounter(kind, mode));
     const int now = isAlone ? int(isSelf) : before + 1;

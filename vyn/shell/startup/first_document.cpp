@@ -5,6 +5,7 @@
 #include "core/layer/application.h"
 #include "core/runtime/log.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -33,7 +34,7 @@ static void makeFromOutline(KVApplication *application, const KxStartup &startup
         return;
     KVPresentation *made = application->activePresentation();
     const QString theme = startup.getAiThemePath(), outline = startup.getAiOutlinePath();
-    if (!theme.isEmpty() && FAILED(made->ApplyTemplate(zbase::tv_bstr(QFileInfo(theme).absoluteFilePath()).get())))
+    if (!theme.isEmpty() && FAILED(forScripts(made)->ApplyTemplate(zbase::tv_bstr(QFileInfo(theme).absoluteFilePath()).get())))
         zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "The design of “%1” can't be read.").arg(theme));
     if (outline.isEmpty())
         return;

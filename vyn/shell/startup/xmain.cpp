@@ -13,6 +13,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/thread_pool.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/core_entry.h"
@@ -151,7 +152,7 @@ void start(KxVynApplication &application)
 void loadAddIns()
 {
     zbase::tv_stdptr<vynoldapi::AddIns> addIns;
-    if (SUCCEEDED(KVApplication::getInstance()->get_AddIns(addIns.put())))
+    if (SUCCEEDED(forScripts(KVApplication::getInstance())->get_AddIns(addIns.put())))
         addIns->LoadRegistered();
 }
 

@@ -1,6 +1,7 @@
 #include "core/api/adv_api.h"
 #include "core/app/command/commands.h"
 #include "core/layer/command_ids.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/command_route.h"
@@ -63,9 +64,9 @@ TEST_F(CommandRights, areThoseOfOnePresentation)
 {
     KVPresentation *shown = program->application->activePresentation(), *other = shown == first ? second : first;
     tv_stdptr<IKCoreObject> object;
-    ASSERT_EQ(S_OK, program->application->get_AdvApiRoot(object.put()));
+    ASSERT_EQ(S_OK, forScripts(program->application)->get_AdvApiRoot(object.put()));
     tv_stdptr<IUnknown> found;
-    ASSERT_EQ(S_OK, object.query<oldapi::AdvApiRoot>()->GetObject(3, static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(shown)), found.put()));
+    ASSERT_EQ(S_OK, object.query<oldapi::AdvApiRoot>()->GetObject(3, static_cast<IKCoreObject *>(shown), found.put()));
     VARIANT_BOOL isKnown = VARIANT_FALSE;
     ASSERT_EQ(S_OK, found.query<oldapi::AdvRight>()->SwitchRight(zbase::tv_bstr("ZavEx_DSM_Backup_Disable").get(), &isKnown));
     EXPECT_TRUE(isKnown);

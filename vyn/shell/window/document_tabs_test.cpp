@@ -339,7 +339,7 @@ TEST_F(DocumentTabsTest, documentsThatAListenerKeepsKeepTheirWindow)
         }
         IUnknown *kept = nullptr;
     } keeper;
-    keeper.kept = static_cast<vynoldapi::_Presentation *>(second);
+    keeper.kept = static_cast<IKCoreObject *>(second);
     program->application->registerEventSink(&keeper);
     window->close();
     EXPECT_TRUE(window->isVisible());

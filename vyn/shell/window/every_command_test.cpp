@@ -110,7 +110,7 @@ struct EveryCommand : Commands, WindowTest {
             insertSlide(model, i, tv_stdptr<ISlide>().put());
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> made[Things];
-        createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(1)->getShapeTree(), shapes.put());
+        createShapes(deck, slide(1)->getShapeTree(), shapes.put());
         shapes->AddShape(oldapi::ZavAutoShapeType(1), 50, 50, 100, 60, made[0].put());
         auto *words = dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(made[0].get())->textFrame()->ensureTextStream());
         insertPlainText(words, 0, QStringLiteral("Some words"));
@@ -131,7 +131,7 @@ struct EveryCommand : Commands, WindowTest {
         tv_stdptr<vynoldapi::Comment> comment;
         tv_stdptr<vynoldapi::_Slide> page;
         tv_stdptr<vynoldapi::Slides> pages;
-        deck->get_Slides(pages.put());
+        forScripts(deck)->get_Slides(pages.put());
         pages->Item(KVariant(2), page.put());
         page->get_Comments(comments.put());
         EXPECT_EQ(S_OK, comments->Add(10, 10, zbase::tv_bstr(u"Ann").get(), zbase::tv_bstr(u"A").get(), zbase::tv_bstr(u"Nice").get(), comment.put()));
@@ -145,7 +145,7 @@ struct EveryCommand : Commands, WindowTest {
         link->put_Address(zbase::tv_bstr(u"https://example.org").get());
         tv_stdptr<vynoldapi::SectionProperties> sections;
         int32_t number = 0;
-        deck->get_SectionProperties(sections.put());
+        forScripts(deck)->get_SectionProperties(sections.put());
         EXPECT_EQ(S_OK, sections->AddBeforeSlide(2, zbase::tv_bstr(u"Second").get(), &number));
     }
     /// Some of the commands save: never the file itself.
@@ -759,7 +759,7 @@ TEST_F(EveryCommand, DISABLED_worksInProportion)
     for (const bool isMany : { false, true }) {
         deck = program->addPresentation();
         tv_stdptr<vynoldapi::Shapes> shapes;
-        createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(0)->getShapeTree(), shapes.put());
+        createShapes(deck, slide(0)->getShapeTree(), shapes.put());
         for (int i = 0; i < (isMany ? Many : Few); ++i)
             shapes->AddShape(oldapi::ZavAutoShapeType(1), float(i % 50 * 14), float(i / 50 * 12), 12, 10, tv_stdptr<vynoldapi::Shape>().put());
         for (const CommandInfo &info : allCommands()) {

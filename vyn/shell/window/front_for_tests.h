@@ -312,7 +312,7 @@ struct FrontTest : WindowTest {
         const auto *cover = window->findChild<KxVynSlideShowMask *>(); // keys are for the show then
         const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget() && !(cover && cover->isVisible());
         letter();
-        check(!writes || static_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[static_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
+        check(!writes || dynamic_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[dynamic_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
             check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
         for (KVPresentation *presentation : open())

@@ -3,6 +3,7 @@
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/strings.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -55,7 +56,7 @@ TEST_F(FrontTest, theSelectionPaneMeansTheSlideThatIsSeen)
 {
     window->taskpaneContainer()->activateItem(PaneObjectSelect);
     const drawing::AbstractShape *title =
-        static_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+        dynamic_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
     for (const int kind : { ThumbnailsView, NotesView }) {
         front()->GetPaneByKind(kind)->ActivatePane();
         KxApplication::ForceIdle();

@@ -17,7 +17,7 @@
 #include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
@@ -494,7 +494,7 @@ bool KxVynMainWindow::askDocuments()
 bool KxVynMainWindow::closeDocuments()
 {
     for (IKDocument *document : ownDocuments()) {
-        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+        const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document);
         if (presentation && presentation->Close(VARIANT_FALSE) != S_OK)
             return false;
     }

@@ -1,5 +1,6 @@
 #include "core/app/popup/show_menu.h"
 #include "core/layer/command_ids.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/automation/presentation/script_application.h"
@@ -61,7 +62,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     script.close();
     zbase::tv_stdptr<vynoldapi::AddIns> addIns;
     zbase::tv_stdptr<vynoldapi::AddIn> addIn;
-    program->application->get_AddIns(addIns.put());
+    forScripts(program->application)->get_AddIns(addIns.put());
     ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
     ASSERT_EQ(S_OK, addIn->put_Loaded(1));
     std::mt19937 random;
@@ -155,7 +156,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         { "new window", true,
             [&] {
                 if (front())
-                    static_cast<KVPresentation *>(front()->GetPresentation())->NewWindow(nullptr);
+                    dynamic_cast<KVPresentation *>(front()->GetPresentation())->NewWindow(nullptr);
             } },
         { "a script activates", true,
             [&] {
@@ -169,7 +170,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 vynoldapi::DocumentWindow *closed = windows->itemAt(uint32_t(pick(int(windows->GetCount()))));
                 if (!closed || closed == front() || windows->GetCount() < 4)
                     return;
-                static_cast<KVPresentation *>(closed->GetPresentation())->setSaved(true); // no questions
+                dynamic_cast<KVPresentation *>(closed->GetPresentation())->setSaved(true); // no questions
                 closed->Close();
             } },
         { "another view", false,
@@ -198,7 +199,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 viewport->ScrollToRect(QRect(pick(20000), pick(15000), 100, 100));
             } },
         { "a macro", false,
-            [&] { program->application->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
+            [&] { forScripts(program->application)->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
         { "a field of the ribbon", false,
             [&] {
                 const auto boxes = window->headerBar()->findChildren<QComboBox *>();

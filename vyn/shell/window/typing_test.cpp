@@ -288,7 +288,7 @@ TEST_F(TypingTest, scriptsSetTheCaretWherePeopleSeeIt)
     zbase::tv_stdptr<vynoldapi::Shape> shape;
     zbase::tv_stdptr<vynoldapi::TextFrame> frame;
     zbase::tv_stdptr<vynoldapi::TextRange> text;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), shapes(), all.put());
+    createShapes(second, shapes(), all.put());
     all->Item(KVariant(box->getName()), shape.put());
     ASSERT_TRUE(shape && SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())));
     for (const int view : { ViewType::Normal, ViewType::NotesPage, ViewType::SlideMaster, ViewType::SlideSorter }) {

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/file_units.h"
+#include "core/base/files.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape.h"
@@ -13,11 +14,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/video/film_source.h"
 
-#include <QFile>
-
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 class FilmedMedia::Graph : public IKMediaGraph {
     Z_MAP_BEGIN(Graph)
@@ -187,6 +185,16 @@ QString FilmedMedia::fileOf(const zbase::ByteSourcePtr &data, const QString &nam
     return found->second.second;
 }
 
+/// Sounds are mixed when all pictures are made. In a shared folder, others may have put a link to private ones in their place by then.
+QString FilmedMedia::heldFile(const drawing::AbstractShape *shape, const QString &path)
+{
+    std::unique_ptr<QFile> &file = m_linked[path];
+    if (!file)
+        file = std::make_unique<QFile>(path);
+    const bool isOpen = file->isOpen() || (links::mayTravel(shape, path) && openToRead(*file));
+    return isOpen && links::mayTravel(shape, QFile::symLinkTarget(pathOfNameless(*file))) ? pathOfNameless(*file) : QString();
+}
+
 void FilmedMedia::endVoice()
 {
     if (m_voice.file.isEmpty())
@@ -210,11 +218,9 @@ void FilmedMedia::play(const KEzuSoundEffect &sound)
 
 void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out)
 {
-    QString file = request.medium->data()
+    const QString file = request.medium->data()
         ? fileOf(request.medium->data(), request.medium->text(MediaName))
-        : links::fileOfMedium(request.folder, request.medium->text(MediaLink));
-    if (!request.medium->data() && !links::mayTravel(shape, file))
-        file.clear();
+        : heldFile(shape, links::fileOfMedium(request.folder, request.medium->text(MediaLink)));
     QSize size;
     if (request.medium->mediaKind() == MediaVideo) {
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();

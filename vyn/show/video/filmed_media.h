@@ -6,10 +6,12 @@
 #include "vyn/api/interfaces/media.h"
 #include "vyn/show/video/sound_track.h"
 
+#include <QFile>
 #include <QSize>
 
 #include <limits>
 #include <map>
+#include <memory>
 #include <vector>
 
 namespace drawing {
@@ -43,6 +45,8 @@ public:
 private:
     class Graph;
     QString fileOf(const zbase::ByteSourcePtr &data, const QString &name);
+    /// Empty when it may not go along.
+    QString heldFile(const drawing::AbstractShape *shape, const QString &path);
     void endVoice();
 
     const QSize m_size;
@@ -52,6 +56,7 @@ private:
     qint64 m_pictures = 0;
     TemporaryFolder m_copies;
     std::map<const zbase::ByteSource *, std::pair<zbase::ByteSourcePtr, QString>> m_files;
+    std::map<QString, std::unique_ptr<QFile>> m_linked;
     std::vector<zbase::tv_stdptr<Graph>> m_graphs;
     HeardSound m_voice; ///< no file: none
     SoundTrack m_sounds;

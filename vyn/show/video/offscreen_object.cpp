@@ -25,7 +25,7 @@ public:
     explicit KVOffscreenShow(KVPresentation *presentation)
         : m_presentation(presentation)
     {
-        _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+        _Create(presentation->application(), presentation);
     }
     void _OnDestroy() override
     {

@@ -126,7 +126,7 @@ HRESULT KxVynPlayerCaptureCtrl::start(KVPresentation *presentation, int firstSli
         return E_FAIL;
     m_running = std::make_unique<Running>();
     m_running->presentation = presentation;
-    m_running->end = std::make_unique<ShowEnd>(static_cast<vynoldapi::_Presentation *>(presentation), nullptr);
+    m_running->end = std::make_unique<ShowEnd>(presentation, nullptr);
     m_running->voice.start(m_running->folder.filePath(QStringLiteral("voice.wav")));
     m_running->time.start();
     show->SetListener([running = m_running.get()](ShowInput::Kind kind, const QVariantList &values) {

@@ -262,7 +262,7 @@ TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
     timing.store();
     ASSERT_EQ(S_OK, presentation->writeCopy(deck, FormatPptx));
     KVPresentation *stranger = program.open(deck);
-    const auto isHeard = [](KVPresentation *played) {
+    const auto isHeard = [&](KVPresentation *played) {
         FilmedMedia media({ 64, 36 }, 30);
         KxVynShowOffscreen show;
         EXPECT_EQ(S_OK, show.start(played, { 64, 36 }, &media, {}));
@@ -272,7 +272,14 @@ TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
         show.requestFrame(10);
         media.step();
         show.stopPlay();
-        return !media.sounds().isEmpty();
+        // Whatever others put in its place before it is mixed isn't heard.
+        const QString track = program.file("track.wav");
+        EXPECT_TRUE(QFile::rename(sound, sound + '~') && media.sounds().mix(track, 30) && QFile::rename(sound + '~', sound));
+        QFile mixed(track);
+        EXPECT_TRUE(mixed.open(QFile::ReadOnly));
+        constexpr int Header = 44;
+        const QByteArray samples = mixed.readAll().mid(Header);
+        return samples.count('\0') < samples.size();
     };
     EXPECT_TRUE(isHeard(presentation)) << "who linked it has agreed";
     EXPECT_FALSE(isHeard(stranger));

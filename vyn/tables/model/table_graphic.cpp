@@ -405,9 +405,12 @@ QSizeF TableGraphic::sizeOf(const CellModel *cell) const
 
 void TableGraphic::notePictureRooms()
 {
-    for (AbstractModel *child : m_mayHavePictures ? children() : std::vector<AbstractModel *>()) {
+    for (AbstractModel *child : std::exchange(m_mayHavePictures, false) ? children() : std::vector<AbstractModel *>()) {
         auto *cell = static_cast<CellModel *>(child);
-        if (cell->fill().type() != drawing::FillPicture || !cell->pictureRoom().isEmpty())
+        if (cell->fill().type() != drawing::FillPicture)
+            continue;
+        m_mayHavePictures = true;
+        if (!cell->pictureRoom().isEmpty())
             continue;
         ensureLayout();
         cell->setPictureRoom(sizeOf(cell));
@@ -461,6 +464,14 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
     frame()->setExtents(size);
     KConnectHelper2::UpdateAllConnections(frame());
 }
+
+LaterLayout::LaterLayout(TableGraphic *table)
+    : m_table(table)
+    , m_before(std::exchange(table->m_isLaidOutLater, true))
+{
+}
+
+LaterLayout::~LaterLayout() { m_table->m_isLaidOutLater = m_before; }
 
 TableChange::TableChange(TableGraphic *table)
     : m_table(table)

@@ -133,6 +133,7 @@ public:
     /// Where a place between the columns is seen, and back.
     double shownX(double x) const;
     bool needAutoFit() const { return m_needsLayout; }
+    bool isLaidOutLater() const { return m_isLaidOutLater; }
     void markNeedAutoFit();
     /// Only the text of one cell changed.
     void markNeedAutoFit(const CellModel *cell);
@@ -150,6 +151,7 @@ public:
     void notePictureRooms();
 
 private:
+    friend class LaterLayout;
     /// Pictures that lay in their cells as usual do so again after these got another size.
     void fitPictures();
     const TableData &data() const { return *static_cast<const TableData *>(m_data.get()); }
@@ -157,9 +159,21 @@ private:
 
     ZavAtomPtr m_data;
     int m_nextIndex = 0;
-    bool m_needsLayout = true, m_mayHavePictures = true;
+    bool m_needsLayout = true, m_mayHavePictures = true, m_isLaidOutLater = false;
     std::vector<int> m_rowPositions, m_columnPositions, m_rowsLack;
     mutable std::shared_ptr<const std::vector<KObjTableCellRange>> m_areas; ///< null: not known
+};
+
+/// While many cells change one by one, or each would lay out the whole table.
+class LaterLayout {
+public:
+    explicit LaterLayout(TableGraphic *table);
+    ~LaterLayout();
+    LaterLayout(const LaterLayout &) = delete;
+
+private:
+    TableGraphic *const m_table;
+    const bool m_before;
 };
 
 /// Lays out the cells of a range anew with one step of notifications around the change.

@@ -102,7 +102,7 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
 void TableVisual::makeSureToFitText() const
 {
     TableGraphic *table = this->table();
-    if (m_layingOut)
+    if (m_layingOut || (table->isLaidOutLater() && !table->rowPositions().empty()))
         return;
     if (!table->needAutoFit())
         return fitFrame(); // another view may have laid it out

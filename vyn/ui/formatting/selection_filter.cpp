@@ -32,7 +32,7 @@ public:
 private:
     int OnFilterNotify(zavNotify *notify) override
     {
-        const auto found = std::find_if(m_states.begin(), m_states.end(), [=](const auto &one) { return one.first == notify->sender; });
+        const auto found = m_states.find(notify->sender);
         if (found != m_states.end() && notify->code == NotifySlideGone) {
             found->second.erase(static_cast<ISlideBase *>(reinterpret_cast<ISlide *>(notify->arg)));
         } else if (found != m_states.end() && notify->code == NotifyDocumentGoing) {
@@ -42,7 +42,7 @@ private:
         return 1;
     }
 
-    std::map<KVPresentation *, std::map<ISlideBase *, ShapeKindFilter>> m_states;
+    std::map<IKCoreObject *, std::map<ISlideBase *, ShapeKindFilter>> m_states; ///< of each presentation
 };
 
 /// A sign for what is listed, the name, and under the mouse the button.

@@ -50,7 +50,7 @@ struct LivePages : WindowTest {
 TEST_F(LivePages, lieOverTheirShapesOnTheSlideThatIsEdited)
 {
     const QUrl address(QStringLiteral("https://example.org/poll"));
-    drawing::AbstractShape *shape = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(second))->InsertWebPage(wstr(address.toString()));
+    drawing::AbstractShape *shape = zbase::queryInterface<IInsertWebPage>(static_cast<IKCoreObject *>(second))->InsertWebPage(wstr(address.toString()));
     ASSERT_TRUE(shape);
     zbase::tv_stdptr<vynoldapi::Shape> made;
     createZavShape(second, shape, made.put());

@@ -4,6 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/show/define_custom_show_dialog.h"
@@ -53,7 +54,7 @@ HRESULT KxCustomShowsDlg::dialogUpdate()
 {
     m_presentation = dynamic_cast<KVPresentation *>(objParam());
     tv_stdptr<vynoldapi::SlideShowSettings> settings;
-    if (!m_presentation || FAILED(m_presentation->get_SlideShowSettings(settings.put()))
+    if (!m_presentation || FAILED(forScripts(m_presentation.get())->get_SlideShowSettings(settings.put()))
         || FAILED(settings->get_NamedSlideShows(m_shows.put())))
         return E_FAIL;
     fill(0);

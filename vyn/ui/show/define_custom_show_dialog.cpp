@@ -5,6 +5,7 @@
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -108,7 +109,7 @@ KxDefineCustomShowsDlg::KxDefineCustomShowsDlg(
     setWindowTitle(tr("Define Custom Show"));
     setWndClassName(this, "KxDefineCustomShowsDlg");
     tv_stdptr<vynoldapi::SlideShowSettings> settings;
-    if (SUCCEEDED(presentation->get_SlideShowSettings(settings.put())))
+    if (SUCCEEDED(forScripts(presentation)->get_SlideShowSettings(settings.put())))
         settings->get_NamedSlideShows(m_shows.put());
     m_name->setMaxLength(LongestName);
     m_name->selectAll();

@@ -1,4 +1,5 @@
 #include "core/app/dialog/message_box.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
@@ -124,7 +125,7 @@ TEST(SetUpShowDialog, keepsWhatNobodyMeantToChange)
     for (int i = 1; i < 12; ++i)
         duplicateSlide(slides->item(0), i, zbase::tv_stdptr<ISlide>().put());
     zbase::tv_stdptr<vynoldapi::SlideShowSettings> settings;
-    ASSERT_EQ(presentation->get_SlideShowSettings(settings.put()), S_OK);
+    ASSERT_EQ(forScripts(presentation)->get_SlideShowSettings(settings.put()), S_OK);
     settings->put_ShowType(3); // a kiosk whose visitors follow links only
     settings->put_AdvanceMode(1);
     settings->put_DisplaySlideShowOn(1); // a projector that isn't there now

@@ -23,6 +23,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/passwords.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -344,7 +345,10 @@ HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
         if (FAILED(answer))
             return answer;
         m_readOnly = answer != S_OK;
-        if (m_readOnly || passwords->isModifyPassword(password.toQString()))
+        bool fits = m_readOnly;
+        if (!fits && tryPassword(passwords->modifyVerifier(), password.toQString(), &fits) != S_OK)
+            return IoStoppedByUser;
+        if (fits)
             return S_OK;
     }
 }

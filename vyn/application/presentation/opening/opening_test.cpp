@@ -450,7 +450,7 @@ TEST(LoadCallbacks, tellModulesWhatTheyAskFor)
     EXPECT_EQ(S_OK, host->onEvent(E::KeepSecondFlag, 0, &yes));
     EXPECT_NE(ask(E::FirstFlag), ask(E::SecondFlag));
 
-    KVariant part(static_cast<vynoldapi::_Application *>(program.application)), kept, mayAsk;
+    KVariant part(static_cast<IKCoreObject *>(program.application)), kept, mayAsk;
     EXPECT_EQ(E_FAIL, host->onEvent(E::Storage, 0, &kept));
     EXPECT_EQ(E_FAIL, host->onEvent(E::KeepOwnStorage, 3, &part));
     EXPECT_EQ(S_OK, host->onEvent(E::KeepStorage, 0, &part));

@@ -5,6 +5,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/runtime/server_for_tests.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/gate.h"

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/background_output.h"
 
+#include "core/base/real_path.h"
 #include "core/base/variant.h"
 #include "core/paint/pdf_generator.h"
 #include "core/runtime/texts.h"
@@ -241,7 +242,7 @@ CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &reques
 {
     const QString path = QDir(request.location).filePath(request.folder ? request.name : request.name + QLatin1String(".zip"));
     OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files,
-        QFileInfo(presentation->fullPath()).canonicalFilePath());
+        realPath(presentation->fullPath()));
     output.title = NamedText("Copying file to folder").text();
     return CopyJob::start(presentation, output, problem);
 }

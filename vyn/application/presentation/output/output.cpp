@@ -7,6 +7,7 @@
 #include "core/runtime/document_properties.h"
 #include "core/runtime/product.h"
 #include "core/runtime/statistics.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/slides.h"
@@ -42,7 +43,7 @@ QString text(const char *source)
 
 bool mayFixPages(KVPresentation *presentation)
 {
-    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    IKCoreObject *sender = presentation;
     zavNotfiyArg2<IKCoreObject *, int> notice(NotifyBeforeFixedPages, sender, sender, 0);
     sender->FireCoreNotify(&notice);
     return !notice.a2;
@@ -77,7 +78,7 @@ const WCHAR *closesItselfKey(bool isOfd)
 static void tellExported(KVPresentation *presentation, const QString &path, const WCHAR *kind)
 {
     KVApplication *application = presentation->application();
-    IKDocument *document = static_cast<vynoldapi::_Presentation *>(presentation);
+    IKDocument *document = presentation;
     zavNotfiyArg3<IKDocument *, const WCHAR *, const WCHAR *> notice(NotifyExported, application, document, wstr(path), kind);
     application->FireCoreNotify(&notice);
 }
@@ -141,7 +142,7 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     if (!request.numberedFromOne)
         presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
     tv_stdptr<vynoldapi::Slides> slides;
-    HRESULT hr = presentation->get_Slides(slides.put());
+    HRESULT hr = forScripts(presentation)->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
     for (int i = 0; i < request.slides.size() && slides; ++i) {
         if (!goOn(i, request.slides.size())) {

@@ -5,6 +5,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/new_file.h"
 #include "core/base/playable_medium.h"
+#include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
@@ -14,6 +15,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/resource_file.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
@@ -85,8 +87,8 @@ void eachAddress(KVPresentation *presentation, const Change &change)
     tv_stdptr<vynoldapi::Designs> designs;
     tv_stdptr<vynoldapi::_Slide> slide;
     tv_stdptr<vynoldapi::Design> design;
-    presentation->get_Slides(slides.put());
-    presentation->get_Designs(designs.put());
+    forScripts(presentation)->get_Slides(slides.put());
+    forScripts(presentation)->get_Designs(designs.put());
     for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i) {
         eachLink(slide.get(), change);
         // Asking for the page would fill an empty one.
@@ -139,8 +141,6 @@ HRESULT copyFile(const QString &path, const QString &target)
         copy.setFileTime(QFileInfo(path).lastModified(), QFileDevice::FileModificationTime);
     return hr;
 }
-
-QString realPath(const QString &path) { return QFileInfo(path).canonicalFilePath(); }
 
 /// In a shared folder, others may put a link to private files in the place of what people chose, also while this runs.
 HRESULT copyChosenFile(const QString &real, const QString &target)

@@ -13,6 +13,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
@@ -53,7 +54,7 @@ struct PackageTest : testing::Test {
     {
         tv_stdptr<vynoldapi::Slides> slides;
         tv_stdptr<vynoldapi::_Slide> first;
-        of->get_Slides(slides.put());
+        forScripts(of)->get_Slides(slides.put());
         slides->Item(KVariant(int32_t(1)), first.put());
         return first;
     }
@@ -257,7 +258,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     tv_stdptr<vynoldapi::Slides> slides;
-    receiver->get_Slides(slides.put());
+    forScripts(receiver)->get_Slides(slides.put());
     EXPECT_EQ(slides->InsertFromFile(tv_bstr(file).get(), 1, 1, -1, nullptr), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);

@@ -102,7 +102,7 @@ void VYNPrintContext::OnBeforeStartDoc(KProxyPrinter *, bool *cancel)
 void VYNPrintContext::OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel)
 {
     *cancel = !m_presentation->application()->fireEvent(
-        static_cast<vynoldapi::_Presentation *>(m_presentation), EventBeforePrint, copy, m_presentation->fullPath());
+        static_cast<IKCoreObject *>(m_presentation), EventBeforePrint, copy, m_presentation->fullPath());
 }
 
 void VYNPrintContext::OnBeforeStartPage(KProxyPrinter *printer, int page, bool *skip)
@@ -221,8 +221,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.colors = colorType <= 1;
     params.isDraft = !presentation->application()->settings()->number(Setting::HighQualityPrinting);
     job.context.attach(presentation, pages.get());
-    job.context.notifier().setup(
-        static_cast<vynoldapi::_Presentation *>(presentation), NotifyInterval, choice.announceProgress, choice.pictures);
+    job.context.notifier().setup(presentation, NotifyInterval, choice.announceProgress, choice.pictures);
     job.printer.SetPrinter(choice.printer);
     job.printer.Initialize(presentation->application()->shellService().get(), &job.context, params);
     // Who limits copies counts them one by one.
@@ -244,7 +243,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
 
 void announcePrinting(KVPresentation *presentation)
 {
-    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    IKCoreObject *sender = presentation;
     zavNotify notice(NotifyBeforePrint, sender);
     sender->FireCoreNotify(&notice);
 }
@@ -350,7 +349,7 @@ static HRESULT printInBackground(KVPresentation *presentation, const PrintJob &j
             return E_ABORT;
     }
     if (!mayFixPages(presentation)
-        || !application->fireEvent(static_cast<vynoldapi::_Presentation *>(presentation), EventBeforePrint, 1, presentation->fullPath()))
+        || !application->fireEvent(static_cast<IKCoreObject *>(presentation), EventBeforePrint, 1, presentation->fullPath()))
         return E_ABORT;
     QString problem;
     CopyJob *print = startPrint(presentation, job, choice, code, &problem);
@@ -415,7 +414,7 @@ void tellAfterPrint(KVPresentation *presentation)
     if (!presentation->model() || FAILED(presentation->model()->getPrintOptions(record.put())))
         return;
     record->getRangeType(&range);
-    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
+    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<IKCoreObject *>(presentation));
     presentation->application()->FireCoreNotify(&notice);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/runtime/dirs.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -36,7 +37,7 @@ struct Place {
         , printer(printerName.isEmpty() ? with.GetActivePrinter() : printerName)
     {
         of->get_PrintOptions(options.put());
-        of->get_PageSetup(setup.put());
+        forScripts(of)->get_PageSetup(setup.put());
         of->coreDocument()->getPrintOptions(record.put());
         more = options.query<IKPrintOptionsInfo>();
     }

@@ -29,7 +29,7 @@ using zbase::tv_stdptr;
 static constexpr char Incomplete[] = "incomplete";
 
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
-    : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
+    : KObjectPart(static_cast<IKCoreObject *>(presentation))
     , m_presentation(presentation)
     , m_work([presentation] { return presentation->IsBusy() || presentation->undo().GetTransDepth(); })
 {

@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
@@ -30,7 +31,7 @@ HRESULT writePictures(KVPresentation *presentation, const QString &path, const Q
     if (onlySlide >= 0) {
         tv_stdptr<vynoldapi::Slides> slides;
         tv_stdptr<vynoldapi::_Slide> slide;
-        presentation->get_Slides(slides.put());
+        forScripts(presentation)->get_Slides(slides.put());
         const HRESULT found = slides->Item(KVariant(int32_t(onlySlide + 1)), slide.put());
         return FAILED(found) ? found : slide->Export(tv_bstr(path).get(), tv_bstr(format).get(), 0, 0);
     }

@@ -245,7 +245,7 @@ HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, cons
 std::optional<HRESULT> KPresentationSaving::tellBefore(KSaveRequest &request, const QString &path)
 {
     KVPresentation *const p = m_presentation;
-    if (!p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
+    if (!p->application()->fireEvent(static_cast<IKCoreObject *>(p), EventBeforeSave, 0, path))
         return E_FAIL;
     zavSaveNotify before(NotifyBeforeSave, p, &request, nullptr);
     if (!p->coreDocument())
@@ -492,7 +492,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     zavSaveNotify after(NotifyAfterSave, p, &request, nullptr);
     p->FireCoreNotify(&after);
     if (p->coreDocument())
-        p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventAfterSave, 0, path);
+        p->application()->fireEvent(static_cast<IKCoreObject *>(p), EventAfterSave, 0, path);
     if (p->coreDocument() && request.saveAs)
         p->tellRenamed();
     if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && !p->isSaved()) {

@@ -5,6 +5,7 @@
 #include "core/base/file_endings.h"
 #include "core/base/variant.h"
 #include "core/runtime/services.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"

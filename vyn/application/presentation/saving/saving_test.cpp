@@ -1,5 +1,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/running_work.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"
@@ -122,7 +123,7 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
 
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::_Slide> slide;
-    presentation->get_Slides(slides.put());
+    forScripts(presentation)->get_Slides(slides.put());
     ASSERT_EQ(S_OK, slides->Item(KVariant(int32_t(1)), slide.put()));
     EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("XYZ")).get(), 100, 100), 0);
     EXPECT_EQ("work of others", content(old));

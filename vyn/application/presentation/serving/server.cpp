@@ -15,7 +15,7 @@ KAxVynServer::KAxVynServer(KVPresentation *served, KVPresentation *container, st
     : QObject(&served->notices())
     , KxDocumentCoreNotify(served, this)
     , m_served(served)
-    , m_container(static_cast<vynoldapi::_Presentation *>(container))
+    , m_container(container)
     , m_path(served->fullPath())
     , m_saved(std::move(saved))
 {
@@ -27,8 +27,8 @@ bool KAxVynServer::isServed() const { return m_served->fullPath() == m_path; }
 bool KAxVynServer::hasPlace()
 {
     KVPresentation *now = containerOf(m_served);
-    if (now && static_cast<vynoldapi::_Presentation *>(now) != m_container) {
-        m_container = static_cast<vynoldapi::_Presentation *>(now);
+    if (now && now != m_container) {
+        m_container = now;
         addCoreObject(m_container);
     }
     return now;

@@ -3,6 +3,8 @@
 #include "core/drawing/color.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/view.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/windows.h"

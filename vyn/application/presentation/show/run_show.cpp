@@ -254,7 +254,7 @@ HRESULT KVPresentation::ExitSlideShow()
     if (window) {
         if (auto *view = static_cast<IKVynView *>(window->GetActiveShowView()))
             view->GetShownSlide(shown.put());
-        zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
+        zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(static_cast<IKCoreObject *>(this)));
         window->FireCoreNotify(&exit);
         auto *own = static_cast<KVSlideShowWindow *>(window.get());
         StatisticsManager::getInstance().count(own->GetDeskWindow() ? "PodiumPlayer" : "NormalPlayer", 0, own->secondsSinceStart());
@@ -267,7 +267,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const bool isAnyLeft = application()->slideShowWindows()->GetCount() > 0;
     application()->getExitMonitor().showRunning(false);
     application()->modelessDialogs().setModelessDialogsVisible(!isAnyLeft);
-    zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
+    zavNotify over(NotifyShowExit, this);
     FireCoreNotify(&over);
 
     auto *document = static_cast<KVDocumentWindow *>(m_windows ? m_windows->activeWindow() : nullptr);

@@ -17,6 +17,7 @@
 #include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
@@ -764,7 +765,7 @@ TEST_F(ShowTest, survivesWhatHappensToTheDocument)
 TEST_F(ShowTest, scriptsSetShowsUp)
 {
     tv_stdptr<vynoldapi::SlideShowSettings> show;
-    ASSERT_EQ(presentation->get_SlideShowSettings(show.put()), S_OK);
+    ASSERT_EQ(forScripts(presentation)->get_SlideShowSettings(show.put()), S_OK);
     tv_stdptr<vynoldapi::NamedSlideShows> shows;
     tv_stdptr<vynoldapi::NamedSlideShow> named;
     int32_t id = 0, count = 0;

@@ -22,7 +22,7 @@
 #include <optional>
 
 KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
-    : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
+    : KObjectPart(static_cast<IKCoreObject *>(presentation))
     , m_presentation(presentation)
 {
 }

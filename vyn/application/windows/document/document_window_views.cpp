@@ -226,7 +226,7 @@ HRESULT KVDocumentWindow::Close()
     const zbase::tv_stdptr<IKPresentation> presentation(m_presentation);
     // Nobody wants to lose a talk.
     zbase::tv_stdptr<vynoldapi::SlideShowWindow> show;
-    if (const auto document = presentation.query<vynoldapi::_Presentation>();
+    if (const auto document = presentation.query<vynoldapi::PresentationBase>();
         document && SUCCEEDED(document->get_SlideShowWindow(show.put())) && show)
         return S_OK;
     IKCoreObjects *windows = presentation->GetDocumentWindows();
@@ -239,7 +239,7 @@ HRESULT KVDocumentWindow::Close()
         presentation->NotifyDocumentWindows();
         return S_OK;
     }
-    if (const auto document = presentation.query<vynoldapi::_Presentation>())
+    if (const auto document = presentation.query<vynoldapi::PresentationBase>())
         return document->Close(VARIANT_TRUE);
     presentation->Destroy();
     return S_OK;

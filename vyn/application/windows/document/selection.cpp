@@ -12,7 +12,6 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"

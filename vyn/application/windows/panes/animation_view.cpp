@@ -46,7 +46,7 @@ public:
     }
     HRESULT GetExtraColors(vynoldapi::ExtraColors **out) override
     {
-        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(m_pane->GetPresentation());
+        const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(m_pane->GetPresentation());
         return !out ? E_INVALIDARG : presentation ? presentation->get_ExtraColors(out) : E_FAIL;
     }
     HRESULT GetInterfacePackage(IInterfacePackage **out) override

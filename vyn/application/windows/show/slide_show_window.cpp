@@ -4,6 +4,7 @@
 #include "core/base/share.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/presentation/presentation.h"
@@ -54,7 +55,7 @@ HRESULT KVSlideShowWindow::createPreview(KVPresentation *presentation, IKVynView
 HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place, State state, int viewKind,
     IKPlayerControl *player, IKPlayParameter *parameter)
 {
-    _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+    _Create(presentation->application(), presentation);
     m_presentation = presentation;
     m_position = place.topLeft();
     m_size = place.size();
@@ -252,7 +253,7 @@ HRESULT KVSlideShowWindow::get_View(vynoldapi::SlideShowView **result)
 
 HRESULT KVSlideShowWindow::get_Presentation(vynoldapi::_Presentation **result)
 {
-    return zbase::share(m_presentation, result);
+    return zbase::share(forScripts(m_presentation), result);
 }
 
 HRESULT KVSlideShowWindow::get_IsFullScreen(VARIANT_BOOL *result)

@@ -94,7 +94,7 @@ HRESULT insertFlashFilms(KVPresentation *presentation, ISlideBase *page, const Q
     const QSizeF slide = getSlideSizeF(page->getPresentation()) / TwipsPerPoint, size(slide.width() * Width, slide.height() * Height);
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<IKDrawingDataMgr> data;
-    HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), tree, shapes.put());
+    HRESULT hr = createShapes(presentation, tree, shapes.put());
     if (SUCCEEDED(hr))
         hr = tree->GetDrawingDataMgr(data.put());
     const auto all = shapes.query<IVynShapesEx>();

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/followed_files.h"
 
+#include "core/base/real_path.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
@@ -45,7 +46,7 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path)
         return;
     Gate::allow(Asker::of(presentation), Wish::ReadFile, path);
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
-    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = { stateOf(path), QFileInfo(path).canonicalFilePath() };
+    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = { stateOf(path), realPath(path) };
 }
 
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
@@ -78,7 +79,7 @@ void KVynOleItemManager::followNewNames()
     for (const auto &[path, now] : renamed) {
         const QString &from = path, &to = now;
         eachShownFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
-        m_files[now] = { m_files[path].shown, QFileInfo(now).canonicalFilePath() };
+        m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
     }
 }
@@ -92,8 +93,8 @@ void KVynOleItemManager::look()
     step.done = 1;
     followNewNames();
     for (auto &[path, file] : m_files) {
-        const QString present = stateOf(path), real = QFileInfo(path).canonicalFilePath();
-        if (present == file.shown || present.isEmpty() || (real != file.real && !real.isEmpty()))
+        const QString present = stateOf(path);
+        if (present == file.shown || present.isEmpty() || realPath(path) != file.real)
             continue;
         file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
@@ -18,7 +19,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -77,7 +78,7 @@ QString sourceOf(const AbstractShape *shape)
 static QString folderOf(IKDocument *document)
 {
     zbase::tv_bstr folder;
-    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+    if (const auto presentation = zbase::queryInterface<vynoldapi::PresentationBase>(document))
         presentation->get_Path(folder.put());
     return folder.toQString();
 }
@@ -355,7 +356,6 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
     // What lies beside the presentation came with it. Others may lead its name elsewhere while people read the question.
-    const auto realPath = [](const QString &path) { return QFileInfo(path).canonicalFilePath(); };
     QHash<QString, QString> readable;
     QStringList others;
     for (const AbstractShape *shape : some) {

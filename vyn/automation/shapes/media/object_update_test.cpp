@@ -10,6 +10,7 @@
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/ole_extender.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -251,7 +252,7 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     const auto update = [&] { return KVynOleLinks(presentation).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce); };
     zbase::tv_stdptr<vynoldapi::Slides> slides;
     zbase::tv_stdptr<vynoldapi::_Slide> linked;
-    ASSERT_EQ(S_OK, other->get_Slides(slides.put()));
+    ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
     ASSERT_EQ(S_OK, slides->Item(KVariant(2), linked.put()));
     ASSERT_EQ(S_OK, linked->Delete());
     EXPECT_EQ(LinkedSlideMissing, update());

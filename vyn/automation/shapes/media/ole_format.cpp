@@ -92,7 +92,7 @@ public:
         zbase::tv_stdptr<KVPresentation> opened;
         const HRESULT found = presentation ? OpenedObjects::get().openUnseen(presentation, shape, opened.put()) : E_NOTIMPL;
         if (SUCCEEDED(found))
-            return *result = static_cast<vynoldapi::_Presentation *>(opened.detach()), S_OK;
+            return *result = static_cast<IKCoreObject *>(opened.detach()), S_OK;
         if (found != E_NOTIMPL)
             return found; // a presentation that there is no room for
         const auto extender = zbase::adoptPtr(zbase::KComObject<KOleExtender>::create());

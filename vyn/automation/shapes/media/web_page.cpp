@@ -35,7 +35,7 @@ HRESULT insertWebPage(KVPresentation *presentation, ISlideBase *page, const QUrl
     const QSizeF slide = (isNotesPage ? getNotesPageSize(page->getPresentation()) : getSlideSizeF(page->getPresentation())) / TwipsPerPoint;
     const QSizeF size = QSizeF(picture.isNull() ? QSize(16, 9) : picture.size()).scaled(slide * Share, Qt::KeepAspectRatio);
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
-    HRESULT result = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), tree, shapes.put());
+    HRESULT result = createShapes(presentation, tree, shapes.put());
     if (SUCCEEDED(result))
         result = shapes->AddMediaObject(zbase::tv_bstr(linkToWebPage(address)).get(), oldapi::zavTrue, oldapi::zavFalse,
             float(slide.width() - size.width()) / 2, float(slide.height() - size.height()) / 2, float(size.width()), float(size.height()), out);

@@ -55,7 +55,7 @@ TEST_F(InteractionTest, pagesOfTheWebAreLinkedMedia)
 {
     ISlide *page = presentation->coreDocument()->slides()->item(0);
     const int before = page->getShapeTree()->childCount();
-    const auto face = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(presentation));
+    const auto face = zbase::queryInterface<IInsertWebPage>(static_cast<IKCoreObject *>(presentation));
     ASSERT_TRUE(face);
     for (const char *refused : { "", "file:///etc/passwd", "javascript:alert(1)", "https://" })
         EXPECT_FALSE(face->InsertWebPage(wstr(QString(refused)))) << refused;

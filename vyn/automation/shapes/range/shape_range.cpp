@@ -244,10 +244,10 @@ HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
             if (first < 0 || !drawing || !canMergeShapes(ordered))
                 return E_FAIL;
             ordered.move(first, 0);
-            const ShapeList made = mergeShapes(drawing, ordered, drawing::MergeShapes(how));
-            if (made.size() > 1)
-                selectShapes(made, true);
-            return S_OK;
+            const std::optional<ShapeList> made = mergeShapes(drawing, ordered, drawing::MergeShapes(how));
+            if (made && made->size() > 1)
+                selectShapes(*made, true);
+            return made ? S_OK : E_FAIL;
         },
         how);
 }

@@ -268,7 +268,7 @@ int KxPageSetupDlg::dialogType() const
 HRESULT KxPageSetupDlg::dialogUpdate()
 {
     const auto info = zbase::queryInterface<IKPresentationInfo>(objParam());
-    m_presentation = static_cast<KVPresentation *>(info.get());
+    m_presentation = dynamic_cast<KVPresentation *>(info.get());
     if (!m_presentation || !m_presentation->model())
         return E_FAIL;
     QStringList names;

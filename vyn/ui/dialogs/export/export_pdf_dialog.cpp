@@ -6,6 +6,7 @@
 #include "core/base/server_files.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -74,9 +75,9 @@ tv_stdptr<vynoldapi::PdfExportOptions> KxExportPDFDlg::rights() const
 {
     tv_stdptr<IKCoreObject> object;
     if (m_isOfd)
-        m_presentation->application()->get_OfdExportOptions(object.put());
+        forScripts(m_presentation->application())->get_OfdExportOptions(object.put());
     else
-        m_presentation->application()->get_PdfExportOptions(object.put());
+        forScripts(m_presentation->application())->get_PdfExportOptions(object.put());
     return object.query<vynoldapi::PdfExportOptions>();
 }
 

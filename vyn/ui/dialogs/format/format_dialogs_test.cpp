@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/formats.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
@@ -177,7 +178,7 @@ TEST_F(FormatDialogsTest, cancelTakesBackWhatAnInnerDialogChanged)
         const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
         dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(CmdLineBreak);
         zbase::tv_bstr characters;
-        second->get_NoLineBreakBefore(characters.put());
+        forScripts(second)->get_NoLineBreakBefore(characters.put());
         EXPECT_EQ(isKept, characters.toQString() == "xyz");
         EXPECT_EQ(steps + isKept, second->undo().GetUndoCount());
     }

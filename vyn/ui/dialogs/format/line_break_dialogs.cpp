@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/design/format_dialogs.h"
@@ -95,9 +96,9 @@ HRESULT KxTypograpgyDlg::dialogUpdate()
     tv_bstr notFirst, notLast;
     if (!presentation)
         return E_FAIL;
-    presentation->get_FarEastLineBreakLevel(&rule);
-    presentation->get_NoLineBreakBefore(notFirst.put());
-    presentation->get_NoLineBreakAfter(notLast.put());
+    forScripts(presentation)->get_FarEastLineBreakLevel(&rule);
+    forScripts(presentation)->get_NoLineBreakBefore(notFirst.put());
+    forScripts(presentation)->get_NoLineBreakAfter(notLast.put());
     (rule == OwnRule ? m_custom : m_standard)->setChecked(true);
     m_notFirst->setText(notFirst.toQString());
     m_notLast->setText(notLast.toQString());
@@ -112,12 +113,12 @@ void KxTypograpgyDlg::accept()
     if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation()) {
         changeInStep(KxApplication::coreApplication(), NamedText("Typography").text(), [&] {
             if (m_standard->isChecked()) {
-                presentation->put_FarEastLineBreakLevel(UsualRule);
+                forScripts(presentation)->put_FarEastLineBreakLevel(UsualRule);
                 return;
             }
-            presentation->put_FarEastLineBreakLevel(OwnRule);
-            presentation->put_NoLineBreakBefore(tv_bstr(m_notFirst->text()).get());
-            presentation->put_NoLineBreakAfter(tv_bstr(m_notLast->text()).get());
+            forScripts(presentation)->put_FarEastLineBreakLevel(OwnRule);
+            forScripts(presentation)->put_NoLineBreakBefore(tv_bstr(m_notFirst->text()).get());
+            forScripts(presentation)->put_NoLineBreakAfter(tv_bstr(m_notLast->text()).get());
         });
     }
     KxShellDialog::accept();

@@ -10,6 +10,7 @@
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
@@ -126,7 +127,7 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     // What nobody touched stays as it is on each of several slides.
     tv_stdptr<vynoldapi::Slides> all;
     tv_stdptr<vynoldapi::SlideRange> both;
-    second->get_Slides(all.put());
+    forScripts(second)->get_Slides(all.put());
     all->Range(KVariant(), both.put());
     ASSERT_EQ(S_OK, both->Select());
     EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/file/macros.h"
 
@@ -43,7 +44,7 @@ KxAddInsDlg::KxAddInsDlg(QWidget *parent)
 
     nameControls({ { "lswAddIns", m_list }, { "btnLoad", m_load }, { "btnUnInstall", m_unload }, { "btnAdd", add }, { "btnRemove", m_remove }, { "buttonBox", close } });
 
-    KVApplication::getInstance()->get_AddIns(m_addIns.put());
+    forScripts(KVApplication::getInstance())->get_AddIns(m_addIns.put());
     for (uint32_t i = 0; m_addIns && i < m_addIns->GetCount(); ++i)
         addRow(static_cast<vynoldapi::AddIn *>(m_addIns->GetItem(i)));
     m_list->setCurrentRow(0);

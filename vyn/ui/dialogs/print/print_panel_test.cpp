@@ -4,6 +4,8 @@
 #include "core/base/notify_records.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -200,7 +202,7 @@ TEST_F(PrintPanelTest, leavesTheDocumentAloneUntilPeopleChoose)
     KxPrintPanel panel(presentation, nullptr);
     EXPECT_EQ(helper.GetPaperSize(), paper);
     oldapi::ZavTriState saved = oldapi::ZavTriState(0);
-    presentation->get_Saved(&saved);
+    forScripts(presentation)->get_Saved(&saved);
     EXPECT_TRUE(saved);
 }
 
@@ -294,8 +296,8 @@ TEST_F(PrintPanelTest, fewCopiesAreNoFile)
     KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer(); });
     zbase::tv_stdptr<IKCoreObject> root;
     zbase::tv_stdptr<IUnknown> found;
-    program.application->get_AdvApiRoot(root.put());
-    root.query<oldapi::AdvApiRoot>()->GetObject(3, static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(presentation)), found.put());
+    forScripts(program.application)->get_AdvApiRoot(root.put());
+    root.query<oldapi::AdvApiRoot>()->GetObject(3, static_cast<IKCoreObject *>(presentation), found.put());
     const auto rights = zbase::queryInterface<oldapi::AdvRight>(found.get());
     CopyCounter counter;
     rights->RegisterCoreNotify(1, &counter);

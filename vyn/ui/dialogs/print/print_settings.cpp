@@ -4,6 +4,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
@@ -324,7 +325,7 @@ void KPrintSettings::connectControls()
     });
     connect(m_orientationCombo, qOverload<int>(&QComboBox::activated), this, [this] {
         tv_stdptr<vynoldapi::PageSetup> setup;
-        m_presentation->get_PageSetup(setup.put());
+        forScripts(m_presentation)->get_PageSetup(setup.put());
         setup->put_NotesOrientation(m_orientationCombo->currentData().toInt());
         Q_EMIT changed();
     });

@@ -7,6 +7,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/view/view_types.h"
@@ -114,12 +115,12 @@ QString KxGridAndGuidsDlg::textOf(double centimetres) const
 HRESULT KxGridAndGuidsDlg::dialogUpdate()
 {
     const auto info = zbase::queryInterface<IKPresentationInfo>(objParam());
-    m_presentation = static_cast<KVPresentation *>(info.get());
+    m_presentation = dynamic_cast<KVPresentation *>(info.get());
     if (!m_presentation)
         return E_FAIL;
     IKSettings *settings = KVApplication::getInstance()->settings();
     oldapi::ZavTriState snaps {};
-    m_presentation->get_SnapToGrid(&snaps);
+    forScripts(m_presentation.get())->get_SnapToGrid(&snaps);
     m_snap->setChecked(snaps);
     m_snap->setEnabled(mayDo(m_presentation.get(), RightEdit));
     m_grid->setChecked(settings->number(Setting::ShowGridLine));
@@ -128,7 +129,7 @@ HRESULT KxGridAndGuidsDlg::dialogUpdate()
     m_smartGuides->setChecked(settings->number(Setting::ShowSmartGuideLines));
     m_follow->setChecked(settings->number(Setting::ObjectFollowGuideLine));
     float points = 0;
-    m_presentation->get_GridDistance(&points);
+    forScripts(m_presentation.get())->get_GridDistance(&points);
     m_shown = rounded(double(points) / PointsOfCentimetre);
     m_spacing->setCurrentIndex(0);
     for (int i = 0; i < int(std::size(kSpacings)); ++i) {
@@ -152,11 +153,11 @@ void KxGridAndGuidsDlg::accept()
         return;
     }
     oldapi::ZavTriState snapped {};
-    m_presentation->get_SnapToGrid(&snapped);
+    forScripts(m_presentation.get())->get_SnapToGrid(&snapped);
     if (bool(snapped) != m_snap->isChecked() || !qFuzzyCompare(rounded(wanted), m_shown)) {
         KTransToolGuard step(&m_presentation->undo(), kStep);
-        m_presentation->put_SnapToGrid(oldapi::ZavTriState(m_snap->isChecked() ? -1 : 0));
-        m_presentation->put_GridDistance(float(rounded(wanted) * PointsOfCentimetre));
+        forScripts(m_presentation.get())->put_SnapToGrid(oldapi::ZavTriState(m_snap->isChecked() ? -1 : 0));
+        forScripts(m_presentation.get())->put_GridDistance(float(rounded(wanted) * PointsOfCentimetre));
         step.done = 1;
     }
     KVApplication *program = KVApplication::getInstance();

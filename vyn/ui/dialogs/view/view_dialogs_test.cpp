@@ -1,4 +1,5 @@
 #include "vyn/application/application.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
 #include "vyn/ui/dialogs/view/zoom_dialog.h"
 
@@ -54,7 +55,7 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
         EXPECT_EQ(dialog.result() == QDialog::Accepted, closes) << text;
         EXPECT_TRUE(closes || spacing->currentText() == QLatin1String(shown)) << text;
         float points = 0;
-        second->get_GridDistance(&points);
+        forScripts(second)->get_GridDistance(&points);
         return qRound(double(points) * 2540 / 72) / 1000.0;
     };
     EXPECT_DOUBLE_EQ(enter("0.2", "", true), 0.2);
@@ -76,7 +77,7 @@ TEST_F(ViewDialogsTest, spacingOfTheGridStaysWithinItsLimits)
     }
     second->undo().Undo(0, 1);
     float points = 0;
-    second->get_GridDistance(&points);
+    forScripts(second)->get_GridDistance(&points);
     EXPECT_NEAR(double(points), 0.2 * 72 / 2.54, 0.01);
     EXPECT_DOUBLE_EQ(enter("5 mm", "", true), 0.5);
 }

@@ -209,7 +209,7 @@ TEST_F(PreviewTest, aTemplateComesOnceThoughPeopleDrewOnTheMaster)
 {
     KPresentation *document = second->coreDocument();
     tv_stdptr<vynoldapi::Shapes> shapes;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), document->designs()->masterItem(0)->getShapeTree(), shapes.put());
+    createShapes(second, document->designs()->masterItem(0)->getShapeTree(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 50, 50, nullptr));
     IMaster *brick = getOrLoadGalleryDesign(document, KVDesignTemplatePool::Available);
     for (const HRESULT expected : { S_OK, S_FALSE })
@@ -498,7 +498,7 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
         if (!hasBackground) // as in designs from other programs
             master->removeBackground();
         tv_stdptr<vynoldapi::Shapes> shapes;
-        createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+        createShapes(second, slide->getShapeTree(), shapes.put());
         std::vector<KTextStreamBase *> texts;
         for (const auto &c : cases) {
             ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 100 * float(texts.size()), 0, 50, 50, nullptr));
@@ -561,7 +561,7 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
     KTransToolGuard step(&second->undo(), u"bands"); // all is taken back
     KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
     tv_stdptr<vynoldapi::Shapes> shapes;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    createShapes(second, slide->getShapeTree(), shapes.put());
     const float middle = float(slideSize(second->coreDocument()).width() / TwipsPerPoint / 2);
     const struct {
         float left;
@@ -640,7 +640,7 @@ TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
 {
     ISlide *slide = second->coreDocument()->slides()->item(0);
     tv_stdptr<vynoldapi::Shapes> shapes;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    createShapes(second, slide->getShapeTree(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
     auto *line = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
     ASSERT_TRUE(line->outline().fill().isNull()) << "the theme's";
@@ -667,8 +667,8 @@ TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
         KTransToolGuard step(&second->undo(), u"halves"); // all is taken back
         KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
         tv_stdptr<vynoldapi::Shapes> shapes, ofDesign;
-        createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
-        createShapes(static_cast<vynoldapi::_Presentation *>(second), master->getShapeTree(), ofDesign.put());
+        createShapes(second, slide->getShapeTree(), shapes.put());
+        createShapes(second, master->getShapeTree(), ofDesign.put());
         EXPECT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 0, 300, 400, nullptr));
         auto *box = static_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
         auto *text = dynamic_cast<KTextStreamBase *>(box->makeTextFrame()->ensureTextStream());
@@ -699,7 +699,7 @@ TEST_F(PreviewTest, wordsInWiderLettersCoverNothing)
     ISlide *slide = second->coreDocument()->slides()->item(0);
     KTransToolGuard step(&second->undo(), u"wider"); // all is taken back
     tv_stdptr<vynoldapi::Shapes> shapes;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    createShapes(second, slide->getShapeTree(), shapes.put());
     const struct {
         TextAutoFit fit;
         float top, height;
@@ -735,7 +735,7 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> made;
-    createShapes(static_cast<vynoldapi::_Presentation *>(second), slide->getShapeTree(), shapes.put());
+    createShapes(second, slide->getShapeTree(), shapes.put());
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, made.put()));
     chart::KCTChartLayer *chart = chart::chartOf(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1));
     ASSERT_TRUE(chart);

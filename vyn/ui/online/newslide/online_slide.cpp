@@ -7,6 +7,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 #include "core/text/embedded_fonts.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -39,7 +40,7 @@ HRESULT applyDownloadedSlides(const QString &downloaded, const QString &password
         zbase::tv_stdptr<vynoldapi::Slides> slides;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         int32_t count = 0;
-        const HRESULT got = presentation ? presentation->get_Slides(slides.put()) : E_FAIL;
+        const HRESULT got = presentation ? forScripts(presentation)->get_Slides(slides.put()) : E_FAIL;
         if (FAILED(got))
             return got;
         const zbase::tv_bstr path(file);

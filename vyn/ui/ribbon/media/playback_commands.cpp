@@ -242,7 +242,7 @@ private:
     static inline const QString AddOn = QStringLiteral("zaudio2word");
     static QString linkedFile()
     {
-        return links::fileOf(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), media::selected().first()->media()->text(MediaLink));
+        return links::fileOf(KVApplication::getInstance()->activePresentation(), media::selected().first()->media()->text(MediaLink));
     }
     /// Media of the presentation are copied out; the copy lasts as long as the program.
     static QString file()

@@ -201,7 +201,7 @@ void KxVynVpPodium::addServices(QBoxLayout *row)
         });
         row->addWidget(button);
     };
-    auto *presentation = dynamic_cast<KVPresentation *>(corePage()->GetWindow()->GetPresentation());
+    vynoldapi::_Presentation *presentation = forScripts(dynamic_cast<KVPresentation *>(corePage()->GetWindow()->GetPresentation()));
     if (Services::isSupportCapture(application, presentation))
         add("playerCapture", "RecordShow", tr("Player Capture"), [=](const QPoint &point) { return Services::showCapturePopup(application, presentation, point); });
     if (Services::isSupportApower(application))

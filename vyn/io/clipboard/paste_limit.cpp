@@ -1,0 +1,50 @@
+#include "vyn/io/clipboard/paste_limit.h"
+
+#include "core/text/text_work.h"
+
+static PasteLimit *s_current = nullptr; // only the window's thread pastes
+
+PasteLimit::PasteLimit()
+    : m_outer(s_current)
+    , m_budget(TxWork::MostOfOneText)
+{
+    if (!m_outer)
+        s_current = this;
+}
+
+PasteLimit::~PasteLimit()
+{
+    if (m_outer)
+        return;
+    s_current = nullptr;
+    if (m_budget.isSpent() && onCut())
+        onCut()();
+}
+
+std::function<void()> &PasteLimit::onCut()
+{
+    static std::function<void()> hears;
+    return hears;
+}
+
+bool PasteLimit::take(int64_t steps)
+{
+    const Budget::Use measured(s_current ? &s_current->m_budget : nullptr);
+    return Budget::take(steps);
+}
+
+int PasteLimit::granted(const QString &text)
+{
+    constexpr int LettersOfStep = 4;
+    int count = 0;
+    while (s_current && count < text.size()) {
+        const QChar c = text[count];
+        const bool isEnd = c == QLatin1Char('\n') || c == QLatin1Char('\r');
+        if (!take(isEnd ? int64_t(TxWork::Paragraph) : TxWork::ofLetter(c) + (count % LettersOfStep == 0)))
+            return count && text[count - 1].isHighSurrogate() ? count - 1 : count;
+        ++count;
+    }
+    return text.size();
+}
+
+bool PasteLimit::grantsParagraph() { return take(TxWork::Paragraph); }

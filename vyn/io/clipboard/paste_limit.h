@@ -1,0 +1,29 @@
+#pragma once
+#include "core/base/budget.h"
+
+#include <QString>
+
+#include <functional>
+
+/// What one paste may bring in all its texts, as long as this lives: copied pages may hold a million lines. A book fits. One inside of
+/// another shares what that has.
+class PasteLimit {
+public:
+    PasteLimit();
+    ~PasteLimit();
+    PasteLimit(const PasteLimit &) = delete;
+
+    /// How many of the letters may come in, from the first on. All where nothing is pasted.
+    static int granted(const QString &text);
+    /// One more paragraph may.
+    static bool grantsParagraph();
+
+    /// Hears when something was left out.
+    static std::function<void()> &onCut();
+
+private:
+    static bool take(int64_t steps);
+
+    PasteLimit *const m_outer;
+    Budget m_budget;
+};
