@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
@@ -60,6 +61,8 @@ QString pathOfLink(const QString &link)
 
 QStringList spellingsOf(const QString &link)
 {
+    if (isExactLink(link))
+        return { pathOfLink(link) };
     const auto all = [](const QString &name) { return QStringList { name, pathOfLink(name), QString(name).replace(QLatin1Char(' '), QLatin1String("%20")) }; };
     // On a memory stick, files travel beside the document that names their old place.
     const QString scheme = QUrl(link).scheme(), name = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);

@@ -52,3 +52,12 @@ QString safeAddress(const QString &address)
     const QString scheme = clean.left(colon).toLower();
     return !allowed.contains(scheme) ? QString() : scheme == QLatin1String("mailto") ? plainMailLink(QUrl(clean)).toString(QUrl::FullyEncoded) : clean;
 }
+
+static const QLatin1String kExact("file://localhost/");
+
+QString exactLink(const QString &path)
+{
+    return kExact + QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()).mid(int(qstrlen("file:///")));
+}
+
+bool isExactLink(const QString &link) { return link.startsWith(kExact); }

@@ -7,5 +7,8 @@
 QUrl plainMailLink(const QUrl &url);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
 bool meansSite(const QString &address);
+/// Means that very file and, unlike others, none of its name beside the document.
+QString exactLink(const QString &path);
+bool isExactLink(const QString &link);
 /// For files that are made for others, such as web pages: empty for addresses that would run something.
 QString safeAddress(const QString &address);

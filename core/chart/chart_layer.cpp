@@ -13,6 +13,7 @@
 #include "core/chart/markup_node.h"
 #include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
+#include "core/chart/written_texts.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -386,30 +387,35 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
     return frame;
 }
 
-std::vector<AbstractTextFrame *> KCTChartLayer::wordTexts()
+std::vector<AbstractTextFrame *> writtenTexts(KCTChartLayer &chart, size_t most)
 {
-    constexpr size_t Most = 1000; // buttons ask for them all the time, and nobody can read more
     std::vector<PartRef> written;
     const auto take = [&](const Node *element, const PartRef &part) {
-        if (written.size() < Most && element && element->find("c:tx/c:rich"))
+        if (written.size() < most && element && element->find("c:tx/c:rich"))
             written.push_back(part);
     };
-    take(elementOf(shown(), { Part::Title }), { Part::Title });
-    for (const Axis &axis : source()->axes) {
+    take(elementOf(chart.shown(), { Part::Title }), { Part::Title });
+    for (const Axis &axis : chart.source()->axes) {
         const PartRef title { Part::AxisTitle, -1, -1, axis.id };
-        take(elementOf(shown(), title), title);
+        take(elementOf(chart.shown(), title), title);
     }
-    for (const Node *series : seriesOf(shown())) {
+    for (const Node *series : seriesOf(chart.shown())) {
         const Node *labels = series->find("c:dLbls");
         for (const Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>())
             take(label, { Part::Labels, int(series->number("c:idx")), int(label->number("c:idx")) });
     }
     std::vector<AbstractTextFrame *> texts;
     for (const PartRef &each : written) {
-        if (KCTTextFrame *frame = textFrame(each))
+        if (KCTTextFrame *frame = chart.textFrame(each))
             texts.push_back(frame);
     }
     return texts;
+}
+
+std::vector<AbstractTextFrame *> KCTChartLayer::wordTexts()
+{
+    constexpr size_t Most = 5000; // who replaces a word means all of them, but nobody writes more
+    return writtenTexts(*this, Most);
 }
 
 void KCTChartLayer::visitFonts(const std::function<void(const QString &, const QString &)> &visit) const

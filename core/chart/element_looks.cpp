@@ -7,6 +7,7 @@
 #include "core/chart/chart_view.h"
 #include "core/chart/extensions.h"
 #include "core/chart/page_colors.h"
+#include "core/chart/written_texts.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -298,8 +299,8 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
 {
     const PartRef selected = selectedElement();
     const bool all = selected.part == Part::None;
-    std::vector<AbstractTextFrame *> texts = all ? wordTexts() : std::vector<AbstractTextFrame *>();
-    constexpr size_t Most = 1000;
+    constexpr size_t Most = 1000; // buttons ask for them all the time, and nobody can read more
+    std::vector<AbstractTextFrame *> texts = all ? writtenTexts(*this, Most) : std::vector<AbstractTextFrame *>();
     std::vector<PartRef> owners;
     const auto shown = scene(shownSize()); // has the words, while frames of text that are made below let it be laid out anew
     for (const SceneText *text : wordsOf(selected)) {

@@ -30,8 +30,8 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_allowed;
     }
-    /// Also what lies beside the document.
-    bool mayRead(const QString &file) const;
+    /// Also what lies beside the document, unless it was only guessed.
+    bool mayRead(const QString &file, bool isGuessed = false) const;
     void set(const QString &path)
     {
         const std::lock_guard lock(m_mutex);

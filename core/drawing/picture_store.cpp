@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/base/unpacked.h"
@@ -73,7 +74,7 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString();
         for (const QString &name : m_fileName.isEmpty() ? QStringList() : spellingsOf(m_fileName)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            const auto mayRead = [this](const QString &path) { return !m_folder || m_folder->mayRead(path); };
+            const auto mayRead = [this](const QString &path) { return !m_folder || m_folder->mayRead(path, isExactLink(m_fileName)); };
             // In a shared folder, its name may lead elsewhere by now.
             if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
                 && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
@@ -317,10 +318,10 @@ void LinkFolder::allow(const QString &file)
         m_allowed.append(real);
 }
 
-bool LinkFolder::mayRead(const QString &file) const
+bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
-    return !real.isEmpty() && (cameAlong(file, path()) || allowed().contains(real));
+    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || allowed().contains(real));
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -1,5 +1,6 @@
 // Colours, fills and outlines.
 #include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
@@ -201,7 +202,7 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        c.pictures->pictureStore()->createLink(pathOfLink(relationship->target), atom.put());
+        c.pictures->pictureStore()->createLink(isExactLink(relationship->target) ? relationship->target : pathOfLink(relationship->target), atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {

@@ -38,11 +38,16 @@ void txBeginText(AbstractTextStream *text, bool atRight)
     for (int i = 0; i < text->GetParaCount() && SUCCEEDED(text->GetCurTextPara(i, nullptr, &where)); ++i) {
         const QString line = text->text(where.start, where.length);
         txEditParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
-            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
-            int align = TxAlignLeft;
+            int isInherited = 0, align = TxAlignLeft;
+            const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
+            const bool toLeft = wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft();
             para->GetAlignment(&align);
-            txTurnParagraph(para, wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft());
-            return SUCCEEDED(para->SetAlignment(align != TxAlignLeft && align != TxAlignRight ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
+            // Lines that came to the right with their table state how they run. Others stood there before, as amounts do.
+            const bool moves = atRight ? align == TxAlignLeft : align == TxAlignRight && !toLeft && !isInherited;
+            if (!moves && toLeft == wasToLeft)
+                return false;
+            txTurnParagraph(para, toLeft);
+            return SUCCEEDED(para->SetAlignment(!moves ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
         });
     }
 }

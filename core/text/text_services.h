@@ -34,7 +34,7 @@ void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<z
 HRESULT txEditParagraphs(AbstractTextStream *text, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit);
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
-/// All its paragraphs begin at that side. Only letters say how they run, or the parts of telephone numbers would change places.
+/// Its lines go to the right with their table, and back. Only letters say how they run, or the parts of telephone numbers would change places.
 void txBeginText(AbstractTextStream *text, bool atRight);
 /// Whether any of them belongs to a script that runs to the left.
 bool txHasLettersToLeft(const QString &text);

@@ -9,8 +9,12 @@
 #include "core/text/text_range.h"
 #include "core/text/word_gaps.h"
 
+#include <QRegularExpression>
+#include <QTextLayout>
+
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -458,5 +462,28 @@ TEST(DateFields, datesStandAsPeopleWriteThem)
     for (const auto &c : cases) {
         EXPECT_EQ(QString::fromUtf16(c.withWeekday), _TxGetDateTimeFormat(c.language, 1));
         EXPECT_EQ(QString::fromUtf16(c.date), _TxGetDateTimeFormat(c.language, 2));
+    }
+}
+
+TEST(DateFields, partsOfADateStayInOrderInLinesThatRunTheOtherWay)
+{
+    constexpr int Arabic = 0x401, Hebrew = 0x40D;
+    for (const int language : { Arabic, Hebrew }) {
+        for (int format = 0; format < KRtfDateTimeFilter::FormatCount; ++format) {
+            zbase::tv_stdptr<KPlaceholderFilter> field;
+            ASSERT_EQ(S_OK, _TxCreateDateTime(format, true, field.put()));
+            const QString date = static_cast<KRtfDateTimeFilter *>(field.get())->textIn(language);
+            QTextLayout layout(date);
+            layout.setTextOption(QTextOption(Qt::AlignLeft));
+            layout.beginLayout();
+            const QTextLine line = layout.createLine();
+            layout.endLayout();
+            std::vector<double> places;
+            for (auto parts = QRegularExpression("[\\w:]+", QRegularExpression::UseUnicodePropertiesOption).globalMatch(date); parts.hasNext();) {
+                const QRegularExpressionMatch part = parts.next();
+                places.push_back((line.cursorToX(part.capturedStart()) + line.cursorToX(part.capturedEnd())) / 2);
+            }
+            EXPECT_TRUE(std::is_sorted(places.begin(), places.end()) || std::is_sorted(places.rbegin(), places.rend())) << language << ' ' << format << ' ' << qPrintable(date);
+        }
     }
 }

@@ -6,6 +6,8 @@
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/text/text_format.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/model/design/page_theme.h"
@@ -609,6 +611,36 @@ TEST_F(Tables, columnsRunFromRightToLeft)
     const QPointF before = frame->offset();
     setVertBorderPos(table, 3, 4 * Size, false);
     EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
+}
+
+TEST_F(Tables, wordsAndAmountsComeBackToWhereTheyStood)
+{
+    make(1, 4);
+    const QString texts[] = { "Tea", "1 200", QString::fromUtf8("شاي"), "+49 30" };
+    for (int i = 0; i < 4; ++i) {
+        AbstractTextStream *text = table->slot(0, i)->textFrame()->textstream();
+        text->InsertTextEx(0, 1, wstr(texts[i]), texts[i].size(), nullptr, 0);
+        txFollowLetters(text, { 0, texts[i].size() });
+    }
+    txEditParagraphs(table->slot(0, 1)->textFrame()->textstream(), { 0, 0 }, [](KTextParaBase *para) { return SUCCEEDED(para->SetAlignment(TxAlignRight)); });
+    const auto places = [this] {
+        std::string all;
+        for (int i = 0; i < 4; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            int align = -1;
+            table->slot(0, i)->textFrame()->textstream()->GetCurTextPara(0, para.put(), nullptr);
+            para->GetAlignment(&align);
+            all += align == TxAlignRight ? 'R' : align == TxAlignLeft ? 'L' : '?';
+        }
+        return all;
+    };
+    EXPECT_EQ("LRRL", places());
+    for (const bool atRight : { true, false, true, false }) {
+        for (drawing::AbstractTextFrame *text : table->innerTexts())
+            txBeginText(text->textstream(), atRight);
+        EXPECT_EQ(atRight ? "RRRR" : "LRRL", places());
+        read(markup());
+    }
 }
 
 TEST_F(Tables, copiedCellsGoTheirOwnWay)

@@ -16,6 +16,7 @@
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMdiSubWindow>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -38,6 +39,9 @@ void returnKeys(KxMainWindow *window)
         shown->coreView()->ActivatePane();
     if (!view || !document || isShut)
         view = window->currentView();
+    // Nobody sees what they would do in a document that is rolled up.
+    if (auto *frame = document ? qobject_cast<QMdiSubWindow *>(document->parentWidget()) : nullptr; frame && (frame->isMinimized() || frame->isShaded()))
+        view = frame;
     if (view)
         view->setFocus(Qt::OtherFocusReason);
     else if (QWidget *focus = window->focusWidget())

@@ -165,42 +165,43 @@ int KEzuEffect::variant() const
 
 // ---- What it moves ----
 
-EffectTarget KEzuEffect::target() const
-{
-    EffectTarget target;
-    visitTargets(markup(), [&](const MarkupElement &element) {
-        if (target.shape)
-            return;
-        target.shape = unsigned(element.number("spid"));
-        target.isBackground = element.child("p:bg");
-        if (const MarkupElement *graphic = element.child("p:graphicEl"))
-            target.graphic = *graphic;
-        if (const MarkupElement *range = element.find("p:pRg")) {
-            target.firstParagraph = int(range->number("st"));
-            target.lastParagraph = qMax(target.firstParagraph, int(range->number("end")));
-        }
-    });
-    return target;
-}
-
-static unsigned shapeIn(const MarkupElement &element)
+/// What the first behaviour moves. Whoever edits a text asks for it thousands of times.
+static const MarkupElement *findTarget(const MarkupElement &element)
 {
     if (element.name == "p:cBhvr" || element.name == "p:cMediaNode") {
         const MarkupElement *target = element.child("p:tgtEl"), *shape = target ? target->child("p:spTgt") : nullptr;
-        if (const unsigned id = shape ? unsigned(shape->number("spid")) : 0)
-            return id;
+        if (shape && unsigned(shape->number("spid")))
+            return shape;
     }
     for (const MarkupElement &inner : element.children) {
-        if (const unsigned id = shapeIn(inner))
-            return id;
+        if (const MarkupElement *found = findTarget(inner))
+            return found;
     }
-    return 0;
+    return nullptr;
+}
+
+EffectTarget KEzuEffect::target() const
+{
+    EffectTarget target;
+    const MarkupElement *element = findTarget(markup());
+    if (!element)
+        return target;
+    target.shape = unsigned(element->number("spid"));
+    target.isBackground = element->child("p:bg");
+    if (const MarkupElement *graphic = element->child("p:graphicEl"))
+        target.graphic = *graphic;
+    if (const MarkupElement *range = element->find("p:pRg")) {
+        target.firstParagraph = int(range->number("st"));
+        target.lastParagraph = qMax(target.firstParagraph, int(range->number("end")));
+    }
+    return target;
 }
 
 unsigned KEzuEffect::shape() const
 {
-    if (!m_shape)
-        m_shape = shapeIn(markup());
+    const MarkupElement *element = m_shape ? nullptr : findTarget(markup());
+    if (element)
+        m_shape = unsigned(element->number("spid"));
     return m_shape;
 }
 

@@ -240,14 +240,15 @@ public:
         }
         const int pushed = int(first) - start;
         const int removed = int(before.size() - first - last), added = int(after.size() - first - last);
+        constexpr size_t Most = 1000; // each is held against all effects, and nobody moves so many lines
         std::vector<int> fresh; ///< what has text now and hadn't
-        for (int i = 0; i < added; ++i) {
+        for (int i = 0; i < added && fresh.size() < Most; ++i) {
             const bool wasThere = i < removed && !isEmpty(before[first + size_t(i)].text);
             if (!wasThere && !isEmpty(after[first + size_t(i)].text))
                 fresh.push_back(int(first) + i);
         }
         std::vector<int> shifted; ///< to another level
-        for (size_t i = 0; i < after.size(); ++i) {
+        for (size_t i = 0; i < after.size() && shifted.size() < Most; ++i) {
             const size_t former = i < first ? i : i >= first + size_t(added) ? i + size_t(removed) - size_t(added) : before.size();
             if ((former < before.size() && before[former].level != after[i].level) || std::find(fresh.begin(), fresh.end(), int(i)) != fresh.end())
                 shifted.push_back(int(i));
@@ -269,10 +270,11 @@ public:
         for (KEzuSequence &sequence : timing.sequences)
             moveEffects(sequence, shape, start, 0, pushed);
         std::vector<Line> gone;
-        for (int i = int(first); i < int(first) + removed; ++i) {
+        const auto effects = removed ? effectsByParagraph(timing, shape) : std::map<int, EffectsOfLine>();
+        for (int i = int(first); i < int(first) + removed && gone.size() < Most; ++i) {
             const QString &text = before[size_t(i)].text;
             if (!isEmpty(text) && std::none_of(after.begin() + first, after.begin() + first + added, [&](const AnimatedParagraph &own) { return own.text == text; }))
-                gone.push_back({ slide, shape, text, effectsOf(timing, shape, i) });
+                gone.push_back({ slide, shape, text, effects.count(i) ? effects.at(i) : EffectsOfLine(timing.sequences.size()) });
         }
         for (KEzuSequence &sequence : timing.sequences) {
             moveEffects(sequence, shape, int(first), removed, added);
@@ -301,11 +303,12 @@ public:
     }
 
 private:
+    using EffectsOfLine = std::vector<std::vector<KEzuEffect>>; ///< by sequence
     struct Line {
         const void *slide; ///< only to compare
         unsigned shape;
         QString text;
-        std::vector<std::vector<KEzuEffect>> effects; ///< by sequence
+        EffectsOfLine effects;
     };
     std::vector<Line> m_gone, m_come; ///< with the last change of a text
 
@@ -321,19 +324,24 @@ private:
         return target.shape == shape && target.firstParagraph == paragraph && target.lastParagraph == paragraph;
     }
 
-    static std::vector<std::vector<KEzuEffect>> effectsOf(const KEzuOperation &timing, unsigned shape, int paragraph)
+    static std::map<int, EffectsOfLine> effectsByParagraph(const KEzuOperation &timing, unsigned shape)
     {
-        std::vector<std::vector<KEzuEffect>> found;
-        for (const KEzuSequence &sequence : timing.sequences) {
-            found.emplace_back();
-            std::copy_if(sequence.effects.begin(), sequence.effects.end(), std::back_inserter(found.back()),
-                [=](const KEzuEffect &effect) { return isOfParagraph(effect, shape, paragraph); });
+        std::map<int, EffectsOfLine> found;
+        for (size_t i = 0; i < timing.sequences.size(); ++i) {
+            for (const KEzuEffect &effect : timing.sequences[i].effects) {
+                const EffectTarget target = effect.target();
+                if (target.shape != shape || target.firstParagraph != target.lastParagraph)
+                    continue;
+                EffectsOfLine &own = found[target.firstParagraph];
+                own.resize(timing.sequences.size());
+                own[i].push_back(effect);
+            }
         }
         return found;
     }
 
     /// In place of those that it has, among those of the lines around it. What began them all begins with the first line.
-    static void setEffects(KEzuOperation &timing, unsigned shape, int paragraph, const std::vector<std::vector<KEzuEffect>> &wanted)
+    static void setEffects(KEzuOperation &timing, unsigned shape, int paragraph, const EffectsOfLine &wanted)
     {
         for (size_t s = 0; s < std::min(wanted.size(), timing.sequences.size()); ++s) {
             std::map<int, KEzuEffect::Start> starts; ///< by group

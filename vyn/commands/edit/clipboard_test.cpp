@@ -55,6 +55,7 @@
 #include <QFile>
 #include <QImage>
 #include <QKeyEvent>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QUrl>
 
@@ -105,6 +106,21 @@ TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)
     run(Paste);
     ASSERT_TRUE(last()->isPicture());
     EXPECT_NEAR(last()->extents().width() / last()->extents().height(), 2, 0.05);
+}
+
+TEST_F(ClipboardCommandsTest, peopleHearThatATextWasTooLong)
+{
+    QString told;
+    prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&told](QDialog *dialog) {
+        told = static_cast<QMessageBox *>(dialog)->text();
+        dialog->reject();
+    }) });
+    put("text/plain", QByteArray("a\n").repeated(60000));
+    run(Paste);
+    EXPECT_TRUE(told.isEmpty()) << "the step ends first";
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(told.contains(QLatin1String("beginning"))) << qPrintable(told);
+    prepareTestAnswers({});
 }
 
 TEST_F(ClipboardCommandsTest, aPictureInMarkupLiesOnThePageAlsoWhileSomebodyTypes)

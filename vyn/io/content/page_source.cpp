@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <QDateTime>
 
@@ -347,6 +348,7 @@ void KPageSource::writeOwnColors(ISlideBase *page)
 
 void KPageSource::writeSlide(ISlide *slide)
 {
+    const KeptSlideMarks marks;
     IDesigns *designs = m_env.presentation()->designs();
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;

@@ -75,17 +75,16 @@ WholeLinks::~WholeLinks()
         places->setIncoming({});
 }
 
-/// People get what they saw. Whatever else a stranger's slide names, it may have guessed: beside their own presentation, where pictures show
-/// without a question, even a whole path would find a file of that name.
+/// People get what they saw. Whatever else a stranger's slide names, it may have guessed. Beside their own presentation that would show without
+/// a question, as even a whole path finds a file of its name there.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = localFile(picture, m_source.folder);
     if (!file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.allowed().contains(QFileInfo(file).canonicalFilePath())))
         return { file, zbase::fileSource(file) };
     const QString scheme = QUrl(picture).scheme();
-    if (scheme == QLatin1String("http") || scheme == QLatin1String("https"))
-        return { picture };
-    return { QLatin1String("missing:") + QFileInfo(pathOfLink(picture)).fileName().replace(QLatin1Char('%'), QLatin1Char('_')) };
+    const bool isFile = scheme.size() <= 1 || scheme == QLatin1String("file");
+    return { isFile ? exactLink(QDir::cleanPath(QDir(m_source.folder).absoluteFilePath(pathOfLink(picture)))) : picture };
 }
 
 void WholeLinks::apply() const

@@ -2,6 +2,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comment_authors.h"
@@ -91,6 +92,31 @@ TEST(HeaderFooter, MastersHandChangesOn)
     EXPECT_EQ(settingsOf(slide)->SetDateFlag(0), E_FAIL);
     p.tool->Undo(0, 1);
     EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
+TEST(HeaderFooter, oneFooterReadsTheSameOnAllSlides)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    addPlaceholder(layout, PlaceholderFooter)->makeTextFrame();
+    const auto readsToLeft = [](ISlideBase *slide, PlaceholderType type) {
+        tv_stdptr<KTextParaBase> para;
+        GetPlaceholderShape(slide, type)->textFrame()->textstream()->GetCurTextPara(0, para.put(), nullptr);
+        return bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1);
+    };
+    std::string read;
+    for (const char16_t *title : { u"Customs", u"الجمارك", u"Duties" }) {
+        ISlide *slide = p.addSlide(layout);
+        AbstractTextStream *text = addPlaceholder(slide, PlaceholderTitle)->makeTextFrame()->ensureTextStream();
+        text->InsertTextEx(0, 0, title, int(std::char_traits<char16_t>::length(title)), nullptr, 0);
+        txFollowLetters(text, { 0, text->GetLength() - 1 });
+        read += readsToLeft(slide, PlaceholderTitle) ? '<' : '>';
+        if (!GetPlaceholderShape(slide, PlaceholderFooter))
+            addPlaceholder(slide, PlaceholderFooter)->makeTextFrame();
+        settingsOf(slide)->SetFooter(u"Τελωνείο الجمارك");
+        read += readsToLeft(slide, PlaceholderFooter) ? '<' : '>';
+    }
+    EXPECT_EQ(">><>>>", read);
 }
 
 TEST(HeaderFooter, UntouchedNotesPagesStillGetThePictureOfTheirSlide)

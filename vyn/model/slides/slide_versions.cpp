@@ -61,13 +61,30 @@ static QString markOfContent(ISlide *slide)
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }
 
+static thread_local QHash<ISlide *, QString> *s_kept = nullptr;
+
+KeptSlideMarks::KeptSlideMarks()
+    : m_outer(std::exchange(s_kept, &m_marks))
+{
+}
+
+KeptSlideMarks::~KeptSlideMarks() { s_kept = m_outer; }
+
 /// Several slides may have one title: then their contents tell them apart.
-static QString markForLinks(ISlide *slide)
+static QString findMarkForLinks(ISlide *slide)
 {
     const QString usual = markOfSlide(slide), content = markOfContent(slide);
     const std::vector<ISlide *> all = slidesOf(slide->getPresentation());
     const bool isOnlyOne = std::none_of(all.begin(), all.end(), [&](ISlide *other) { return other != slide && markOfSlide(other) == usual; });
     return content.isEmpty() ? usual : isOnlyOne ? usual + QLatin1Char('-') + content : content;
+}
+
+static QString markForLinks(ISlide *slide)
+{
+    if (!s_kept)
+        return findMarkForLinks(slide);
+    const auto known = s_kept->constFind(slide);
+    return known != s_kept->constEnd() ? *known : *s_kept->insert(slide, findMarkForLinks(slide));
 }
 
 /// Either way.

@@ -17,6 +17,17 @@ struct SlideMark {
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
+/// While one lives, nobody changes slides: what tells each from the others is worked out once, however many links lead there.
+class KeptSlideMarks {
+public:
+    KeptSlideMarks();
+    ~KeptSlideMarks();
+    KeptSlideMarks(const KeptSlideMarks &) = delete;
+
+private:
+    QHash<ISlide *, QString> m_marks;
+    QHash<ISlide *, QString> *const m_outer;
+};
 /// "slide:258,Title": how files name it where it isn't. Programs that don't know this keep it as an address that leads nowhere.
 QString awaitedAddress(const SlideMark &slide);
 /// Without a mark for any other address.

@@ -219,12 +219,23 @@ static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream 
     return first ? first->textstream() : nullptr;
 }
 
+static bool isHeaderOrFooter(ISlideBase *page, const AbstractTextStream *text)
+{
+    const std::vector<VynIndividualShape *> places = slidePlaceholders(page);
+    return std::any_of(places.begin(), places.end(), [text](const VynIndividualShape *place) {
+        return isHeaderFooterType(place->placeholderType()) && place->hasTextFrame() && place->textFrame()->textstream() == text;
+    });
+}
+
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun)
 {
+    ISlides *slides = page->getPresentation()->slides();
+    // Those of all pages follow the first slide, or one text would be read in several ways.
+    if (begun && slides->item(0) && isHeaderOrFooter(page, begun))
+        page = slides->item(0);
     if (AbstractTextStream *found = firstText(page, begun))
         return found;
     AbstractTextStream *found = nullptr;
-    ISlides *slides = page->getPresentation()->slides();
     int index = 0;
     if (auto *slide = dynamic_cast<ISlide *>(page); slide && SUCCEEDED(slides->indexOf(slide, &index))) {
         while (!found && index-- > 0) { // mostly the next one says something: nobody needs a list of all

@@ -30,7 +30,8 @@ struct ChartDataTest : FrontTest {
         return cells;
     }
     bool showNewChart() { return charts::insert({ chart::ColumnClustered, {} }) == S_OK && showCells(); }
-    void choose(int row, int column) { cells->setCurrentIndex(cells->model()->index(row, column)); }
+    /// Whatever keys a test before held.
+    void choose(int row, int column) { cells->selectionModel()->setCurrentIndex(cells->model()->index(row, column), QItemSelectionModel::ClearAndSelect); }
     QString at(int row, int column) const { return cells->model()->index(row, column).data(Qt::EditRole).toString(); }
     void pressWithControl(Qt::Key key)
     {
@@ -41,7 +42,7 @@ struct ChartDataTest : FrontTest {
     void paste(const char *table)
     {
         QApplication::clipboard()->setText(QString::fromUtf8(table));
-        cells->selectionModel()->setCurrentIndex(cells->model()->index(0, 0), QItemSelectionModel::ClearAndSelect);
+        choose(0, 0);
         pressWithControl(Qt::Key_V);
     }
 

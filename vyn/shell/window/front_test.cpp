@@ -2,6 +2,7 @@
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/app/window/keys.h"
 #include "core/base/strings.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/windows/document_windows.h"
@@ -16,6 +17,21 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QTimer>
+
+TEST_F(FrontTest, keysStayAwayFromARolledUpDocument)
+{
+    window->getMdiArea()->vertTileSubWindows(true);
+    settle();
+    QMdiSubWindow *frame = window->getMdiArea()->currentSubWindow();
+    frame->showShaded();
+    settle();
+    returnKeys(window);
+    ASSERT_TRUE(QApplication::focusWidget());
+    EXPECT_TRUE(QApplication::focusWidget()->isVisible());
+    frame->showNormal();
+    settle();
+    EXPECT_TRUE(qobject_cast<KxView *>(QApplication::focusWidget()));
+}
 
 // Delete took a slide of the deck that was clicked before.
 TEST_F(FrontTest, eachPressIntoAWindowBesideBringsIt)

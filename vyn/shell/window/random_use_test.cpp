@@ -281,7 +281,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
             prepareTestAnswers(action.brings ? QVariantList { int(AnswerNo), int(AnswerNo) } : QVariantList { answer, answer, answer });
-            const bool isOverlaid = QApplication::activePopupWidget(); // the press only closes it where the display of tests ends before the window
+            const bool isOverlaid = QApplication::activePopupWidget(); // it may be what is pressed
             chosen = nullptr;
             isAsked = false;
             action.act();

@@ -18,6 +18,8 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -288,13 +290,17 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     slide(presentation)->get_Shapes(shapes.put());
     ASSERT_EQ(shapes->AddPicture(tv_bstr(seen).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, shape.put()), S_OK);
     drawing::AbstractShape *picture = getCoreShapeOfApiShape(shape.get());
-    for (const QString &link : { seen, QStringLiteral("seen.png"), secret, QStringLiteral("secret.png"), QStringLiteral("../two/secret.png"), program.file("one/secret.png") }) {
+    ShapeList added;
+    const auto isShown = [&] { return !drawing::pictureOf(added[0]).blip().blipAtom()->image().isNull(); };
+    for (const QString &link : { seen, QStringLiteral("seen.png"), QStringLiteral("secret.png"), QStringLiteral("../two/secret.png"), program.file("one/secret.png"), secret }) {
         drawing::pictureOf(picture).blip().blipAtom()->setFileName(link);
         const auto copied = vynMimeData::copyOfShapes({ picture });
-        ShapeList added;
+        added.clear();
         ASSERT_EQ(pasteOntoPage(copied.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
-        EXPECT_EQ(link.contains("secret"), drawing::pictureOf(added[0]).blip().blipAtom()->image().isNull()) << qPrintable(link);
+        EXPECT_EQ(isShown(), !link.contains("secret")) << qPrintable(link);
     }
+    EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
+    EXPECT_TRUE(isShown()) << "when people load it";
 }
 
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/chart/chart_edit.h"
@@ -360,7 +361,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (cameAlong(path, asker.folder()))
+        if (cameAlong(path, asker.folder()) && !isExactLink(links::sourceOf(shape)))
             readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);

@@ -1,35 +1,32 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 
-#include "core/base/strings.h"
+#include "core/base/ptr.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/number_format.h"
 #include "core/text/field.h"
 #include "core/text/text_range.h"
 #include "vyn/commands/review/spelling.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateTime>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QListWidget>
-#include <QLocale>
 
 namespace {
 
 constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412, 0x42A, 0x41E, 0x401, 0x40D, 0x429 };
-
-QLocale localeOf(int language) { return QLocale(zrt::i18n::lcidToLocale(language)); }
 
 }
 
 QStringList datesIn(int language)
 {
     QStringList dates;
-    const double now = timeToDate(QDateTime::currentDateTime());
-    for (int i = 0; i < KRtfDateTimeFilter::FormatCount; ++i)
-        dates.append(NumberFormat(_TxGetDateTimeFormat(language, i)).format(now, localeOf(language)));
+    for (int i = 0; i < KRtfDateTimeFilter::FormatCount; ++i) {
+        zbase::tv_stdptr<KPlaceholderFilter> field;
+        _TxCreateDateTime(i, true, field.put());
+        dates.append(static_cast<KRtfDateTimeFilter *>(field.get())->textIn(language));
+    }
     return dates;
 }
 
