@@ -54,7 +54,7 @@ QSizeF wantedPixels(const AbstractShape *shape, double dpi, const QSizeF &page =
 }
 
 /// Slides show only the first page of a scan.
-bool moves(const zpt::VariantImage &image, BlipType type) { return image.frameCount() > 1 && type != BlipTiff; }
+bool moves(const zpt::VariantImage &image, BlipType type) { return type != BlipTiff && image.frameCount() > 1; }
 
 QSize drawnSize(const zpt::VariantImage &drawing, const QSizeF &wanted)
 {
