@@ -497,6 +497,27 @@ TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)
     }
 }
 
+TEST(GalleryView, linesBelowTheEntriesLeavePanesNarrow)
+{
+    struct Wide : KGalleryModelAbstractItem {
+        using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
+        QSize sizeHint(ViewType) const override { return { 100, 40 }; }
+    };
+    KGalleryCommand command(nullptr, nullptr);
+    auto *model = new KGalleryAbstractModel(nullptr, &command);
+    model->setColumns(8);
+    for (int i = 0; i < 8; ++i)
+        model->addElement(new Wide(model));
+    model->setDirty(false);
+    command.setDataSource(model);
+    KTriggerCommand entry(nullptr, &command);
+    command.addSubCommand(&entry);
+    KGallery gallery(&command, nullptr);
+    EXPECT_GE(gallery.minimumSizeHint().width(), 800);
+    gallery.setGalleryViewWidth(300);
+    EXPECT_LE(gallery.minimumSizeHint().width(), 300);
+}
+
 TEST(GalleryView, itemsComeOnceThoughViewsAskWhileTheyCome)
 {
     struct Model : KGalleryAbstractModel {
