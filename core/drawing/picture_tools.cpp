@@ -225,7 +225,7 @@ QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
     return place;
 }
 
-QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural)
+QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural, FilmFace face)
 {
     Fill changed = pictureOf(shape);
     if (changed.type() != FillPicture)
@@ -234,7 +234,7 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     blip.mutableEffects() = changed.blip().effects();
     blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
     changed.setBlip(blip);
-    if (isFilm(shape)) {
+    if (isFilm(shape) && face == FilmFace::Cover) {
         setPictureOf(shape, changed);
         return frame;
     }

@@ -463,6 +463,18 @@ TEST(GalleryView, aSubMenuBelowAGalleryStaysOpenWhereTheMouseRests)
     EXPECT_TRUE(row->menu()->isVisible());
 }
 
+TEST(GalleryView, aPaneIsNarrowerThanItsDropDown)
+{
+    KGalleryCommand command(nullptr, nullptr);
+    command.setDataSource(new Items(20));
+    KTriggerCommand below(nullptr, &command);
+    command.addSubCommand(&below);
+    KGallery gallery(&command, nullptr);
+    const int usual = gallery.minimumSizeHint().width();
+    gallery.setGalleryViewWidth(usual / 2);
+    EXPECT_LE(gallery.minimumSizeHint().width(), usual / 2);
+}
+
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)
 {
     struct Wide : KGalleryModelAbstractItem {

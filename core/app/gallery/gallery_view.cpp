@@ -593,6 +593,8 @@ void KGallery::setGalleryViewWidth(int width)
 {
     if (m_view)
         m_view->setGalleryViewWidth(width);
+    if (m_menu)
+        m_menu->setMinimumWidth(width);
 }
 
 KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *parent)

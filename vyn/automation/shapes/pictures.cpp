@@ -68,15 +68,19 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
     return out->isNull() ? E_INVALIDARG : S_OK;
 }
 
-HRESULT changePicture(AbstractShape *shape, const Fill &picture)
+static HRESULT changePicture(AbstractShape *shape, const Fill &picture, FilmFace face)
 {
     if (!hasPicture(shape) || picture.isNull())
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
-    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
+    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture), face);
     return shape->isPicture() && place != frame ? setPageRect(shape, place) : S_OK;
 }
+
+HRESULT changePicture(AbstractShape *shape, const Fill &picture) { return changePicture(shape, picture, FilmFace::Cover); }
+
+HRESULT changeFaceOfFilm(AbstractShape *shape, const Fill &face) { return changePicture(shape, face, FilmFace::OtherFilm); }
 
 HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)
 {

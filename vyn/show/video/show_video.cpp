@@ -34,11 +34,11 @@ SlidePlan planFor(const SlideTimeLine &line, double stay, const std::vector<int>
             plan.steps.push_back(0);
         plan.steps.insert(plan.steps.end(), clicks.begin(), clicks.end());
         plan.stay = stay;
-        return plan;
+    } else {
+        plan.steps = line.spreadOver(stay);
+        plan.stay = qMax(stay, plan.steps.back());
+        plan.steps.pop_back();
     }
-    plan.steps = line.spreadOver(stay);
-    plan.stay = qMax(stay, plan.steps.back());
-    plan.steps.pop_back();
     // What goes on until the slide ends doesn't cut short what else moves.
     if (count)
         plan.stay = qMax(plan.stay, plan.steps.back() + line.settledAfter(0, count - 1) + rest);

@@ -4,6 +4,7 @@
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -160,6 +161,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     endless.setRepeatCount(KEzuEffect::UntilSlideEnds);
     more.store();
     EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
+    KEzuSlideTransition rehearsed;
+    rehearsed.advanceTime = 1000;
+    setSlideTransition(deck->slides()->item(0), rehearsed);
+    ASSERT_EQ(S_OK, setRehearsedClicks(deck->slides()->item(0), { 300 }));
+    EXPECT_EQ(300 + 3000 + 1500, lengthOfVideo(deck, request)) << "nothing is cut short that began late";
 }
 
 TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)
