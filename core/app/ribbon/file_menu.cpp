@@ -189,10 +189,17 @@ QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
     layout->addWidget(search);
     layout->addWidget(empty);
     layout->addWidget(list, 1);
-    QObject::connect(search, &QLineEdit::textChanged, list, [list](const QString &text) {
-        for (int i = 0; i < list->count(); ++i)
-            list->item(i)->setHidden(!list->item(i)->data(Qt::UserRole).toString().contains(text, Qt::CaseInsensitive));
-    });
+    const auto find = [list](const QString &text) {
+        int first = -1;
+        for (int i = list->count() - 1; i >= 0; --i) {
+            const bool isMeant = list->item(i)->data(Qt::UserRole).toString().contains(text, Qt::CaseInsensitive);
+            list->item(i)->setHidden(!isMeant);
+            first = isMeant ? i : first;
+        }
+        list->setCurrentRow(first); // Enter opens what is marked
+    };
+    QObject::connect(search, &QLineEdit::textChanged, list, find);
+    find({});
     const auto open = [pane](QListWidgetItem *item) {
         const QString path = item->data(Qt::UserRole).toString();
         KEvent close(ClosePopupEvent);
@@ -350,6 +357,10 @@ void KxFileMenuWidget::forgetPanes()
 void KxFileMenuWidget::closeMenu()
 {
     hide(); // the window hands the keys on
+    // But not while it isn't active, as right after a dialog: then the toolkit would give them to the button of this menu.
+    auto *window = qobject_cast<KxMainWindow *>(m_window);
+    if (window && !hasUsableKeys(window))
+        returnKeys(window);
     forgetPanes();
 }
 

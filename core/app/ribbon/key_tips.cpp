@@ -332,6 +332,7 @@ void KKeyTips::press(const KKeyTip &pressed)
         speech::sayUnlessHeard(tip.name);
     // A command may show a dialog here and come back after that.
     const QPointer<KKeyTips> alive(this);
+    const QWidget *before = QApplication::focusWidget();
     if (tip.press) {
         tip.press();
     } else {
@@ -340,7 +341,10 @@ void KKeyTips::press(const KKeyTip &pressed)
     }
     if (toggle)
         KShortcuts::tellState(toggle);
-    if (alive && !QApplication::activeModalWidget() && !takesKeys(tip.owner))
+    // What opened may begin with a field that waits for words, as a search.
+    const QWidget *now = QApplication::focusWidget();
+    const bool isTyping = takesKeys(tip.owner) || (now != before && qobject_cast<const QLineEdit *>(now));
+    if (alive && !QApplication::activeModalWidget() && !isTyping)
         open(leadsToPage ? m_window->headerBar()->currentPage() : openedArea());
 }
 

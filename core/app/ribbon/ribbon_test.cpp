@@ -5,6 +5,7 @@
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/key_tips.h"
+#include "core/app/ribbon/recent_files_pane.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window/shortcuts.h"
@@ -16,6 +17,8 @@
 #include <gtest/gtest.h>
 
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QListWidget>
 #include <QShortcut>
 
 namespace {
@@ -184,6 +187,15 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     QCoreApplication::processEvents();
     EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
     EXPECT_FALSE(tips->isOpen());
+}
+
+TEST_F(RibbonTest, enterOpensARecentFileThatTheSearchLeft)
+{
+    const std::unique_ptr<QWidget> recent(recentFilesPane({ "/talks/March.pptx", "/talks/Final.pptx" }, nullptr));
+    const auto *list = recent->findChild<QListWidget *>();
+    EXPECT_EQ(0, list->currentRow());
+    recent->findChild<QLineEdit *>()->setText("final");
+    EXPECT_EQ(1, list->currentRow());
 }
 
 TEST_F(RibbonTest, keysGoFromATabToItsButtons)

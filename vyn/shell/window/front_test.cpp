@@ -14,6 +14,7 @@
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDeadlineTimer>
+#include <QDialog>
 #include <QListWidget>
 #include <QMenu>
 #include <QTimer>
@@ -196,6 +197,24 @@ TEST_F(FrontTest, theFileMenuGoesWithItsDocument)
     settle();
     EXPECT_TRUE(menu->isVisible());
     type(Qt::Key_Escape);
+}
+
+// The next words opened it again and ran its commands.
+TEST_F(FrontTest, textGetsTheKeysWhenTheFileMenuClosesBehindADialog)
+{
+    press(window->headerBar()->fileButton());
+    auto *menu = window->findChild<KxFileMenuWidget *>();
+    ASSERT_TRUE(menu && menu->isVisible());
+    QDialog dialog(window);
+    dialog.show();
+    dialog.activateWindow();
+    settle();
+    ASSERT_FALSE(window->isActiveWindow());
+    menu->closeMenu();
+    dialog.close();
+    settle();
+    ASSERT_TRUE(window->isActiveWindow());
+    EXPECT_TRUE(window->getMdiArea()->isAncestorOf(QApplication::focusWidget()));
 }
 
 // Their window came over the slides, and stayed.

@@ -6,6 +6,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
@@ -138,4 +139,25 @@ TEST_F(SpellingTest, endsOnceWhoeverLooksAtItMeanwhile)
     prepareTestAnswers({ QVariant::fromValue(lookBack), QVariant::fromValue(lookBack) });
     dialog->findChild<QPushButton *>("btn_ignor")->click();
     EXPECT_EQ(1, messages);
+}
+
+// What people wrote next went nowhere.
+TEST_F(SpellingTest, leavesTheCaretBehindTheLastWord)
+{
+    write(second, QStringLiteral("good baaaad good"));
+    const struct {
+        const char *button, *word;
+        int caret;
+    } cases[] = { { "btn_ignor", "", 11 }, { "btn_change", "good", 9 } };
+    for (const auto &c : cases) {
+        const QPointer<KxCheckSpellingDlg> dialog(new KxCheckSpellingDlg(window));
+        ASSERT_EQ(S_OK, dialog->Set_Visible(true));
+        dialog->Release(); // open, it holds itself
+        dialog->findChild<QLineEdit *>("edit_change")->setText(c.word);
+        prepareTestAnswers({ AnswerOk });
+        dialog->findChild<QPushButton *>(QLatin1String(c.button))->click();
+        const TxPart edited = selection::editedPart();
+        EXPECT_EQ(titleOf(second), edited.text) << c.button;
+        EXPECT_EQ((TxBeanGCPRange { c.caret, 0 }), edited.range) << c.button;
+    }
 }

@@ -3,14 +3,13 @@
 #include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
-#include "core/edit/shape_tree_control.h"
-#include "core/layer/selection.h"
 #include "core/text/text_ids.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
 
 #include <QAction>
 #include <QApplication>
@@ -167,10 +166,9 @@ void KxCheckSpellingDlg::goOn()
         return;
     if (m_walk.next())
         return showMistake();
-    // Enter leads through all words, and often once too often: the last one is no longer there to be replaced.
-    IKVynView *view = selection::view();
-    if (drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr)
-        shapes->getSelection()->clearSelection();
+    // Enter leads through all words, and often once too often: the last one isn't selected any more. People write on behind it.
+    if (const TxPart edited = selection::editedPart(); edited.text)
+        showFoundText({ edited.text->GetTextFrame(), { edited.range.end(), 0 } });
     // Its window may go while the message stands, and takes the dialog along.
     close();
     tellEnd();
