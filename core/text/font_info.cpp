@@ -41,12 +41,14 @@ template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, 
         drawing::AbstractTextFrame *frame = piece.frame();
         const bool whole = txIsAll(piece.stream(), piece.where()), shrinks = frame->autoFit() == drawing::TextAutoFit::ShrinkText;
         const double scale = scaleOf(piece), kept = whole ? 1 : scale;
-        // Runs of a master share the sizes of their level, which would grow once for each.
+        // Runs of a master share the sizes of their level, which would grow once for each. Nothing changes yet.
         std::map<int, int> before;
-        TextTarget({ piece }).readRuns([&](IKTextFont *font, const TextPiece &run) {
-            before.emplace(run.where().start, sizeOf(font));
-            return S_OK;
-        });
+        TextTarget({ piece }).changeRuns(
+            [&](IKTextFont *font, const TextPiece &run) {
+                before.emplace(run.where().start, sizeOf(font));
+                return S_FALSE;
+            },
+            atCaret);
         const HRESULT hr = TextTarget({ piece }).changeRuns(
             [&](IKTextFont *font, const TextPiece &run) {
                 const auto known = before.find(run.where().start);

@@ -210,7 +210,8 @@ TEST(SlideText, FormattingAMasterFormatsItsLevels)
     // Words of several formats on one level: its size grows once.
     zav::KPropertyBagRef slanted(getDefaultTextPropTable());
     slanted.set(Chp::Italic, 1);
-    master->SetTextProp({ 14, 3 }, slanted.get(), TxMerge, 0, 0, nullptr);
+    for (const TxBeanGCPRange &part : { TxBeanGCPRange { 14, 3 }, TxBeanGCPRange { master->GetLength() - 1, 1 } }) // the last mark, too
+        master->SetTextProp(part, slanted.get(), TxMerge, 0, 0, nullptr);
     {
         TestStep step(c.p);
         EXPECT_EQ(S_OK, IKFontInfo(TextTarget({ wholeText(c.master) })).SetFontSize(30));
