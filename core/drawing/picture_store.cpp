@@ -192,8 +192,9 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     QImageReader reader(&source);
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     const QImageIOHandler::Transformations turned = turnOf(bytes);
-    const bool hasInks = zpt::readImageHeader(bytes).hasInks;
-    if (!format || !(format->can(zpt::PictureFormat::Converted) || turned || hasInks))
+    const zpt::ImageHeader header = zpt::readImageHeader(bytes);
+    const bool hasInks = header.hasInks, isRefused = header.kind == zpt::ImageHeader::Kind::Unknown && format && format->blip == BlipJpeg;
+    if (!format || isRefused || !(format->can(zpt::PictureFormat::Converted) || turned || hasInks))
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);

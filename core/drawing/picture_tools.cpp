@@ -54,7 +54,7 @@ QSizeF wantedPixels(const AbstractShape *shape, double dpi, const QSizeF &page =
 }
 
 /// Slides show only the first page of a scan.
-bool moves(const zpt::VariantImage &image, BlipType type) { return image.frameCount() > 1 && type != BlipTiff; }
+bool moves(const zpt::VariantImage &image, BlipType type) { return type != BlipTiff && image.frameCount() > 1; }
 
 QSize drawnSize(const zpt::VariantImage &drawing, const QSizeF &wanted)
 {
@@ -225,7 +225,7 @@ QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
     return place;
 }
 
-QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural, FilmFace face)
+QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural)
 {
     Fill changed = pictureOf(shape);
     if (changed.type() != FillPicture)
@@ -234,7 +234,7 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     blip.mutableEffects() = changed.blip().effects();
     blip.mutableEffects().removeAll(ColorChangeEffect::TypeCode); // a colour of the old picture was clear
     changed.setBlip(blip);
-    if (isFilm(shape) && face == FilmFace::Cover) {
+    if (isFilm(shape)) {
         setPictureOf(shape, changed);
         return frame;
     }

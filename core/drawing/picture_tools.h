@@ -39,11 +39,10 @@ void setTiled(Fill &picture, bool tiled, const QSizeF &room);
 /// or as wide keeps its own size. All in one unit.
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
 
-enum class FilmFace { Cover, OtherFilm };
 /// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
 /// one that was cropped, or lies in a place of its layout, keeps its frame. A new picture of the same proportions keeps the
-/// crop, too; others fill the frame. A new cover takes place and crop of its film; the face of another film lies as photos do.
-QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural, FilmFace face = FilmFace::Cover);
+/// crop, too; others fill the frame. The picture that stands for a film takes the film's place and crop.
+QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);
 
 /// The picture of the shape, or the one that fills it, when it has several frames that follow each other; else null.
 zpt::VariantImage movingPicture(const AbstractShape *shape);

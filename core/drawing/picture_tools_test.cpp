@@ -89,12 +89,6 @@ TEST_F(PictureTools, filmsStayCroppedWhateverStandsForThem)
     EXPECT_EQ(frame, exchangePicture(shape, pictureFill(document.tree->drawingDataMgr(), atom.get()), frame, other.size()));
     EXPECT_EQ(crop, shape->picture().sourceRectangle());
     EXPECT_EQ(other.size(), image().toImage().size());
-
-    // Another film isn't squeezed into the place of the old one.
-    Fill whole = shape->picture();
-    whole.setSourceRectangle({});
-    shape->setPicture(whole);
-    EXPECT_EQ(QRectF(400, 0, 100, 300), exchangePicture(shape, whole, { 0, 0, 900, 300 }, other.size(), FilmFace::OtherFilm));
 }
 
 TEST_F(PictureTools, magnifiedPiecesStayWhereTheyWere)

@@ -175,6 +175,21 @@ bool isJpegOfInks(const QByteArray &bytes)
     return false;
 }
 
+/// The decoder goes through all pixels for each pass, which may take no more than a few bytes. Honest pictures have about ten.
+bool isJpegInTime(const QByteArray &bytes)
+{
+    enum : uchar { Marker = 0xFF, End = 0xD9, Scan = 0xDA };
+    int passes = 100;
+    const char *at = bytes.constData(), *const end = at + bytes.size() - 1;
+    while (passes > 0 && at < end && (at = static_cast<const char *>(memchr(at, Marker, size_t(end - at))))) {
+        const auto kind = uchar(*++at);
+        if (kind == End)
+            break;
+        passes -= kind == Scan;
+    }
+    return passes > 0;
+}
+
 QSizeF bmpDpi(const QByteArray &bytes)
 {
     const Reader r(bytes, false);
@@ -237,6 +252,8 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     const Reader r(bytes, false);
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
         return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes), false, pngHeld(bytes) };
+    if (r.has(0, "\xFF\xD8\xFF") && !isJpegInTime(bytes))
+        return {};
     if (r.has(0, "\xFF\xD8\xFF"))
         return { Kind::Raster, "jpeg", jpegDpi(bytes), {}, false, isJpegOfInks(bytes) };
     if (r.has(0, "GIF8"))

@@ -1,12 +1,11 @@
 #include "core/paint/metafile_canvas.h"
 
+#include "core/paint/image_header.h"
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/smooth_edges.h"
 
-#include <QBuffer>
 #include <QFontMetricsF>
-#include <QImageReader>
 #include <QPainter>
 #include <QTextCodec>
 #include <QtMath>
@@ -567,13 +566,8 @@ QImage MetafileCanvas::bitmap(const RecordReader &info, const RecordReader &pixe
     const qint64 height = std::abs(core ? qint64(info.u16(6)) : qint64(info.i32(8)));
     const uint32_t compression = core ? 0 : info.u32(16);
     constexpr uint32_t Jpeg = 4, Png = 5;
-    if (compression == Jpeg || compression == Png) {
-        QByteArray bytes(reinterpret_cast<const char *>(pixels.data()), int(pixels.size()));
-        QBuffer buffer(&bytes);
-        QImageReader reader(&buffer, compression == Jpeg ? "JPEG" : "PNG");
-        const QSize size = reader.size(); // what the record says is no promise
-        return qint64(size.width()) * size.height() > MostPixels ? QImage() : reader.read();
-    }
+    if (compression == Jpeg || compression == Png) // what the record says of their size is no promise
+        return readKnownPicture(QByteArray(reinterpret_cast<const char *>(pixels.data()), int(pixels.size())), MostPixels);
     if (width <= 0 || height <= 0 || width * height > MostPixels)
         return {};
     constexpr uint32_t Masks = 3; // after the header or at its end, which is the same place

@@ -542,3 +542,14 @@ TEST(ImageHeader, noOtherPlugInsAreAskedForAStrangersPicture)
     ASSERT_TRUE(red.save(&known, "PNG"));
     EXPECT_EQ(QSize(1, 1), zpt::readKnownPicture(known.data(), 100).size());
 }
+
+TEST(VariantImage, photosInThousandsOfPassesAreRefused)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QBuffer file;
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && image.save(&file, "jpeg"));
+    const QByteArray pass = QByteArray::fromHex("FFDA000801010000003F0000"), end = QByteArray::fromHex("FFD9"), whole = file.data();
+    for (const auto &[passes, isGood] : { std::pair(20, true), std::pair(2000, false) })
+        EXPECT_EQ(isGood, zpt::VariantImage::fromRawData(QByteArray(whole).replace(end, pass.repeated(passes) + end)).isRaster()) << passes;
+}

@@ -30,8 +30,8 @@ static void keepOnlyFiles()
     gst_plugin_feature_list_free(features);
 }
 
-/// More than any film for screens has; some that pack well would need gigabytes.
-constexpr int MostPixels = 4096 * 4096;
+/// As many as the largest cameras of people record; some that pack well would need gigabytes.
+constexpr int MostPixels = 8192 * 4352;
 
 static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, gpointer)
 {

@@ -643,6 +643,9 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
     if (!origin || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
+    const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
+    if (!markup) // named by the file, which doesn't have it
+        return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !macrosOf(page).isEmpty()))
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
@@ -677,7 +680,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             ways.append({ ways.freeId(), QLatin1String(kRelationTypes) + QLatin1String(type), target, false });
     }
     const QString part = m_names.find(page)->part;
-    m_package.add(part, origin->package->contentType(origin->part), withNumber(origin->package->source(origin->part), shownNumber(page)));
+    m_package.add(part, origin->package->contentType(origin->part), withNumber(markup, shownNumber(page)));
     m_package.setRelationships(part, ways);
     m_host.tableStyles.addFrom(*origin);
     return true;

@@ -198,6 +198,16 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
     }
 }
 
+TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
+{
+    TestPresentation presentation;
+    const QString slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/>");
+    readBytes(presentation, deck(shape({}), slides, {}, {}, {}, { {}, {}, {}, "slide" }));
+    const auto saved = opc::Package::fromBytes(savedBytes(presentation));
+    ASSERT_TRUE(saved);
+    EXPECT_TRUE(saved->has("ppt/slides/slide1.xml"));
+}
+
 TEST(HostileFiles, largeOnesOfHonestPeopleStayWhole)
 {
     constexpr int Many = 50000;

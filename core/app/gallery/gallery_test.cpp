@@ -463,18 +463,6 @@ TEST(GalleryView, aSubMenuBelowAGalleryStaysOpenWhereTheMouseRests)
     EXPECT_TRUE(row->menu()->isVisible());
 }
 
-TEST(GalleryView, aPaneIsNarrowerThanItsDropDown)
-{
-    KGalleryCommand command(nullptr, nullptr);
-    command.setDataSource(new Items(20));
-    KTriggerCommand below(nullptr, &command);
-    command.addSubCommand(&below);
-    KGallery gallery(&command, nullptr);
-    const int usual = gallery.minimumSizeHint().width();
-    gallery.setGalleryViewWidth(usual / 2);
-    EXPECT_LE(gallery.minimumSizeHint().width(), usual / 2);
-}
-
 TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)
 {
     struct Wide : KGalleryModelAbstractItem {
@@ -507,6 +495,27 @@ TEST(GalleryView, aScrollBarGoesWithTheRowsThatNeededIt)
             QCoreApplication::processEvents();
         EXPECT_EQ(view->itemRect(1).top() == view->itemRect(3).top(), !isCrowded);
     }
+}
+
+TEST(GalleryView, linesBelowTheEntriesLeavePanesNarrow)
+{
+    struct Wide : KGalleryModelAbstractItem {
+        using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
+        QSize sizeHint(ViewType) const override { return { 100, 40 }; }
+    };
+    KGalleryCommand command(nullptr, nullptr);
+    auto *model = new KGalleryAbstractModel(nullptr, &command);
+    model->setColumns(8);
+    for (int i = 0; i < 8; ++i)
+        model->addElement(new Wide(model));
+    model->setDirty(false);
+    command.setDataSource(model);
+    KTriggerCommand entry(nullptr, &command);
+    command.addSubCommand(&entry);
+    KGallery gallery(&command, nullptr);
+    EXPECT_GE(gallery.minimumSizeHint().width(), 800);
+    gallery.setGalleryViewWidth(300);
+    EXPECT_LE(gallery.minimumSizeHint().width(), 300);
 }
 
 TEST(GalleryView, itemsComeOnceThoughViewsAskWhileTheyCome)

@@ -593,8 +593,8 @@ void KGallery::setGalleryViewWidth(int width)
 {
     if (m_view)
         m_view->setGalleryViewWidth(width);
-    if (m_menu)
-        m_menu->setMinimumWidth(width);
+    if (m_menu) // or the lines below the entries would keep a pane as wide as a drop-down
+        m_menu->setMinimumWidth(0);
 }
 
 KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *parent)

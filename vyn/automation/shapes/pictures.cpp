@@ -5,6 +5,7 @@
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
@@ -68,19 +69,31 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
     return out->isNull() ? E_INVALIDARG : S_OK;
 }
 
-static HRESULT changePicture(AbstractShape *shape, const Fill &picture, FilmFace face)
+HRESULT changePicture(AbstractShape *shape, const Fill &picture)
 {
     if (!hasPicture(shape) || picture.isNull())
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
-    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture), face);
+    const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
     return shape->isPicture() && place != frame ? setPageRect(shape, place) : S_OK;
 }
 
-HRESULT changePicture(AbstractShape *shape, const Fill &picture) { return changePicture(shape, picture, FilmFace::Cover); }
-
-HRESULT changeFaceOfFilm(AbstractShape *shape, const Fill &face) { return changePicture(shape, face, FilmFace::OtherFilm); }
+HRESULT changeFilmPicture(AbstractShape *shape, const Fill &picture)
+{
+    constexpr double Rounded = 0.01;
+    const QRectF frame = pageRectOf(shape), whole = wholePicture(shape->picture(), frame);
+    const QSizeF natural = naturalSizeOf(picture);
+    const HRESULT hr = changePicture(shape, picture);
+    if (FAILED(hr) || !shape->isPicture() || natural.isEmpty()
+        || std::abs(whole.width() * natural.height() / (whole.height() * natural.width()) - 1) < Rounded)
+        return hr;
+    Fill uncropped = shape->picture();
+    uncropped.setSourceRectangle({});
+    uncropped.setStretchRectangle({});
+    shape->setPicture(uncropped);
+    return setPageRect(shape, placeInFrame(frame, natural));
+}
 
 HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)
 {

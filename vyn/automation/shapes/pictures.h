@@ -27,8 +27,8 @@ enum class PictureFile { Stored, Linked, StoredAndLinked };
 HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, drawing::Fill *out);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
-/// For a shape that has got another film: a mere cover would be squeezed into the place of the old one.
-HRESULT changeFaceOfFilm(drawing::AbstractShape *shape, const drawing::Fill &face);
+/// The picture of another film. One of other proportions shows whole, as its crop was meant for the film before.
+HRESULT changeFilmPicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 
 /// One undo step for the pictures of all these shapes; some may have none. S_FALSE when people stopped it.
 HRESULT compressPictures(const std::vector<drawing::AbstractShape *> &shapes, const drawing::PictureDiet &diet);

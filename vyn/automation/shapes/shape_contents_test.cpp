@@ -589,6 +589,36 @@ TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
     EXPECT_NEAR(wide.height(), again.height(), EmuPerTwip);
 }
 
+TEST_F(ShapeContentsTest, AnotherFilmIsNeitherSqueezedNorCutLikeTheOldOne)
+{
+    const QString upright = program.folder.filePath("upright.png");
+    ASSERT_TRUE(QImage(90, 120, QImage::Format_RGB32).save(upright));
+    const drawing::RelativeRectangle crop(0.25, 0, 0.25, 0);
+    const struct {
+        QString face;
+        drawing::RelativeRectangle crop;
+        QRectF place; ///< points
+    } cases[] = { { picture(), crop, { 0, 0, 100, 100 } }, { upright, {}, { 12.5, 0, 75, 100 } } };
+    for (const auto &c : cases) {
+        tv_stdptr<Shape> shape;
+        ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, 100, 100, shape.put()));
+        drawing::AbstractShape *film = getCoreShapeOfApiShape(shape.get());
+        tv_stdptr<IKExObjAtom> medium;
+        ASSERT_EQ(S_OK, slide()->getShapeTree()->drawingDataMgr()->createMedia(MediaVideo, medium.put()));
+        film->setMedia(medium.get());
+        drawing::Fill cropped = film->picture(), other;
+        cropped.setSourceRectangle(crop);
+        film->setPicture(cropped);
+        ASSERT_EQ(S_OK, readPicture(slide()->getShapeTree(), c.face, PictureFile::Stored, &other));
+        ASSERT_EQ(S_OK, changeFilmPicture(film, other));
+        EXPECT_EQ(c.crop, film->picture().sourceRectangle());
+        const QRectF place = drawing::placeOf(*film);
+        EXPECT_NEAR(c.place.left(), place.left() / EmuPerPoint, 0.1);
+        EXPECT_NEAR(c.place.width(), place.width() / EmuPerPoint, 0.1);
+        EXPECT_NEAR(c.place.height(), place.height() / EmuPerPoint, 0.1);
+    }
+}
+
 TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)
 {
     addSlide(presentation, 1, 2);

@@ -63,7 +63,7 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
             KEzuOperation timing(getSlideBase(shape));
             setMediaLength(timing, shape->id(), length);
             const HRESULT result = timing.store();
-            return SUCCEEDED(result) && medium.isVideo ? changeFaceOfFilm(shape, medium.face) : result;
+            return SUCCEEDED(result) && medium.isVideo ? changeFilmPicture(shape, medium.face) : result;
         });
     }
 };

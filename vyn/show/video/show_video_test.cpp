@@ -161,11 +161,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     endless.setRepeatCount(KEzuEffect::UntilSlideEnds);
     more.store();
     EXPECT_EQ(click + 3000 + 1000 + 1500, lengthOfVideo(deck, request)) << "what never ends lets the others end";
-    KEzuSlideTransition rehearsed;
-    rehearsed.advanceTime = 1000;
-    setSlideTransition(deck->slides()->item(0), rehearsed);
-    ASSERT_EQ(S_OK, setRehearsedClicks(deck->slides()->item(0), { 300 }));
-    EXPECT_EQ(300 + 3000 + 1500, lengthOfVideo(deck, request)) << "nothing is cut short that began late";
+
+    fade.advanceTime = 1200;
+    setSlideTransition(deck->slides()->item(0), fade);
+    ASSERT_EQ(S_OK, setRehearsedClicks(deck->slides()->item(0), { 800 }));
+    EXPECT_EQ(500 + 800 + 3000 + 1500, lengthOfVideo(deck, request)) << "whoever went on early cuts nothing off";
 }
 
 TEST(ShowVideo, passesItsPicturesOnAsTheyAreTaken)

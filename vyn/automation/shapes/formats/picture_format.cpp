@@ -348,7 +348,7 @@ HRESULT KVynPictureFormat::get_IsEditablePicture(oldapi::ZavTriState *result)
     bool isEditable = false;
     const bool isThere = eachOf(*m_target, FormatReach::AsSelected, [&](FormatItem &item) {
         const IKBlipAtom *atom = pictureOf(item).blip().blipAtom();
-        isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->image().frameCount() <= 1 || atom->type() == BlipTiff));
+        isEditable |= (item.shape() && item.shape()->svg().isValid()) || (atom && !atom->image().isNull() && (atom->type() == BlipTiff || atom->image().frameCount() <= 1));
     });
     return isThere ? answer(result, triState(isEditable)) : E_FAIL;
 }
