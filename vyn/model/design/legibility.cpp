@@ -914,8 +914,11 @@ struct WordsOnDrawing {
             ground = isSolid(color) ? color : ground;
         });
         zbase::tv_stdptr<KTextFontBase> font;
-        if (text && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr)))
-            ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited))).fillColor();
+        if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
+            return;
+        const drawing::Fill fill = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        ink = drawing::FillFetcher(colors, fill).fillColor();
+        hasLentInk = !isInherited && fill.type() == drawing::FillSolid && isLent(fill.color());
     }
     bool isSeen() const { return !ground.isValid() || !ink.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink); }
 
@@ -923,7 +926,15 @@ struct WordsOnDrawing {
     KTextStreamBase *text;
     QColor ground, ink; ///< invalid: none
     int isInherited = 0;
+    bool hasLentInk = false;
 };
+
+/// Of the page itself.
+QColor groundOfPage(ISlideBase *slide, const VynIndividualShape *placeholder)
+{
+    const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
+    return meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
+}
 
 }
 
@@ -931,13 +942,28 @@ void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
     WordsOnDrawing words(slide, placeholder);
     // The design's colours suit its own ground, with the bands that are drawn there.
-    if (!words.ground.isValid() && (slide->getBackground(0) || !slide->displayMasterShapes())) {
-        const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
-        words.ground = meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
-    }
+    if (!words.ground.isValid() && (slide->getBackground(0) || !slide->displayMasterShapes()))
+        words.ground = groundOfPage(slide, placeholder);
     const drawing::Color seen = words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
     if (!seen.isEmpty())
         setInk(words.text, { 0, words.text->GetLength() }, words.isInherited ? lent(seen) : seen, TxMerge);
+}
+
+void keepFootersSeen(ISlideBase *slide)
+{
+    for (const VynIndividualShape *footer : slidePlaceholders(slide)) {
+        if (!isHeaderFooterType(footer->placeholderType()))
+            continue;
+        WordsOnDrawing words(slide, footer);
+        if (!words.hasLentInk)
+            continue;
+        if (!words.ground.isValid())
+            words.ground = groundOfPage(slide, footer);
+        if (words.isSeen())
+            continue;
+        setInk(words.text, { 0, words.text->GetLength() }, drawing::Color(), TxRemoveIds);
+        keepNewWordsSeen(slide, footer);
+    }
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)

@@ -27,6 +27,8 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
+/// What was drawn below dates, numbers and footers has gone: the ink that they got for it goes, too, where it can't be seen now.
+void keepFootersSeen(ISlideBase *slide);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);
 /// Its words stand on something that people drew, in a colour chosen for that.

@@ -10,6 +10,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -298,6 +299,9 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
         block->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString();
+        slide->getShapeTree()->removeChild(block);
+        keepFootersSeen(slide);
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "without " << ground.name().toStdString();
     }
 }
 

@@ -15,6 +15,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -196,10 +197,12 @@ HRESULT deleteByUser(AbstractShape *shape)
 HRESULT deleteByUser(const ShapeList &shapes)
 {
     ShapeList fresh;
+    ISlideBase *slide = nullptr;
     for (AbstractShape *shape : shapes) {
         ShapeTree *tree = shape->shapeTree();
         if (!tree)
             return E_FAIL; // gone already
+        slide = getSlideBase(tree);
         const int index = shape->getIndex(), count = tree->childCount();
         const bool isOuter = !shape->isChildShape();
         const HRESULT hr = deleteByUser(shape);
@@ -208,6 +211,8 @@ HRESULT deleteByUser(const ShapeList &shapes)
         if (isOuter && tree->childCount() == count)
             fresh.append(tree->childAt(index));
     }
+    if (slide && slide->getCategory() == CategorySlide)
+        keepFootersSeen(slide);
     if (!fresh.isEmpty())
         selectShapes(fresh, true);
     return S_OK;
