@@ -47,10 +47,17 @@ static QRectF within(const QRectF &whole, const QRectF &part)
     return QTransform::fromScale(1 / whole.width(), 1 / whole.height()).mapRect(part.translated(-whole.topLeft()));
 }
 
-static QColor meanColor(IKBlipAtom *picture, const QRectF &part)
+/// As people see a part of it: cropped, and as light as they made it.
+static QColor meanColor(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors, const QRectF &part)
 {
     constexpr QSize Sample(64, 64);
-    return picture ? meanColor(partOf(picture->image().toImage(Sample), part)) : QColor();
+    const drawing::Blip blip = picture.blip();
+    if (!blip.blipAtom())
+        return {};
+    const drawing::RelativeRectangle cut = picture.sourceRectangle();
+    const double width = 1 - cut.left - cut.right, height = 1 - cut.top - cut.bottom;
+    const QRectF shown(cut.left + part.x() * width, cut.top + part.y() * height, part.width() * width, part.height() * height);
+    return meanColor(partOf(drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors), shown));
 }
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
@@ -101,13 +108,13 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     if (!single)
         return Qt::transparent;
     if (single->picID())
-        return meanColor(single->picID(), part);
+        return meanColor(single->picture(), single->colorScheme(), part);
     if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
         return colorAt(chart, single->getSlideBase()->getThemeAgent(), part.center());
     const drawing::FillFetcher fill = single->fillFetcher();
     if (single->hasGraphicData() || !fill.isVisible())
         return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
-    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill().blip().blipAtom(), part) : meanColor(fill);
+    return fill.type() == drawing::FillPicture ? meanColor(fill.getFill(), single->colorScheme(), part) : meanColor(fill);
 }
 
 /// As seen where one shines through the other.

@@ -8,6 +8,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_store.h"
 #include "core/layer/command.h"
 #include "core/runtime/dirs.h"
@@ -68,6 +69,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
+#include <QTemporaryDir>
 #include <QThread>
 #include <QTimer>
 
@@ -588,6 +590,44 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
         const drawing::GlowEffect *glow = font->GetTextEffects().getGlow();
         EXPECT_EQ(cases[i].glows, glow != nullptr) << i;
         EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, glow ? glow->color.toRgb(drawing::SchemeColorInterpreter()) : cases[i].ground)) << i;
+    }
+}
+
+TEST_F(PreviewTest, wordsOnAPhotoFollowWhatIsSeenOfIt)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("halves.png"));
+    QImage halves(80, 40, QImage::Format_RGB32);
+    halves.fill(Qt::black);
+    QPainter(&halves).fillRect(40, 0, 40, 40, Qt::white);
+    ASSERT_TRUE(halves.save(path));
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    VynShapeTree *tree = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const struct {
+        const char *what;
+        drawing::RelativeRectangle crop;
+        double light;
+    } cases[] = { { "the white half", { 0.5, 0, 0, 0 }, 0 }, { "the black half, washed out", { 0, 0, 0.5, 0 }, 0.9 } };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        const KTransToolGuard step(&second->undo(), u"photo"); // all is taken back
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        createShapes(second, tree, shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, 700, 500, nullptr));
+        drawing::AbstractShape *photo = tree->childAt(tree->childCount() - 1);
+        drawing::Fill shown = photo->picture();
+        shown.setSourceRectangle(c.crop);
+        drawing::setLight(shown.mutableBlip().mutableEffects(), drawing::LuminanceEffect(c.light, 0));
+        photo->setPicture(shown);
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, nullptr));
+        auto *text = dynamic_cast<KTextStreamBase *>(static_cast<VynIndividualShape *>(tree->childAt(tree->childCount() - 1))->makeTextFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"Crown", 5, nullptr, 0);
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const QColor ink = drawing::FillFetcher(tree->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+        EXPECT_LE(drawing::ReadableContrast, drawing::contrast(ink, Qt::white));
     }
 }
 
