@@ -914,11 +914,8 @@ struct WordsOnDrawing {
             ground = isSolid(color) ? color : ground;
         });
         zbase::tv_stdptr<KTextFontBase> font;
-        if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
-            return;
-        const drawing::Fill fill = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-        ink = drawing::FillFetcher(colors, fill).fillColor();
-        hasLentInk = !isInherited && fill.type() == drawing::FillSolid && isLent(fill.color());
+        if (text && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr)))
+            ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited))).fillColor();
     }
     bool isSeen() const { return !ground.isValid() || !ink.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink); }
 
@@ -926,8 +923,19 @@ struct WordsOnDrawing {
     KTextStreamBase *text;
     QColor ground, ink; ///< invalid: none
     int isInherited = 0;
-    bool hasLentInk = false;
 };
+
+bool beginsWithLentInk(const VynIndividualShape *placeholder)
+{
+    const drawing::AbstractTextFrame *frame = placeholder->textFrame();
+    auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    zbase::tv_stdptr<KTextFontBase> font;
+    int isInherited = 0;
+    if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
+        return false;
+    const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+    return !isInherited && ink.type() == drawing::FillSolid && isLent(ink.color());
+}
 
 /// Of the page itself.
 QColor groundOfPage(ISlideBase *slide, const VynIndividualShape *placeholder)
@@ -952,11 +960,9 @@ void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
 void keepFootersSeen(ISlideBase *slide)
 {
     for (const VynIndividualShape *footer : slidePlaceholders(slide)) {
-        if (!isHeaderFooterType(footer->placeholderType()))
+        if (!isHeaderFooterType(footer->placeholderType()) || !beginsWithLentInk(footer))
             continue;
         WordsOnDrawing words(slide, footer);
-        if (!words.hasLentInk)
-            continue;
         if (!words.ground.isValid())
             words.ground = groundOfPage(slide, footer);
         if (words.isSeen())

@@ -188,21 +188,22 @@ HRESULT deleteByUser(AbstractShape *shape)
         source = nullptr;
     PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
     fresh.back() = source;
+    ISlideBase *page = getSlideBase(shape);
     const HRESULT hr = deleteShape(shape);
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
+    if (SUCCEEDED(hr) && page && page->getCategory() == CategorySlide)
+        keepFootersSeen(page);
     return hr;
 }
 
 HRESULT deleteByUser(const ShapeList &shapes)
 {
     ShapeList fresh;
-    ISlideBase *slide = nullptr;
     for (AbstractShape *shape : shapes) {
         ShapeTree *tree = shape->shapeTree();
         if (!tree)
             return E_FAIL; // gone already
-        slide = getSlideBase(tree);
         const int index = shape->getIndex(), count = tree->childCount();
         const bool isOuter = !shape->isChildShape();
         const HRESULT hr = deleteByUser(shape);
@@ -211,8 +212,6 @@ HRESULT deleteByUser(const ShapeList &shapes)
         if (isOuter && tree->childCount() == count)
             fresh.append(tree->childAt(index));
     }
-    if (slide && slide->getCategory() == CategorySlide)
-        keepFootersSeen(slide);
     if (!fresh.isEmpty())
         selectShapes(fresh, true);
     return S_OK;
