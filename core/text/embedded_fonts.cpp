@@ -544,16 +544,19 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
     QCryptographicHash all(QCryptographicHash::Md5);
     for (const QByteArray &font : fonts)
         all.addData(font);
-    // Those of ordinary documents take a moment; hundreds could be made to take minutes.
-    constexpr qint64 MostSeconds = 2;
+    // Those of ordinary documents take a moment, whole Chinese ones some seconds; hundreds could be made to take minutes. So the
+    // small ones, which most texts have, come first.
+    constexpr qint64 MostSeconds = 4;
+    QVector<QByteArray> bySize = fonts;
+    std::stable_sort(bySize.begin(), bySize.end(), [](const QByteArray &one, const QByteArray &other) { return one.size() < other.size(); });
     const auto worked = [] {
         timespec time {};
         ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
         return qint64(time.tv_sec);
     };
     const qint64 end = worked() + MostSeconds;
-    for (int i = 0; i < fonts.size() && worked() <= end; ++i)
-        load(&m_cuts, all.result(), fonts[i], nullptr);
+    for (int i = 0; i < bySize.size() && worked() <= end; ++i)
+        load(&m_cuts, all.result(), bySize[i], nullptr);
 }
 
 OfDocument::OfDocument(const OfDocument *own, const OfDocument &other, const QString &name)

@@ -42,8 +42,8 @@ private:
     bool isTyped(const Display::KeyEvent &key)
     {
         constexpr ulong Pause = 500; // milliseconds
-        const bool goesOn = !m_kept.empty() && key.timestamp - m_typed < Pause && key.key != Qt::Key_Escape;
         const bool isText = !(key.modifiers & (Qt::ControlModifier | Qt::MetaModifier)) && !key.unicode.isEmpty() && key.unicode.at(0).isPrint();
+        const bool goesOn = !m_kept.empty() && key.timestamp - m_typed < Pause && (isText || !m_isSeen()) && key.key != Qt::Key_Escape;
         if (key.modifiers & Qt::AltModifier || !(goesOn || (isText && key.keyType == QEvent::KeyPress && !m_isSeen())))
             return false;
         m_typed = key.timestamp;

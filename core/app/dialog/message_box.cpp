@@ -23,6 +23,8 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <optional>
+
 namespace {
 
 constexpr char AnswersProperty[] = "testAnswers", ForVisitorsProperty[] = "forVisitors";
@@ -154,8 +156,10 @@ static void giveLetters(const QMessageBox &box)
     }
 }
 
-static int run(QDialog *dialog)
+int runModal(QDialog *dialog)
 {
+    if (const auto *box = qobject_cast<QMessageBox *>(dialog))
+        giveLetters(*box);
     if (const QWidget *below = dialog->parentWidget(); below && below->window()->property(ForVisitorsProperty).toBool())
         return QDialog::Rejected;
     const QVariant prepared = takeTestAnswer(dialog->windowTitle());
@@ -237,21 +241,6 @@ private:
 };
 }
 
-static int runBox(QMessageBox *box, int moment, bool needsQuiet)
-{
-    giveLetters(*box);
-    const KeyRest rest(box, moment, needsQuiet);
-    // What they go on typing is for the text they write. Where strangers ask, each key has to begin the rest anew.
-    const EarlyInput early([&] { return needsQuiet || rest.isSeen(); }, EarlyInput::Text);
-    return run(box);
-}
-
-int runModal(QDialog *dialog)
-{
-    auto *box = qobject_cast<QMessageBox *>(dialog);
-    return box ? runBox(box, 0, false) : run(dialog);
-}
-
 /// No list of names may push the buttons off the screen.
 static void scrollLongText(QMessageBox *box)
 {
@@ -309,7 +298,15 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
     scrollLongText(&box); // an icon or a button arranges it anew
-    runBox(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
+    std::optional<KeyRest> rest;
+    std::optional<EarlyInput> early;
+    // Nobody answers what only tells them something: whoever writes goes on in the text. Letters of a question mean its buttons.
+    const bool onlyTells = set.size() == 1 && !(flags & BoxOfStranger);
+    if (onlyTells || flags & (BoxUnexpected | BoxOfStranger) || !buttonTexts.isEmpty())
+        rest.emplace(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
+    if (onlyTells)
+        early.emplace([&rest] { return rest->isSeen(); }, EarlyInput::Text);
+    runModal(&box);
     if (isTicked)
         *isTicked = box.checkBox() && box.checkBox()->isChecked();
     const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());

@@ -129,6 +129,7 @@ void KxView::dropEvent(QDropEvent *event)
 
     if (m_caret)
         m_caret->showDrop({});
+    activateWindow(); // the next keys are meant for what people dropped
     setFocus(Qt::MouseFocusReason);
     IZAVDropTargetManager *targets = m_view->GetDropTargetManager();
     HRESULT result = targets ? targets->drop(event->mimeData(), &param) : NotHandled;

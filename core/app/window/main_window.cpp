@@ -437,10 +437,11 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
             // There the document that was used before comes back, where the toolkit would choose the neighbour.
             QMdiArea *left = outer->mdiArea();
             const QList<QMdiSubWindow *> used = left ? left->subWindowList(QMdiArea::ActivationHistoryOrder) : QList<QMdiSubWindow *>();
-            if (used.size() > 1 && used.last() == outer)
-                left->setActiveSubWindow(used.at(used.size() - 2));
+            const bool wasInFront = used.size() > 1 && used.last() == outer;
             outer->setWidget(nullptr);
-            delete outer;
+            delete outer; // first, or the toolkit waits for it with the area switched off
+            if (wasInFront)
+                left->setActiveSubWindow(used.at(used.size() - 2));
         }
         getMdiArea()->addSubWindow(frame);
         frame->refreshTitle();

@@ -395,17 +395,17 @@ TEST_F(TypingTest, aMessageLeavesLettersToTheText)
     pressShape(text);
     type(Qt::Key_End);
     QStringList open;
+    const auto type = [](const QString &text) {
+        for (const QChar letter : text) {
+            const int key = letter == '\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
+            for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+                QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, {}, letter);
+        }
+        QCoreApplication::processEvents();
+    };
     const KDialogScript write = [&](QDialog *box) {
         const QPointer<QDialog> message(box);
         const auto note = [&](const QString &what) { open += message && message->isVisible() ? what : QStringLiteral("closed"); };
-        const auto type = [](const QString &text) {
-            for (const QChar letter : text) {
-                const int key = letter == '\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
-                for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
-                    QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, {}, letter);
-            }
-            QCoreApplication::processEvents();
-        };
         type(QStringLiteral("no y"));
         note(QStringLiteral("while they type"));
         wait(700);
@@ -422,6 +422,44 @@ TEST_F(TypingTest, aMessageLeavesLettersToTheText)
     settle();
     EXPECT_EQ((QStringList { "while they type", "later", "closed" }), open);
     EXPECT_EQ("ano y", shapeText(text).remove('\r').toStdString());
+
+    // Ctrl+W and N at once: habits answer what people asked for themselves.
+    const KDialogScript answer = [&](QDialog *box) {
+        const QPointer<QDialog> question(box);
+        wait(50); // it gets the keys
+        type(QStringLiteral("n"));
+        wait(300);
+        if (question)
+            question->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(answer) });
+    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, QStringLiteral("Save?"), {}, BoxYesNoCancel | BoxQuestion));
+    settle();
+    EXPECT_EQ("ano y", shapeText(text).remove('\r').toStdString());
+}
+
+// Its area stayed blank, with the documents open that nobody saw.
+TEST_F(TypingTest, aWindowShowsWhatStaysWhenATabIsDraggedToAnOlderOne)
+{
+    makeWidgetsForMainWindows();
+    KxVynMainWindow *const older = window;
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    program->addPresentation();
+    settle();
+    KMainWindow *newer = nullptr;
+    for (KMainWindow *each : mainWindows())
+        newer = each == older ? newer : each;
+    ASSERT_TRUE(newer);
+    ASSERT_EQ(2, newer->getMdiArea()->subWindowList().size());
+    program->application->moveWindow(front(), dynamic_cast<IKVynMainWindow *>(older->coreMainWindow()));
+    for (int i = 0; i < 5; ++i)
+        settle();
+    KMdiArea *area = newer->getMdiArea();
+    ASSERT_EQ(1, area->subWindowList().size());
+    EXPECT_TRUE(area->updatesEnabled());
+    EXPECT_TRUE(area->currentSubWindow());
+    EXPECT_TRUE(area->subWindowList().first()->isMaximized());
 }
 
 // It came up again in the window behind, and had the keys.
