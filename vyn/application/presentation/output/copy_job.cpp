@@ -102,9 +102,9 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *
 }
 
 /// A web page has pictures beside it, and slides as pictures are many.
-HRESULT placeAll(const QString &from, const QString &path)
+HRESULT placeAll(const QString &from, const QString &wanted)
 {
-    const QString to = QFileInfo(path).absolutePath();
+    const QString path = QDir::cleanPath(wanted), to = QFileInfo(path).absolutePath();
     HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
         const QString made = each.next(), folder = to + QFileInfo(made).path().mid(from.size());
