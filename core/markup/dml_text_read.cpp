@@ -342,7 +342,7 @@ private:
 
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
-    constexpr int UsualSizes = 20, Font = 2000; // to find it. So no text has more sizes than TxFonts keeps
+    constexpr int UsualSizes = 20, Font = 4000; // to find it. So no text has more sizes than TxFonts keeps
     int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + TxWork::ofLetter(c); });
     const int known = std::max(m_sizes.size(), UsualSizes);
     m_sizes.insert(int(bag.value(Chp::FontSize)));
@@ -608,7 +608,7 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     inner.raw = nullptr;
     KTextAcceptor text(inner);
     constexpr int ReadWhileLaidOut = 8;
-    Budget budget(TxWork::MostOfOneText);
+    Budget budget(2 * TxWork::MostOfOneText); // markup takes its share, and what people could paste must be read again
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     const auto readPart = [&] {
         const Budget::Use measured(&budget);

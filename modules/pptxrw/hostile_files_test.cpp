@@ -9,6 +9,8 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -215,6 +217,14 @@ TEST(HostileFiles, largeOnesOfHonestPeopleStayWhole)
     TestPresentation presentation;
     ASSERT_EQ(S_OK, readBytes(presentation, deck(shape(QStringLiteral("<a:ln w=\"9525\"><a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill></a:ln>"), text).repeated(Many))));
     EXPECT_EQ(Many, presentation.document->slides()->item(0)->getShapeTree()->childCount());
+
+    // Whoever pastes a novel finds it again.
+    constexpr int Lines = 20000;
+    const QString line(60, 'a'), novel = (QStringLiteral("<a:r><a:t>") + line + QStringLiteral("</a:t></a:r></a:p><a:p>")).repeated(Lines);
+    TestPresentation book;
+    ASSERT_EQ(S_OK, readBytes(book, deck(shape({}, novel))));
+    const auto *box = dynamic_cast<const drawing::AbstractShape *>(book.document->slides()->item(0)->getShapeTree()->childAt(0));
+    EXPECT_EQ(Lines * (line.size() + 1), box->textFrame()->textstream()->GetLength() - 1);
 }
 
 TEST(HostileFiles, reachNothingOutside)
