@@ -415,7 +415,7 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
         [=](IKHyperlink *link, IKActionSettingImpl *record) {
             const QString address = completeHyperlinkAddress(bstrToQString(value));
             const LinkKind kind = classifyHyperlinkAddress(address);
-            if (kind == ToFile) // nobody asks people about their own documents, least of all before an audience
+            if (kind != ToWeb) // nobody asks people about their own documents, least of all before an audience
                 Gate::allow(Asker::of(m_action.document()), Wish::OpenDocuments, QString());
             record->SetAction(OpenLink);
             record->SetOption5(kind);
