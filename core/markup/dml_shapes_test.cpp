@@ -430,7 +430,7 @@ TEST(DmlShapes, programsThatKnowLessGetDecorationsTheyCanShow)
 TEST(DmlShapes, textsThatTakeTooMuchKeepTheirEnd)
 {
     Drawing drawing;
-    const QByteArray run = "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(10000).toUtf8() + "</a:t></a:r>";
+    const QByteArray run = "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(20000).toUtf8() + "</a:t></a:r>";
     drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'>"
                  "<p:spTree><p:nvGrpSpPr/><p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p>"
         + run + "<a:fld type='slidenum'><a:t>1</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
