@@ -374,11 +374,6 @@ HRESULT IKFontInfo::GetScriptFontName(int *id, QString *name, Script script) con
     return hr == S_FALSE ? S_OK : hr;
 }
 
-HRESULT IKFontInfo::GetLanguageFontName(int *id, QString *name) const
-{
-    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) { return faceOfLanguage(font, run.stream()); });
-}
-
 HRESULT IKFontInfo::setNumber(uint32_t property, int value) const
 {
     return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, value, 1); });

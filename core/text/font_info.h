@@ -38,12 +38,10 @@ public:
     HRESULT ApplyFont(int id, const QString &name) const;
     HRESULT SetSymbolFont(const QString &name) const;
     // Out-parameters stay as they were when letters differ; an id may be null.
-    /// By the script of the letters. Empty when letters of several scripts have different faces.
+    /// By the script of the letters, at a caret by the language. Empty when letters of several scripts have different faces.
     HRESULT GetFontName(int *id, QString *name) const;
     /// Of one script, whatever the letters are.
     HRESULT GetScriptFontName(int *id, QString *name, Script script) const;
-    /// By the language that the text says it is in. S_FALSE when letters differ.
-    HRESULT GetLanguageFontName(int *id, QString *name) const;
 
     HRESULT SetLanguageID(int language) const { return setNumber(Chp::Language, language); }
     HRESULT SetAltLanguageID(int language) const { return setNumber(Chp::AltLanguage, language); }

@@ -366,14 +366,17 @@ HRESULT wordArtOf(const TextTarget &text, int32_t *preset)
         return preset ? E_FAIL : E_INVALIDARG;
     PresetStyles::ItemPara common;
     bool first = true;
-    const HRESULT hr = text.readRuns([&](IKTextFont *font, const TextPiece &run) {
-        const PresetStyles::ItemPara look { font->GetTextFill(), font->GetTextOutline(), font->GetTextEffects(),
-            run.frame()->textFrameScene3D(), run.frame()->shape3DProperties() };
-        const bool same = first || look == common;
-        common = first ? look : common;
-        first = false;
-        return same ? S_OK : S_FALSE;
-    });
+    HRESULT hr = IKFontInfo(text).GetEffectList(&common.effects);
+    if (hr == S_OK) {
+        hr = text.readRuns([&](IKTextFont *font, const TextPiece &run) {
+            const PresetStyles::ItemPara look { font->GetTextFill(), font->GetTextOutline(), common.effects, run.frame()->textFrameScene3D(),
+                run.frame()->shape3DProperties() };
+            const bool same = first || look == common;
+            common = first ? look : common;
+            first = false;
+            return same ? S_OK : S_FALSE;
+        });
+    }
     const int found = hr == S_OK ? styles->FindStyle(common) : -1;
     if (SUCCEEDED(hr))
         *preset = found < 0 ? MixedCode : found;
@@ -385,12 +388,12 @@ HRESULT setWordArt(const TextTarget &text, int32_t preset)
     const PresetStyles::ItemPara *look = PresetStyles::style(preset);
     if (!look)
         return E_INVALIDARG;
-    const HRESULT hr = text.changeRuns([=](IKTextFont *font, const TextPiece &) {
+    HRESULT hr = text.changeRuns([=](IKTextFont *font, const TextPiece &) {
         font->SetTextFill(look->fill);
         font->SetTextOutline(look->outline);
-        font->SetTextEffects(look->effects);
         return S_OK;
     });
+    hr = SUCCEEDED(hr) ? IKFontInfo(text).SetEffectList(look->effects) : hr;
     for (const TextPiece &piece : SUCCEEDED(hr) ? text.pieces() : std::vector<TextPiece>()) {
         piece.frame()->setTextFrameScene3D(look->scene);
         piece.frame()->setShape3DProperties(look->shape);

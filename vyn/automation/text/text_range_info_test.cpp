@@ -83,6 +83,8 @@ TEST_F(TextRangeInfo, fontsAreListedAndReplacedByName)
     EXPECT_EQ(S_FALSE, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
 }
 
+static TextTarget caretIn(const TextTarget &text) { return TextTarget({ text.first().part({ 0, 0 }) }); }
+
 TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
 {
     const auto words = text("one two");
@@ -99,7 +101,7 @@ TEST_F(TextRangeInfo, lettersHaveAFaceForEachScriptAndLanguage)
         QString ofScript, ofLanguage;
         edit([&] { return IKFontInfo(all).SetLanguageID(row.language); });
         EXPECT_EQ(S_OK, IKFontInfo(all).GetScriptFontName(nullptr, &ofScript, row.script));
-        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &ofLanguage));
+        EXPECT_EQ(S_OK, IKFontInfo(caretIn(all)).GetFontName(nullptr, &ofLanguage));
         EXPECT_EQ(toQString(row.face).toStdString(), ofScript.toStdString());
         EXPECT_EQ(toQString(row.face).toStdString(), ofLanguage.toStdString());
     }
@@ -121,7 +123,7 @@ TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
     QString shown;
     for (const QString &face : { QStringLiteral("+mn-cs"), QStringLiteral("Liberation Mono") }) {
         edit([&] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(face), IKTextFont::Complex); }); });
-        EXPECT_EQ(S_OK, IKFontInfo(all).GetLanguageFontName(nullptr, &shown));
+        EXPECT_EQ(S_OK, IKFontInfo(caretIn(all)).GetFontName(nullptr, &shown));
         EXPECT_EQ((face.startsWith(QLatin1Char('+')) ? ofTheme : face).toStdString(), shown.toStdString());
     }
 }

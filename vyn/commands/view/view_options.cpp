@@ -5,6 +5,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
+#include "core/base/files.h"
+#include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
@@ -230,7 +232,8 @@ class KCommand_OpenFileFolder final : public CommandHandler {
     {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString file = presentation ? presentation->fullPath() : QString();
-        return file.contains(QLatin1Char('/')) ? QFileInfo(file).path() : QString();
+        // Backups lie among the program's own.
+        return file.contains(QLatin1Char('/')) && !_zav_IsBackupOrRecorveryFile(wstr(file)) ? QFileInfo(file).path() : QString();
     }
 };
 

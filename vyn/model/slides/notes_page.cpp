@@ -14,6 +14,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -54,7 +55,7 @@ public:
     bool isAsBegun()
     {
         const unsigned now = placeholders();
-        return now ? now == m_begunWith : m_text.has_value();
+        return now ? m_begunWith.count(now) : m_text.has_value();
     }
     /// The place to write in that its master lacked: nobody has moved or formatted it.
     bool isTextAsGiven(const drawing::AbstractShape *shape) const { return m_text && m_text->isEqual(&shape->data()); }
@@ -71,7 +72,7 @@ private:
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
     ISlide *const m_slide; ///< owns the page
-    unsigned m_begunWith = 0; ///< a bit for each of kNotesPlaceholders
+    std::set<unsigned> m_begunWith; ///< a bit for each of kNotesPlaceholders. Several, as Undo brings back a former beginning
     std::map<int, QString> m_words; ///< of headers and footers, by their type
     std::optional<drawing::ShapeData> m_text; ///< of the text that came without a master's
 };
@@ -192,7 +193,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
     copyFirst(master.get(), PlaceholderSlideImage);
     copyFirst(master.get(), PlaceholderBody);
     addShownHeadersFooters(this, master.get());
-    m_begunWith = placeholders();
+    m_begunWith.insert(placeholders());
     for (drawing::AbstractShape *shape : collectSlideShapes(this, isHeaderFooterPlaceholder)) {
         auto *own = static_cast<VynIndividualShape *>(shape);
         m_words[own->placeholderType()] = wordsOf(own);
@@ -214,7 +215,7 @@ HRESULT KNotesPage::ensureNotesBody()
             m_text = text->data();
     }
     if (isFirst)
-        m_begunWith = placeholders();
+        m_begunWith.insert(placeholders());
     return S_OK;
 }
 

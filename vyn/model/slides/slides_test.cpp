@@ -87,6 +87,19 @@ TEST(Slides, NeedNoPageForNotesThatWasOnlyLookedAt)
     EXPECT_FALSE(isWorthKeeping(notes));
     remove(notes, PlaceholderSlideImage);
     EXPECT_TRUE(isWorthKeeping(notes));
+
+    // It may begin twice, and Undo brings back the first time.
+    notes = p.addSlide(layout)->getNotesPage();
+    ASSERT_EQ(S_OK, notes->ensureNotesBody());
+    {
+        TestStep step(p);
+        remove(notes, PlaceholderBody);
+        notes->createPlaceholdersFromMaster();
+    }
+    EXPECT_FALSE(isWorthKeeping(notes));
+    p.tool->Undo(0, 1);
+    ASSERT_TRUE(GetPlaceholderShape(notes, PlaceholderBody));
+    EXPECT_FALSE(isWorthKeeping(notes));
 }
 
 // Its text has a place of its own then, which nobody chose.

@@ -9,6 +9,7 @@
 #include "core/app/window/main_window.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/application.h"
+#include "core/text/font_info.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_target.h"
@@ -28,11 +29,9 @@ namespace {
 QString currentFont()
 {
     IKApplication *application = KxApplication::coreApplication();
-    const TextTarget text = application ? selectedTexts(application->activeView()) : TextTarget();
-    zbase::tv_bstr name;
-    if (text.isAlive())
-        text.readRuns([&](IKTextFont *font, const TextPiece &) { return font->GetName(name.put(), IKTextFont::Latin), S_FALSE; });
-    return name.toQString();
+    QString name;
+    IKFontInfo(application ? selectedTexts(application->activeView()) : TextTarget()).GetScriptFontName(nullptr, &name, IKFontInfo::Latin);
+    return name;
 }
 
 class KxRepalceFontCommand : public KTriggerCommand {
