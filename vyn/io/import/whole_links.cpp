@@ -80,7 +80,7 @@ WholeLinks::~WholeLinks()
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = localFile(picture, m_source.folder);
-    if (!file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.allowed().contains(QFileInfo(file).canonicalFilePath())))
+    if (!file.isEmpty() && !m_source.isOfStranger && (cameAlong(file, m_source.folder) || m_known.allowed().contains(QFileInfo(file).canonicalFilePath())))
         return { file, zbase::fileSource(file) };
     const QString scheme = QUrl(picture).scheme();
     const bool isFile = scheme.size() <= 1 || scheme == QLatin1String("file");
