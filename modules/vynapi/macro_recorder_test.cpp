@@ -246,8 +246,9 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
                 + what + QStringLiteral("; deck.CommitScriptTransaction() }"));
     };
     const QString code = QStringLiteral("+Application.ActivePresentation.Slides.Add(1, 1)+"), line = '0' + code + "0//";
-    change("for (const name of ['a%4b', 'c']) shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes('a%4b').TextFrame.TextRange.Text = 'one two'");
+    change("for (const name of ['a%4b', 'a%\u0664b', 'c']) { shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes(name).TextFrame.TextRange.Text = 'one two' }");
     for (const QString &recorded : { "shapes('a%4b').TextFrame.TextRange.Text = 'one " + code + "'",
+             "shapes('a%\u0664b').TextFrame.TextRange.Text = 'one " + code + "'",
              "const more = shapes('c').Duplicate()(1); more.Name = 'm\u00B2'; more.TextFrame.TextRange.Text = '" + code + "'",
              "shapes.Range(['a%4b', shapes.AddShape(1, 9, 9, 9, 9).Name]).Group().Name = 'x\\n" + line + "\\u2028" + line + "'" }) {
         ASSERT_EQ(S_OK, engine->startRecording());
