@@ -71,7 +71,7 @@ QString literal(const KVariant &value)
     return SUCCEEDED(VariantChangeType(&number, &value, 0, VT_R8)) ? QString::number(number.dblVal, 'g', 10) : QStringLiteral("undefined");
 }
 
-static QHash<const void *, QString> s_variables;
+static QMultiHash<const void *, QString> s_variables; ///< the last one of each holds: what comes back is made anew
 
 void addVariable(IUnknown *shape)
 {
@@ -89,8 +89,7 @@ void addVariable(IUnknown *shape)
     const QRegularExpressionMatch number = QRegularExpression(QStringLiteral("\\d+$")).match(name);
     for (int next = number.captured().toInt() + 1; s_variables.values().contains(name); ++next)
         name = name.left(number.capturedStart()) + QString::number(next);
-    if (!s_variables.contains(model))
-        s_variables.insert(model, name);
+    s_variables.insert(model, name);
 }
 
 QString variableOf(IUnknown *shape)
