@@ -32,41 +32,6 @@
 
 #include <algorithm>
 
-namespace {
-/// A presentation may end its show under the mouse. What lies below gets no click that was meant for the slide: none counts until people have made
-/// a pause.
-class PauseAfterShow final : public QObject {
-public:
-    PauseAfterShow()
-        : QObject(qApp)
-    {
-        startTimer(Tick);
-        qApp->installEventFilter(this);
-    }
-
-private:
-    // Clicks wait while the window stands still, and must not find the pause over by then: so no clock tells it.
-    void timerEvent(QTimerEvent *) override
-    {
-        constexpr int Pause = 500;
-        m_rested += Tick;
-        if (m_rested >= Pause)
-            deleteLater();
-    }
-    bool eventFilter(QObject *target, QEvent *event) override
-    {
-        const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::TouchBegin;
-        if (!isClick || !target->isWindowType())
-            return false;
-        m_rested = 0;
-        return true;
-    }
-
-    static constexpr int Tick = 50;
-    int m_rested = 0;
-};
-}
-
 KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
     , KxWindowBase(this)
@@ -85,7 +50,6 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(m_view);
     setFocusProxy(m_view);
-    m_view->installEventFilter(this);
     connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen *screen) {
         // Desktops may give it its place a moment later.
         const auto take = [this, screen] { takeDisplay(screen); };
@@ -269,13 +233,6 @@ bool KxVynShowWindowFullScreen::event(QEvent *event)
     return QWidget::event(event);
 }
 
-bool KxVynShowWindowFullScreen::eventFilter(QObject *, QEvent *event)
-{
-    if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress)
-        m_sinceMouse.start();
-    return false;
-}
-
 void KxVynShowWindowFullScreen::moveEvent(QMoveEvent *event)
 {
     QWidget::moveEvent(event);
@@ -363,9 +320,6 @@ bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)
         return true;
     m_core = nullptr;
     delete m_rehearsal;
-    constexpr int Moment = 2000;
-    if (m_sinceMouse.isValid() && !m_sinceMouse.hasExpired(Moment))
-        new PauseAfterShow;
     hide();
     pauseCoveredShows();
     deleteLater();

@@ -4,7 +4,6 @@
 #include "core/runtime/inhibit_sleep.h"
 #include "vyn/shell/window/window_notices.h"
 
-#include <QElapsedTimer>
 #include <QPointer>
 #include <QTimer>
 
@@ -25,7 +24,6 @@ public:
 
 protected:
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *, QEvent *event) override; ///< of its view
     void closeEvent(QCloseEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
@@ -60,7 +58,6 @@ private:
     QPointer<QWidget> m_bar;
     QWidget *m_recording = nullptr; ///< null while a speaker's desk has it
     QPointer<KxRehearsalToolbar> m_rehearsal; ///< on the speaker's desk when there is one
-    QElapsedTimer m_sinceMouse; ///< moved here
     QTimer m_unanswered; ///< a question over a kiosk, whose visitor may have left
     WindowNotices m_notices { this };
     KInhibitSleep m_awake { QStringLiteral("Slide show") };
