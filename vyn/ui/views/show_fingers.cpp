@@ -43,13 +43,20 @@ private:
     static constexpr int Tick = 50;
     int m_rested = 0;
 };
+
+QPointer<PauseAfterShow> s_pause;
+}
+
+void ShowFingers::enter()
+{
+    delete s_pause;
 }
 
 void ShowFingers::leave() const
 {
     constexpr int Moment = 2000;
-    if (m_sinceMouse.isValid() && !m_sinceMouse.hasExpired(Moment))
-        new PauseAfterShow;
+    if (!s_pause && m_sinceMouse.isValid() && !m_sinceMouse.hasExpired(Moment))
+        s_pause = new PauseAfterShow;
 }
 
 void ShowFingers::tell(unsigned message, bool on) const

@@ -27,7 +27,8 @@ public:
     bool follow(const KxGesture &gesture);
 
     void noteMouse() { m_sinceMouse.start(); }
-    /// The show is over here. What comes in its place gets no click that was meant for a slide.
+    /// The show begins here, or is over. What comes in its place gets no click that was meant for a slide, but for the next show.
+    static void enter();
     void leave() const;
 
 private:
@@ -57,6 +58,8 @@ protected:
             m_fingers.noteMouse();
         else if (event->type() == QEvent::Hide && !event->spontaneous())
             m_fingers.leave();
+        else if (event->type() == QEvent::Show)
+            m_fingers.enter();
         m_wasSeen |= event->type() == QEvent::Paint;
         return View::event(event);
     }
