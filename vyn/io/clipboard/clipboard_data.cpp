@@ -10,6 +10,7 @@
 #include "core/layer/clipboard.h"
 #include "core/layer/document_rights.h"
 #include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call.h"
@@ -18,10 +19,12 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -30,6 +33,7 @@
 #include <QJsonObject>
 #include <QtEndian>
 
+#include <algorithm>
 #include <set>
 
 using namespace objtable;
@@ -236,10 +240,46 @@ const QMimeData *contentsFor(IPresentation *reader, const QMimeData *data)
     return comesFrom(withheld->contents.get(), reader) ? withheld->contents.get() : nullptr;
 }
 
+/// Points stand behind tabs below their titles and those above them: so they find their levels again on the way back.
+static QString plainOutlineOf(const std::vector<TxPart> &parts)
+{
+    const auto isTitle = [](const TxPart &part) {
+        const VynIndividualShape *place = asPlaceholder(part.text->GetTextFrame()->hostShape());
+        return place && isTitleType(place->placeholderType());
+    };
+    const bool hasTitle = std::any_of(parts.begin(), parts.end(), isTitle);
+    struct Line {
+        QString words;
+        int depth;
+        bool isWhole; ///< what a copy begins with may be the end of one
+    };
+    std::vector<Line> lines;
+    int top = TxMaxLevel;
+    for (const TxPart &part : parts) {
+        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
+        TxBeanGCPRange line;
+        for (int at = part.range.start; at < part.range.end(); at = line.end()) {
+            tv_stdptr<KTextParaBase> format;
+            int level = 0;
+            if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), format.put(), &line)))
+                break;
+            format->GetOutline(&level);
+            const int end = std::min(line.end(), part.range.end());
+            lines.push_back({ plainTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
+            top = std::min(top, lines.back().depth);
+        }
+        if (!lines.empty() && &part != &parts.back())
+            lines.back().words += QLatin1Char('\n');
+    }
+    QString all;
+    for (const Line &line : lines)
+        all += QString(line.isWhole ? line.depth - top : 0, QLatin1Char('\t')) + line.words;
+    return all;
+}
+
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
 {
     std::vector<TxPart> parts;
-    QStringList plain;
     QString html;
     for (const auto &[text, range] : asked) {
         // Between texts there is a mark already.
@@ -248,14 +288,13 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
         if (!own || length < 1)
             continue;
         parts.push_back({ text, own->integralRange({ range.start, length }) });
-        plain.append(plainTextOf(own, parts.back().range));
         html += htmlParagraphsOf(own, parts.back().range);
     }
     if (parts.empty() || !isCopyPermitted(parts.front().text->GetTextFrame()))
         return nullptr;
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, parts); }), getSlideBase(parts.front().text->GetTextFrame()));
     if (data) {
-        data->setText(plain.join(QLatin1Char('\n')));
+        data->setText(plainOutlineOf(parts));
         data->setHtml(htmlPage(html));
         if (parts.size() == 1)
             data->setData(UsualColor, QByteArray::number(usualColorIn(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range)));

@@ -94,7 +94,7 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4> ")) << formats.toStdString();
     const auto data = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     ASSERT_TRUE(data);
-    EXPECT_EQ(data->text(), "one two three <4> five\npoint\nnumber");
+    EXPECT_EQ(data->text(), "one two three <4> five\npoint\n\tnumber");
     EXPECT_TRUE(data->html().contains("<a href=\"http://a.b/c\">"));
     ASSERT_GT(insertHtml(copy, 0, data->html()), 0);
     EXPECT_TRUE(htmlPage(htmlParagraphsOf(copy, { 0, copy->GetLength() - 1 })).contains("<a href=\"http://a.b/c\">"));
@@ -125,7 +125,7 @@ TEST_F(ClipboardTest, severalTextsKeepTheirFormatsTogether)
     ASSERT_GT(insertHtml(body, 0, "<ul><li>point</li><ol><li><i>number</i></li></ol></ul>"), 0);
     const auto data = vynMimeData::copyOfTexts({ { title, { 4, title->GetLength() - 4 } }, { body, { 0, body->GetLength() } } });
     ASSERT_TRUE(data);
-    EXPECT_EQ(data->text(), "two\npoint\nnumber");
+    EXPECT_EQ(data->text(), "two\npoint\n\tnumber");
     int added = 0;
     ASSERT_EQ(S_OK, pasteText(data.get(), target, { 0, 0 }, PasteMode::KeepsFormat, &added));
     EXPECT_EQ(target->text(0, added), "two\rpoint\rnumber");
