@@ -27,6 +27,8 @@ public:
     bool follow(const KxGesture &gesture);
 
     void noteMouse() { m_sinceMouse.start(); }
+    /// Whoever ends the show by one knows that it is over.
+    void noteKey() { m_sinceMouse.invalidate(); }
     /// The show begins here, or is over. What comes in its place gets no click that was meant for a slide, but for the next show.
     static void enter();
     void leave() const;
@@ -56,6 +58,8 @@ protected:
             m_fingers.beginGesture(static_cast<QGestureEvent *>(event));
         else if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress)
             m_fingers.noteMouse();
+        else if (event->type() == QEvent::KeyPress)
+            m_fingers.noteKey();
         else if (event->type() == QEvent::Hide && !event->spontaneous())
             m_fingers.leave();
         else if (event->type() == QEvent::Show)

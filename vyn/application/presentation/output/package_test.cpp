@@ -303,6 +303,16 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+
+    // Another program may say that its slides come from any folder.
+    drawing::pictureOf(picture).blip().blipAtom()->setFileName(seen);
+    const auto copied = vynMimeData::copyOfShapes({ picture });
+    QMimeData told;
+    for (const QString &type : copied->QMimeData::formats())
+        told.setData(type, copied->data(type));
+    added.clear();
+    ASSERT_EQ(pasteOntoPage(&told, receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+    EXPECT_FALSE(isShown());
 }
 
 /// Whatever holds the links of a stranger's deck: people's own files beside its new place stay theirs.
