@@ -188,12 +188,9 @@ HRESULT deleteByUser(AbstractShape *shape)
         source = nullptr;
     PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
     fresh.back() = source;
-    ISlideBase *page = getSlideBase(shape);
     const HRESULT hr = deleteShape(shape);
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
-    if (SUCCEEDED(hr) && page && page->getCategory() == CategorySlide)
-        keepFootersSeen(page);
     return hr;
 }
 

@@ -45,6 +45,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
@@ -782,12 +783,10 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     const chart::PartRef legend { chart::Part::Legend };
     auto *text = dynamic_cast<KTextStreamBase *>(static_cast<drawing::AbstractTextFrame *>(chart->textFrame(legend))->textstream());
     ASSERT_TRUE(text);
-    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::black))));
-    zav::KPropertyBagRef color(getDefaultTextPropTable());
-    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-    text->SetTextProp({ 0, text->GetLength() }, color.get(), TxMerge, 0, 0, nullptr);
+    const QColor own(0x304050);
+    setInk(text, { 0, text->GetLength() }, drawing::Color::fromQColor(own), TxMerge);
     const auto shown = [&] { return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), chart->wordsOf(legend).front()->runs.front().fill).fillColor(); };
-    ASSERT_EQ(QColor(Qt::black), shown());
+    ASSERT_EQ(own, shown());
     EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) {
         chart::Node *bars = root.make("c:chart/c:plotArea/c:barChart/c:ser/c:spPr/a:solidFill");
         bars->clear();
@@ -797,6 +796,48 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
     EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(), Qt::black));
     EXPECT_FALSE(chart->markup().contains("101010")) << "black bars on black";
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    EXPECT_EQ(own, shown());
+}
+
+TEST_F(PreviewTest, wordsLoseWhatTheyGotForAShapeThatIsNoLongerBelowThem)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const VynIndividualShape *designed = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderDate);
+    ASSERT_TRUE(designed);
+    KPresentationUndo &undo = second->undo();
+    const auto step = [&](const std::function<void()> &change) {
+        KTransToolGuard guard(&undo, u"change");
+        change();
+        guard.done = 1;
+    };
+    const auto isSeenOn = [&](const QColor &ground) {
+        tv_stdptr<KTextFontBase> font;
+        auto *text = static_cast<KTextStreamBase *>(GetPlaceholderShape(slide, PlaceholderDate)->textFrame()->textstream());
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        return drawing::contrast(drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor(), ground) >= 3;
+    };
+    drawing::AbstractShape *block = nullptr;
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        { "moved away", [&] { block->setOffset({ 0, -9000000 }); } },
+        { "light", [&] { block->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); } },
+        { "deleted", [&] { slide->getShapeTree()->removeChild(block); } },
+    };
+    for (const auto &[what, change] : changes) {
+        SCOPED_TRACE(what);
+        step([&] {
+            block = LayoutCreator::CreateShape(slide, 0);
+            block->setTransform2D(*designed->transform2DFetcher());
+            block->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+            AddHeadersFooters(slide, { const_cast<VynIndividualShape *>(designed) });
+        });
+        EXPECT_TRUE(isSeenOn(Qt::black));
+        step(change);
+        EXPECT_TRUE(isSeenOn(Qt::white));
+        EXPECT_EQ(S_OK, undo.Undo(0, 1));
+        EXPECT_TRUE(isSeenOn(Qt::black));
+        EXPECT_EQ(S_OK, undo.Undo(0, 1));
+    }
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
