@@ -54,7 +54,6 @@ public:
     QRectF place; ///< twips of the slide
     QColor color;
     double degrees;
-    double overhang = 0; ///< of its words, in letters as large as its slide says
 };
 
 class BoxVisual : public DefaultVisual {
@@ -72,7 +71,6 @@ public:
         painter->painter()->fillRect(rect(), box()->color);
         ++paints;
     }
-    QRectF getDirtyRect(RedrawHint hint) const override { return DefaultVisual::getDirtyRect(hint).adjusted(0, 0, 0, box()->getParent() ? box()->overhang : 0); }
     ZavHitTest hitTestSelf(const QPointF &, bool) override { return { HitShapeBody, HitShape, box(), nullptr }; }
     int paints = 0;
 };

@@ -1,5 +1,4 @@
 // What models and layers keep for each view: visuals, controls, and the views' contexts themselves.
-#include "core/layer/change_hints.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
 #include "core/layer/selection.h"
@@ -191,8 +190,6 @@ void AbstractModel::tellVisualsOfRemoval(AbstractModel *child, int index)
 
 void AbstractModel::tellVisualsOfMove(AbstractModel *child, int from, int to)
 {
-    for (const ViewVisual &entry : child->m_visuals)
-        entry.visual->beforeChangeModel(child, ChangeHint::Structure);
     for (const ViewVisual &entry : m_visuals) {
         entry.visual->afterRemoveChildModel(child, from);
         entry.visual->afterChildModelInserted(child, to);
@@ -263,9 +260,6 @@ void AbstractLayer::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *m
 
 void AbstractLayer::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int)
 {
-    // What is taken out no longer knows the sizes that it followed, and would tell another area than it covers.
-    for (size_t i = 0; i < model->m_visuals.size(); ++i)
-        model->m_visuals[i].visual->beforeChangeModel(model, ChangeHint::Anchor);
     const auto layers = topLayers(model);
     for (size_t i = 0; i < m_selections.size(); ++i) {
         for (AbstractLayer *layer : layers)

@@ -488,7 +488,7 @@ void AbstractVisual::afterRemoveChildModel(AbstractModel *model, int)
         return;
     QRectF area = child->m_formerArea;
     if (child->visible())
-        area = united(area, child->transform().mapRect(child->m_goneArea));
+        area = united(area, child->transform().mapRect(united(child->m_goneArea, child->getDirtyRect(RedrawGeometry))));
     m_goneArea = united(m_goneArea, area);
     reportUp();
 }

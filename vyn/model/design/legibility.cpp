@@ -433,7 +433,7 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
             continue;
         // New texts have the design's colour there as long as it is seen at all.
-        const bool isOther = !isInherited && isTurned(inkBefore, inkNow, ground);
+        const bool isOther = !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground);
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
@@ -863,11 +863,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 ground = groundOfWords(font.get(), around, colorsBefore, colorsNow);
                 int isInherited = 0;
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                const QColor inkBefore = lentInk.isValid() ? lentInk : drawing::FillFetcher(colorsBefore, ink).fillColor();
+                const QColor inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
                 inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
                 if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
                     break;
-                if (ink.type() == drawing::FillSolid && !isInherited && isTurned(inkBefore, inkNow, ground)) {
+                if (ink.type() == drawing::FillSolid && !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground)) {
                     setInk(text, run, drawing::Color::fromQColor(inkBefore), TxMerge);
                     break;
                 }

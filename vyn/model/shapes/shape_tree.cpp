@@ -7,6 +7,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
+#include "core/layer/visual.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_filter_helper.h"
 #include "vyn/model/design/legibility.h"
@@ -330,6 +331,12 @@ void VynShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *mo
 
 void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
 {
+    // Taken out, its text no longer knows the sizes that it follows, and would tell another area than it covers.
+    const auto *shape = dynamic_cast<const AbstractShape *>(model);
+    for (size_t i = 0; shape && !shape->hasGraphicData() && i < model->visuals().size(); ++i) {
+        if (AbstractVisual *visual = model->visuals()[i].visual; !visual->isGeometryDirty())
+            visual->beforeChangeModel(model, ChangeHint::Anchor);
+    }
     VynIndividualShape *placeholder = asPlaceholder(model);
     if (placeholder && !isTransactionExecuting())
         detachFollowers(placeholder);

@@ -17,6 +17,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -456,6 +457,27 @@ TEST_F(TypingTest, aButtonBesideAFieldOfTheRibbonLeavesTheKeysToTheText)
     EXPECT_FALSE(window->headerBar()->isAncestorOf(QApplication::focusWidget()));
     letter();
     EXPECT_TRUE(shapeText(text).contains('x')) << shapeText(text).toStdString();
+}
+
+// Lines that had run over the slide's edge stayed there until something else was painted.
+TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
+{
+    drawing::AbstractShape *title = shapes()->childAt(0);
+    pane()->GetViewportService()->SetZoomValue(35, 1);
+    {
+        KTransToolGuard step(&second->undo(), u"text");
+        setShapeText(title, QString("line\r").repeated(14));
+        step.done = true;
+    }
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    ASSERT_EQ(S_OK, selectShapes({ title }, true));
+    settle();
+    view->grab();
+    type(Qt::Key_Delete);
+    const QPixmap shown = view->grab();
+    view->Invalidate(nullptr);
+    settle();
+    EXPECT_TRUE(shown.toImage() == view->grab().toImage());
 }
 
 // The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
