@@ -622,7 +622,7 @@ struct WordsOnGround {
 
     KTextStreamBase *text;
     TxBeanGCPRange run;
-    QColor inkBefore;
+    QColor inkBefore, chosen; ///< chosen: the same unless that was lent
     Ground ground, ofDesign; ///< ofDesign: nothing new is needed there to set them off
     bool isPlaceholder;
 };
@@ -668,9 +668,9 @@ static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::Sc
     for (const WordsOnGround &some : words) {
         if (!some.ground.isPage)
             continue;
-        alike[{ some.text, some.inkBefore.rgb() }].push_back(&some);
+        alike[{ some.text, some.chosen.rgb() }].push_back(&some);
         if (!some.isPlaceholder)
-            drawn[{ nullptr, some.inkBefore.rgb() }].push_back(&some);
+            drawn[{ nullptr, some.chosen.rgb() }].push_back(&some);
     }
     for (const auto &same : alike)
         keepAlike(same.second, colors, true);
@@ -853,7 +853,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (at == start)
                 keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             const QColor lentInk = lentBefore.at(at);
-            QColor inkOnce = lentInk;
+            QColor inkOnce, chosenOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -863,9 +863,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 ground = groundOfWords(font.get(), around, colorsBefore, colorsNow);
                 int isInherited = 0;
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-                const QColor inkBefore = lentInk.isValid() ? lentInk : drawing::FillFetcher(colorsBefore, ink).fillColor();
+                const QColor ownBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkBefore = lentInk.isValid() ? lentInk : ownBefore;
                 const QColor inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
-                inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
+                if (!inkOnce.isValid()) {
+                    inkOnce = inkBefore;
+                    chosenOnce = ownBefore;
+                }
                 if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
                     break;
                 if (ink.type() == drawing::FillSolid && !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground)) {
@@ -881,8 +884,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
-                const QColor &chosen = isInherited ? inkNow : inkBefore;
-                const bool isMarked = (isInherited || inkBefore.rgb() != usual.rgb()) && !isGrey(chosen);
+                const QColor &chosen = isInherited || lentInk.isValid() ? inkNow : inkBefore;
+                const bool isMarked = (isInherited || ownBefore.rgb() != usual.rgb()) && !isGrey(chosen);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
                 if (how == TxMerge && (isInherited || !isMarked) && isAsDesigned())
@@ -898,7 +901,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     level->SetTextFill(drawing::Fill(seen));
             }
             keepLinkSeen(text, run, ground, colorsNow);
-            allWords.push_back({ text, run, inkOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
+            allWords.push_back({ text, run, inkOnce, chosenOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);

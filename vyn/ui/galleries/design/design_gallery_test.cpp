@@ -677,6 +677,37 @@ TEST_F(PreviewTest, whatWordsGetForAPhotoGoesWithIt)
     }
 }
 
+TEST_F(PreviewTest, chosenColoursComeBackWithTheGroundThatTheyWereChosenFor)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    VynShapeTree *tree = slide->getShapeTree();
+    const KTransToolGuard step(&second->undo(), u"chosen"); // all is taken back
+    const QColor words(0x602010), line(0x103060);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, tree, shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, nullptr));
+    auto *text = dynamic_cast<KTextStreamBase *>(static_cast<VynIndividualShape *>(tree->childAt(tree->childCount() - 1))->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Crown", 5, nullptr, 0);
+    setInk(text, { 0, 5 }, drawing::Color::fromQColor(words), TxMerge);
+    ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
+    drawing::AbstractShape *drawn = tree->childAt(tree->childCount() - 1);
+    drawn->mutableOutline().setFill(drawing::Fill(drawing::Color::fromQColor(line)));
+    const auto isSeenOn = [&](const QColor &ground) {
+        tv_stdptr<KTextFontBase> font;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const drawing::SchemeColorInterpreter colors = tree->colorScheme();
+        const QColor ink = drawing::FillFetcher(colors, font->GetTextFill()).fillColor(), shown = drawing::FillFetcher(colors, drawn->outline().fill()).fillColor();
+        return ground == Qt::white ? ink == words && shown == line : std::min(drawing::contrast(ink, ground), drawing::contrast(shown, ground)) >= 2.5;
+    };
+    ASSERT_TRUE(isSeenOn(Qt::white));
+    for (const QColor ground : { Qt::black, Qt::darkBlue, Qt::white }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
+        grounds.keepWordsSeen();
+        EXPECT_TRUE(isSeenOn(ground)) << ground.name().toStdString();
+    }
+}
+
 TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
 {
     ISlide *slide = second->coreDocument()->slides()->item(0);
