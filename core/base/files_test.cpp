@@ -3,6 +3,7 @@
 #include "core/base/old_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
+#include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
@@ -606,6 +607,18 @@ TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
     };
     for (const auto &c : cases)
         EXPECT_TRUE(spellingsOf(pathOfLink(c.link)).contains(QLatin1String(c.file))) << c.link;
+}
+
+TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
+{
+    for (const char *path : { "/home/ann/5%20x #1?.png", "//server/Talks/a!.png", "/a.png" })
+        EXPECT_EQ(QStringList(path), spellingsOf(linkOfTarget(linkToFile(exactLink(path))))) << path;
+    for (const char *path : { "C:\\Talks\\a.png", "file:///C:/Talks/a.png" })
+        EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(path).toStdString());
+    const struct { const char *link; bool isFile; } cases[] = { { "a.png", true }, { "x:a.png", true }, { "note: a.png", true }, { "C:\\a.png", true },
+        { "\\\\server\\a.png", true }, { "file:///a.png", true }, { "https://example.org/a.png", false }, { "data:image/png,a", false } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.isFile, isFileLink(c.link)) << c.link;
 }
 
 TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)

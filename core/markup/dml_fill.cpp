@@ -1,5 +1,4 @@
 // Colours, fills and outlines.
-#include "core/base/files.h"
 #include "core/base/link_address.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
@@ -202,7 +201,7 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        c.pictures->pictureStore()->createLink(isExactLink(relationship->target) ? relationship->target : pathOfLink(relationship->target), atom.put());
+        c.pictures->pictureStore()->createLink(linkOfTarget(relationship->target), atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {
@@ -600,8 +599,10 @@ Blip readBlip(ReadContext &c)
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
     if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get())) {
-        const QString path = link->fileName();
-        c.pictures->pictureStore()->createLink(path, link.put(), atom ? atom->source() : nullptr);
+        if (atom) {
+            const QString path = link->fileName();
+            c.pictures->pictureStore()->createLink(path, link.put(), atom->source());
+        }
         atom = link;
     }
     if (atom)
