@@ -682,7 +682,7 @@ TEST_F(PreviewTest, chosenColoursComeBackWithTheGroundThatTheyWereChosenFor)
     ISlide *slide = second->coreDocument()->slides()->item(0);
     VynShapeTree *tree = slide->getShapeTree();
     const KTransToolGuard step(&second->undo(), u"chosen"); // all is taken back
-    const QColor words(0x602010), line(0x103060);
+    const QColor words(0x602010), line(0x081838);
     tv_stdptr<vynoldapi::Shapes> shapes;
     createShapes(second, tree, shapes.put());
     ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, nullptr));
