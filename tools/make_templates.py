@@ -267,7 +267,8 @@ def placeholder(number, part, geometry=False):
     else:
         default = {"title": "title", "ctrTitle": "title", "body": "body", "obj": "body"}.get(kind)
         frame = part["body"] + (' vert="eaVert"' if part["vertical"] else "")
-        fit = "<a:normAutofit/>" if kind in ("title", "ctrTitle", "body", "obj", "subTitle") else ""
+        # Layouts leave it to their master, so that a change there reaches all slides.
+        fit = "<a:normAutofit/>" if geometry and kind in ("title", "body") else ""
         body = (f'<p:txBody><a:bodyPr{frame}>{fit}</a:bodyPr><a:lstStyle>{part["styles"]}</a:lstStyle>'
                 f'{paragraphs(kind, PROMPTS.get(part["text"] or default))}</p:txBody>')
     locks = '<a:spLocks noGrp="1"' + (' noRot="1" noChangeAspect="1"' if kind == "sldImg" else "") + "/>"

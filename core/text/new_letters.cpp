@@ -44,8 +44,13 @@ void txBeginText(AbstractTextStream *text, bool atRight)
             para->GetAlignment(&align);
             // Lines that came to the right with their table state how they run. Others stood there before, as amounts do.
             const bool moves = atRight ? align == TxAlignLeft : align == TxAlignRight && !toLeft && !isInherited;
-            if (!moves && toLeft == wasToLeft)
-                return false;
+            if (!moves && toLeft == wasToLeft) {
+                // Files of others state it for each line: it would go back as if it had come along.
+                const bool mayBeTaken = atRight && align == TxAlignRight && !toLeft && !isInherited;
+                if (!mayBeTaken || FAILED(para->ClearProp(Pap::RightToLeft)))
+                    return false;
+                return !(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1);
+            }
             txTurnParagraph(para, toLeft);
             return SUCCEEDED(para->SetAlignment(!moves ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
         });

@@ -615,17 +615,22 @@ TEST_F(Tables, columnsRunFromRightToLeft)
 
 TEST_F(Tables, wordsAndAmountsComeBackToWhereTheyStood)
 {
-    make(1, 4);
-    const QString texts[] = { "Tea", "1 200", QString::fromUtf8("شاي"), "+49 30" };
-    for (int i = 0; i < 4; ++i) {
+    make(1, 5);
+    const QString texts[] = { "Tea", "1 200", QString::fromUtf8("شاي"), "+49 30", "900" };
+    for (int i = 0; i < 5; ++i) {
         AbstractTextStream *text = table->slot(0, i)->textFrame()->textstream();
         text->InsertTextEx(0, 1, wstr(texts[i]), texts[i].size(), nullptr, 0);
         txFollowLetters(text, { 0, texts[i].size() });
     }
-    txEditParagraphs(table->slot(0, 1)->textFrame()->textstream(), { 0, 0 }, [](KTextParaBase *para) { return SUCCEEDED(para->SetAlignment(TxAlignRight)); });
+    for (const int amount : { 1, 4 }) {
+        txEditParagraphs(table->slot(0, amount)->textFrame()->textstream(), { 0, 0 }, [amount](KTextParaBase *para) {
+            para->SetAlignment(TxAlignRight);
+            return amount != 4 || SUCCEEDED(para->SetPropA(Pap::RightToLeft, 0, 0)); // some files say it for each line
+        });
+    }
     const auto places = [this] {
         std::string all;
-        for (int i = 0; i < 4; ++i) {
+        for (int i = 0; i < 5; ++i) {
             zbase::tv_stdptr<KTextParaBase> para;
             int align = -1;
             table->slot(0, i)->textFrame()->textstream()->GetCurTextPara(0, para.put(), nullptr);
@@ -634,11 +639,11 @@ TEST_F(Tables, wordsAndAmountsComeBackToWhereTheyStood)
         }
         return all;
     };
-    EXPECT_EQ("LRRL", places());
+    EXPECT_EQ("LRRLR", places());
     for (const bool atRight : { true, false, true, false }) {
         for (drawing::AbstractTextFrame *text : table->innerTexts())
             txBeginText(text->textstream(), atRight);
-        EXPECT_EQ(atRight ? "RRRR" : "LRRL", places());
+        EXPECT_EQ(atRight ? "RRRRR" : "LRRLR", places());
         read(markup());
     }
 }

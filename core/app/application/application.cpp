@@ -93,16 +93,27 @@ bool KApplication::s_forced = false;
 /// active one from then on.
 static void followDesktop(const QWindow *brought)
 {
-    if (!QApplication::activePopupWidget() || !brought || brought->type() == Qt::Popup)
+    const QPointer<QWidget> popup(QApplication::activePopupWidget());
+    if (!popup || !brought || brought->type() == Qt::Popup)
         return;
     const QWidgetList all = QApplication::topLevelWidgets();
     const auto widget = std::find_if(all.begin(), all.end(), [brought](const QWidget *each) { return each->windowHandle() == brought; });
     if (widget == all.end() || (*widget)->isActiveWindow())
         return;
     const QPointer<QWidget> active(*widget);
-    closePopups();
+    const auto isIts = [&active](const QWidget *each) {
+        while (each && each != active)
+            each = each->parentWidget();
+        return bool(each);
+    };
+    // After a question, its window comes back when what follows may stand there already.
+    const bool stays = isIts(popup);
+    if (!stays)
+        closePopups();
     if (active)
         QApplication::setActiveWindow(active);
+    if (stays && popup && popup->focusWidget())
+        popup->focusWidget()->setFocus(Qt::PopupFocusReason);
 }
 
 KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)

@@ -15,12 +15,15 @@
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
 
+#include <QCheckBox>
 #include <QColorDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QLocale>
 #include <QMenu>
+#include <QRadioButton>
 #include <QRegularExpressionValidator>
+#include <QShortcutEvent>
 #include <QThread>
 #include <QWindow>
 
@@ -386,8 +389,24 @@ static bool isMenuKeyMeant(const QObject *watched, const QEvent *event)
     return key->key() == Qt::Key_F10 && key->modifiers() == Qt::ShiftModifier;
 }
 
+/// A box that people reach by its letter answers before the next one is typed, which may be meant for the field it leads to.
+/// The toolkit has it look pressed for a moment first.
+static bool chooseAtOnce(QObject *watched, QEvent *event)
+{
+    auto *box = qobject_cast<QAbstractButton *>(watched);
+    const bool isBox = qobject_cast<QCheckBox *>(box) || qobject_cast<QRadioButton *>(box);
+    if (!isBox || event->type() != QEvent::Shortcut || static_cast<QShortcutEvent *>(event)->isAmbiguous())
+        return false;
+    if (box->focusPolicy() & Qt::ClickFocus)
+        box->setFocus(Qt::ShortcutFocusReason);
+    box->click();
+    return true;
+}
+
 bool KxApplication::eventFilter(QObject *watched, QEvent *event)
 {
+    if (chooseAtOnce(watched, event))
+        return true;
     if (isMenuKeyMeant(watched, event)) {
         const QPointer<QObject> alive(watched);
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Menu, Qt::NoModifier);

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QCompleter>
 #include <QDialogButtonBox>
 #include <QElapsedTimer>
@@ -19,6 +20,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QShortcutEvent>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
 #include <QTemporaryDir>
@@ -398,6 +400,23 @@ TEST(MessageBox, outlivesItsWindow)
     auto *window = new QWidget;
     prepareTestAnswers({ QVariant::fromValue(KDialogScript([window](QDialog *) { window->deleteLater(); })) });
     EXPECT_EQ(AnswerNo, zMessageBox(window, "Go on?", {}, BoxYesNo));
+}
+
+// "Alt+F, Sitting" became "itting".
+TEST(KeyOrder, whatIsTypedBehindALetterOfABoxGoesWhereThatLeads)
+{
+    QDialog dialog;
+    QLineEdit text(&dialog);
+    QCheckBox footer("&Footer", &dialog);
+    QRadioButton fixed("Fi&xed", &dialog);
+    for (QAbstractButton *box : std::initializer_list<QAbstractButton *> { &footer, &fixed }) {
+        QObject::connect(box, &QAbstractButton::clicked, &text, [&text] { text.setFocus(); });
+        box->setFocus();
+        QShortcutEvent letter({}, 1);
+        QCoreApplication::sendEvent(box, &letter);
+        EXPECT_TRUE(box->isChecked());
+        EXPECT_EQ(&text, dialog.focusWidget());
+    }
 }
 
 TEST(KeyOrder, fieldsBehindAChoiceAreCalledLikeIt)

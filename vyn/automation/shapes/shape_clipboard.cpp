@@ -167,7 +167,7 @@ public:
             return E_FAIL;
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
         const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
-        const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
+        const auto image = bytes.isEmpty() ? vynMimeData::pictureIn(data) : QImage();
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(zbase::byteSource(bytes)), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
@@ -185,7 +185,7 @@ public:
         tv_stdptr<IKBlipAtom> picture;
         if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
-        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        auto shown = wish.isIcon ? QImage() : vynMimeData::pictureIn(data);
         const bool isIcon = shown.isNull();
         const QString label = wish.iconLabel.isEmpty() ? QFileInfo(file.name).fileName() : wish.iconLabel;
         HRESULT hr = pictures->pictureStore()->createFromImage(

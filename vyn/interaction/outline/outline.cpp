@@ -3,7 +3,9 @@
 #include "core/base/strings.h"
 #include "core/text/field.h"
 #include "core/text/list_format.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -33,11 +35,25 @@ KTextStreamBase *streamOf(VynIndividualShape *shape)
     return frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
 }
 
-/// What paragraphs bring along. Those that join others look like them, but keep their level and side.
+/// What paragraphs bring along beside their direction. Those that join others look like them, but keep their level and side.
 enum ParagraphFormats { NoFormats, TheirPlace, AllFormats };
 
+/// A line that begins with what came from another text is read as it was there.
+void keepDirection(KTextStreamBase *source, int from, KTextStreamBase *target, int at)
+{
+    tv_stdptr<KTextParaBase> before;
+    TxBeanGCPRange line;
+    if (FAILED(source->GetCurTextPara(source->LocateParaGCP(from), before.put(), nullptr))
+        || FAILED(target->GetCurTextPara(target->LocateParaGCP(at), nullptr, &line)) || line.start != at)
+        return;
+    const auto isToLeft = [](KTextParaBase *para) { return bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1); };
+    txEditParagraphs(target, { at, 0 }, [&, toLeft = isToLeft(before.get())](KTextParaBase *para) {
+        return isToLeft(para) != toLeft && SUCCEEDED(txTurnParagraph(para, toLeft));
+    });
+}
+
 /// With characters and fields as they are.
-void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, ParagraphFormats formats)
+void copyRichRange(KTextStreamBase *source, int from, int length, KTextStreamBase *target, int pos, ParagraphFormats formats)
 {
     const TxData data = source->data(); // the source may be changed by what follows
     const int to = from + length;
@@ -60,20 +76,22 @@ void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStr
         target->InsertTextEx(pos + at - from, 0, wstr(text), text.size(), chp, 0);
         at = end;
     }
-    for (int at = from; formats != NoFormats && at <= to;) {
+    for (int at = from, end = 0; at <= to; at = end) {
         int start = 0;
         const int index = data.paraAt(at, &start);
         const TxPara &para = data.paras.at(index);
-        const int end = start + para.length;
+        end = start + para.length;
+        if (formats != AllFormats)
+            keepDirection(source, at, target, pos + at - from);
         if (formats == TheirPlace) {
             zav::KPropertyBagRef place(getDefaultParaPropTable());
             place.set(Pap::Level, getPropBagValue(para.pap.get(), Pap::Level));
             if (para.pap->state(Pap::Alignment) == zav::PropertyState::Present)
                 place.set(Pap::Alignment, getPropBagValue(para.pap.get(), Pap::Alignment));
             target->SetParaProp({ pos + at - from, 0 }, place.get(), TxMerge, 0, 0);
-            at = end;
-            continue;
         }
+        if (formats != AllFormats)
+            continue;
         zav::KPropertyBagRef format = para.pap;
         const int list = int(getPropBagValue(format.get(), Pap::ListId));
         if (format->state(Pap::ListId) == zav::PropertyState::Present && list >= 0 && list < data.lists.size())
@@ -82,7 +100,6 @@ void copyRichRange(const KTextStreamBase *source, int from, int length, KTextStr
         // Its mark has a format, too: that of what is typed behind it.
         const TxSpan &mark = data.spans.at(data.spanAt(end - 1));
         target->SetTextProp({ pos + end - 1 - from, 1 }, const_cast<zav::KPropertyBag *>(mark.chp.get()), TxReplace, 0, 0, nullptr);
-        at = end;
     }
 }
 
@@ -106,7 +123,7 @@ void deleteText(KTextStreamBase *text, int from, int length)
 }
 
 /// Whole paragraphs behind those of another text. The last one comes without its mark.
-void appendTextRange(const KTextStreamBase *source, int from, int length, KTextStreamBase *target, ParagraphFormats formats = AllFormats)
+void appendTextRange(KTextStreamBase *source, int from, int length, KTextStreamBase *target, ParagraphFormats formats = AllFormats)
 {
     if (target->GetLength() > 1)
         target->InsertParagraph(target->GetLength() - 1);
@@ -470,9 +487,9 @@ int Outline::splitTitle(int from, int to)
             isBeforeNumber = copyNumber(title, start, body);
             deleteText(title, start, length);
         }
-        deleteText(title, start - 1, 1);
         if (depth == top && !isLastMark)
-            splitSlideAt(unit.start + start - 1);
+            splitSlideAt(unit.start + start); // still a line of its own, which says how it is read
+        deleteText(title, start - 1, 1);
     }
     fit(unit.slide, unit.slide);
     return m_text->GetLength() - behind;

@@ -5,11 +5,13 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
+#include "core/text/list_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
@@ -22,8 +24,11 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
@@ -115,6 +120,49 @@ TEST_F(OutlinePaneTest, pastedPointsKeepTheirNumbers)
     EXPECT_EQ("All\rCall\rWrite\r", points->text(0, points->GetLength()).toStdString());
     EXPECT_EQ(0, paragraphNumberAt(points, 0).shown);
     EXPECT_EQ(4, paragraphNumberAt(points, 9).shown);
+}
+
+TEST_F(OutlinePaneTest, levelsComeBackFromATextEditor)
+{
+    ASSERT_TRUE(view);
+    const QString lines = QStringLiteral("Fees\n\tAll\n\t\tNone\n\tSome\nCalls\n\tTwo");
+    const auto run = [this](unsigned command) { return static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(command); };
+    zav_io::Clipboard *clipboard = zav_io::ClipboardManager::Instance()->getClipboard();
+    QString kept = lines;
+    for (const int way : { 1, 2 }) {
+        auto *data = new QMimeData;
+        data->setText(kept);
+        clipboard->setData(data);
+        ASSERT_EQ(S_OK, run(CmdSelectAll));
+        ASSERT_EQ(S_OK, run(CmdPaste));
+        ASSERT_EQ(S_OK, run(CmdSelectAll));
+        ASSERT_EQ(S_OK, run(CmdCopy));
+        kept = clipboard->getData()->text();
+        EXPECT_EQ(lines, kept) << way;
+    }
+    EXPECT_EQ(2, slides());
+}
+
+TEST_F(OutlinePaneTest, pointsHaveTheSignsOfTheirMaster)
+{
+    ASSERT_TRUE(view);
+    key(Qt::Key_Return, "\r"); // the second slide has a list
+    key(Qt::Key_Return, "\r", Qt::ControlModifier);
+    type("point");
+    const auto hasSign = [this] {
+        QCoreApplication::processEvents();
+        return outline()->textVisual()->viewHit()->upToDateCache()->paragraphs().back().layout->source().bullet.exists();
+    };
+    ASSERT_TRUE(hasSign());
+    {
+        KTransToolGuard step(&second->undo(), u"list");
+        IMaster *master = second->coreDocument()->designs()->masterItem(0);
+        txSetList(TextTarget({ wholeText(GetPlaceholderShape(master, PlaceholderBody)->textFrame()) }), { TxNoList });
+        step.done = 1;
+    }
+    EXPECT_FALSE(hasSign());
+    second->undo().Undo(0, 1);
+    EXPECT_TRUE(hasSign());
 }
 
 // Thousands of slides must not be laid out for a look at the first; wherever people go, all is there.

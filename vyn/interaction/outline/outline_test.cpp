@@ -5,6 +5,7 @@
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
+#include "core/text/text_services.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -311,6 +312,38 @@ TEST_F(OutlineTest, linesThatComeIntoATitleKeepTheirLevels)
         presentation->undo().Undo(0, 1);
         ASSERT_EQ(start, shown());
     }
+}
+
+TEST_F(OutlineTest, hebrewRunsToTheLeftWhereverItGoes)
+{
+    // Each line with letters that says how it runs, and how it does.
+    const auto directions = [this] {
+        std::pair<QString, QString> all;
+        for (const KVynObjUnit &unit : text->units()) {
+            for (int i = 0; unit.text && i < unit.text->GetParaCount(); ++i) {
+                TxBeanGCPRange line;
+                zbase::tv_stdptr<KTextParaBase> format;
+                unit.text->GetCurTextPara(i, format.put(), &line);
+                all.first += unit.text->text(line.start, line.length).isRightToLeft() ? '<' : '>';
+                all.second += int(format->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? '<' : '>';
+            }
+        }
+        return all;
+    };
+    const QString lines = QStringLiteral("\rשיר\r\tבית.\r\tverse\r\tעוד.\rSong\r\tשוב");
+    KTransToolGuard step(&presentation->undo(), u"paste");
+    const int at = place("T") + 3;
+    AbstractTextStream *title = text->locateUnit(at)->text;
+    title->InsertTextEx(3, 0, reinterpret_cast<const char16_t *>(lines.utf16()), lines.size(), nullptr, 0);
+    txFollowLetters(title, { 3, lines.size() });
+    text->sync();
+    outline.splitTitle(at, at + lines.size());
+    ASSERT_EQ("One|-a|--b|-c/Two/שיר|-בית.|-verse|-עוד./Song|-שוב|-d/Three", shown().toStdString());
+    EXPECT_EQ(directions().first, directions().second);
+    outline.indent({ place("ב"), 0 }, -1);
+    outline.indent({ place("ש"), 0 }, 1);
+    ASSERT_EQ("One|-a|--b|-c/Two|-שיר/בית.|-verse|-עוד./Song|-שוב|-d/Three", shown().toStdString());
+    EXPECT_EQ(directions().first, directions().second);
 }
 
 TEST_F(OutlineTest, wholeSlidesMoveToOthers)

@@ -9,7 +9,9 @@
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/document_rights.h"
+#include "core/paint/variant_image.h"
 #include "core/text/font_table.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call.h"
@@ -18,18 +20,22 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 #include <QtEndian>
 
+#include <algorithm>
 #include <set>
 
 using namespace objtable;
@@ -147,6 +153,19 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation)
     return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
 }
 
+QImage pictureIn(const QMimeData *data)
+{
+    if (!data->inherits("QInternalMimeData")) // the toolkit's, for other programs
+        return qvariant_cast<QImage>(data->imageData());
+    QStringList types = data->formats().filter(QRegularExpression(QStringLiteral("^image/")));
+    std::stable_partition(types.begin(), types.end(), [](const QString &type) { return type == QLatin1String("image/png"); });
+    for (const QString &type : qAsConst(types)) {
+        if (const QImage picture = zpt::VariantImage::fromRawData(data->data(type)).toImage(); !picture.isNull())
+            return picture;
+    }
+    return {};
+}
+
 std::optional<int> usualColor(const QMimeData *data)
 {
     const QByteArray said = ownData(data, UsualColor);
@@ -160,10 +179,10 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page)
 
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
 {
-    if (comesFrom(data, target))
-        return {};
     const auto *own = dynamic_cast<const VynMimeData *>(data);
-    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList() };
+    if (own && comesFrom(data, target))
+        return {};
+    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList(), !own };
 }
 
 // ---- Copying
@@ -236,10 +255,46 @@ const QMimeData *contentsFor(IPresentation *reader, const QMimeData *data)
     return comesFrom(withheld->contents.get(), reader) ? withheld->contents.get() : nullptr;
 }
 
+/// Points stand behind tabs below their titles and those above them: so they find their levels again on the way back.
+static QString plainOutlineOf(const std::vector<TxPart> &parts)
+{
+    const auto isTitle = [](const TxPart &part) {
+        const VynIndividualShape *place = asPlaceholder(part.text->GetTextFrame()->hostShape());
+        return place && isTitleType(place->placeholderType());
+    };
+    const bool hasTitle = std::any_of(parts.begin(), parts.end(), isTitle);
+    struct Line {
+        QString words;
+        int depth;
+        bool isWhole; ///< what a copy begins with may be the end of one
+    };
+    std::vector<Line> lines;
+    int top = TxMaxLevel;
+    for (const TxPart &part : parts) {
+        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
+        TxBeanGCPRange line;
+        for (int at = part.range.start; at < part.range.end(); at = line.end()) {
+            tv_stdptr<KTextParaBase> format;
+            int level = 0;
+            if (FAILED(text->GetCurTextPara(text->LocateParaGCP(at), format.put(), &line)))
+                break;
+            format->GetOutline(&level);
+            const int end = std::min(line.end(), part.range.end());
+            lines.push_back({ plainTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
+            top = std::min(top, lines.back().depth);
+        }
+        if (!lines.empty() && &part != &parts.back())
+            lines.back().words += QLatin1Char('\n');
+    }
+    QString all;
+    for (const Line &line : lines)
+        all += QString(line.isWhole ? line.depth - top : 0, QLatin1Char('\t')) + line.words;
+    return all;
+}
+
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
 {
     std::vector<TxPart> parts;
-    QStringList plain;
     QString html;
     for (const auto &[text, range] : asked) {
         // Between texts there is a mark already.
@@ -248,14 +303,13 @@ std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
         if (!own || length < 1)
             continue;
         parts.push_back({ text, own->integralRange({ range.start, length }) });
-        plain.append(plainTextOf(own, parts.back().range));
         html += htmlParagraphsOf(own, parts.back().range);
     }
     if (parts.empty() || !isCopyPermitted(parts.front().text->GetTextFrame()))
         return nullptr;
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, parts); }), getSlideBase(parts.front().text->GetTextFrame()));
     if (data) {
-        data->setText(plain.join(QLatin1Char('\n')));
+        data->setText(plainOutlineOf(parts));
         data->setHtml(htmlPage(html));
         if (parts.size() == 1)
             data->setData(UsualColor, QByteArray::number(usualColorIn(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range)));

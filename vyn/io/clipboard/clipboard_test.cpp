@@ -40,8 +40,11 @@
 
 #include <QBuffer>
 #include <QRegularExpression>
+#include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <QTextCodec>
+
+#include <private/qinternalmimedata_p.h>
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -95,7 +98,7 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4> ")) << formats.toStdString();
     const auto data = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     ASSERT_TRUE(data);
-    EXPECT_EQ(data->text(), "one two three <4> five\npoint\nnumber");
+    EXPECT_EQ(data->text(), "one two three <4> five\npoint\n\tnumber");
     EXPECT_TRUE(data->html().contains("<a href=\"http://a.b/c\">"));
     ASSERT_GT(insertHtml(copy, 0, data->html()), 0);
     EXPECT_TRUE(htmlPage(htmlParagraphsOf(copy, { 0, copy->GetLength() - 1 })).contains("<a href=\"http://a.b/c\">"));
@@ -126,7 +129,7 @@ TEST_F(ClipboardTest, severalTextsKeepTheirFormatsTogether)
     ASSERT_GT(insertHtml(body, 0, "<ul><li>point</li><ol><li><i>number</i></li></ol></ul>"), 0);
     const auto data = vynMimeData::copyOfTexts({ { title, { 4, title->GetLength() - 4 } }, { body, { 0, body->GetLength() } } });
     ASSERT_TRUE(data);
-    EXPECT_EQ(data->text(), "two\npoint\nnumber");
+    EXPECT_EQ(data->text(), "two\npoint\n\tnumber");
     int added = 0;
     ASSERT_EQ(S_OK, pasteText(data.get(), target, { 0, 0 }, PasteMode::KeepsFormat, &added));
     EXPECT_EQ(target->text(0, added), "two\rpoint\rnumber");
@@ -382,6 +385,32 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
             EXPECT_EQ(KVynOleCoreObject(added[0]).file().bytes, document.data());
         }
     }
+}
+
+/// As the toolkit hands over what another program offers.
+struct OtherProgramsData : QInternalMimeData {
+    QHash<QString, QByteArray> offered;
+
+protected:
+    bool hasFormat_sys(const QString &type) const override { return offered.contains(type); }
+    QStringList formats_sys() const override { return offered.keys(); }
+    QVariant retrieveData_sys(const QString &type, QVariant::Type) const override { return offered.value(type); }
+};
+
+TEST_F(ClipboardTest, otherProgramsBringNoPrivatePictures)
+{
+    const QTemporaryDir work;
+    QImage secret(40, 20, QImage::Format_RGB32);
+    secret.fill(Qt::red);
+    ASSERT_TRUE(secret.save(work.filePath("secret.png")));
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='40' height='20'>"
+                               "<rect width='40' height='20' fill='blue'/><image width='40' height='20' xlink:href='" + work.filePath("secret.png").toUtf8() + "'/></svg>";
+    OtherProgramsData data;
+    data.offered.insert("image/webp", drawing);
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_EQ(added[0]->picture().blip().blipAtom()->image().toImage().pixelColor(20, 10), QColor(Qt::blue));
 }
 
 TEST_F(ClipboardTest, picturesComeAsLargeAsTheyWereSeen)

@@ -354,8 +354,6 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
     Document document(&file);
     const QSizeF size = getSlideSizeF(presentation);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        if (slide->isHidden())
-            continue;
         const QString number = text("Slide %1").arg(i + 1);
         const std::vector<MarkedText> title = titleOf(slide);
         document.heading(title.empty() ? std::vector<MarkedText> { { number, {} } } : title);

@@ -46,7 +46,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     ISlide *kept = p.addSlide(static_cast<ISlideLayout *>(slide->getFollowedSlide()));
     const std::unique_ptr<drawing::KDynamicShapeFactory> onKept(kept->getShapeTree()->createDynamicShapeFactory());
     drawing::AbstractShape *onHidden = onKept->createNormalShape(drawing::ShapeRect, false);
-    onHidden->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"secret", 6, nullptr, 0);
+    onHidden->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, u"spare", 5, nullptr, 0);
     onHidden->setExtents({ 1000000, 1000000 });
     kept->setHidden(true);
 
@@ -57,7 +57,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     const auto package = opc::Package::open(path, &fault);
     ASSERT_TRUE(package);
     const QByteArray text = package->read("word/document.xml");
-    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"",
+    for (const char *expected : { ">Slide 1<", ">Slide 2<", ">spare<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"",
              "\"superscript\"/></w:rPr><w:t xml:space=\"preserve\">-6</w:t>", "\"subscript\"/></w:rPr><w:t xml:space=\"preserve\">2</w:t>",
              "<w:strike/></w:rPr><w:t xml:space=\"preserve\">ten</w:t>", "<w:b/><w:bCs/><w:u w:val=\"single\"/></w:rPr><w:t xml:space=\"preserve\">twelve</w:t>" })
         EXPECT_TRUE(text.contains(expected)) << expected;
@@ -79,5 +79,5 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     EXPECT_EQ("3. ten4. a. ", points.toStdString()) << "on the way back";
     EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
     const QString plain = slidesAsText(p.document.get());
-    EXPECT_TRUE(plain.contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year")) && !plain.contains("secret")) << plain.toStdString();
+    EXPECT_TRUE(plain.contains(QStringLiteral("10⁻⁶ g of CO₂ in the 1st year")) && plain.contains("Slide 2:\r\nspare") && !plain.contains("secret")) << plain.toStdString();
 }

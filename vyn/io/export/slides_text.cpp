@@ -125,8 +125,6 @@ QString slidesAsText(IPresentation *presentation)
 {
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        if (slide->isHidden())
-            continue;
         text += (!text.isEmpty() ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;
         visitSlideTexts(
             slide, [&text](const AbstractShape *shape) { text += textOf(shape->textFrame()) + kLineEnd; },

@@ -34,6 +34,6 @@ std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRang
 
 /// "Slide %1:"
 QString slideHeading();
-/// What the slides say, each under its number: texts and tables in their order, without dates, numbers and pictures.
+/// What all slides say, hidden ones too, each under its number: texts and tables in their order, without dates, numbers and pictures.
 /// Raised and lowered digits are signs of their own, or "10⁶" would be another number.
 QString slidesAsText(IPresentation *presentation);

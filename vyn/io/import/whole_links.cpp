@@ -43,15 +43,22 @@ static bool isCopy(const QString &path, const QString &original)
     return !path.isEmpty() && openToRead(file) && openToRead(other) && file.size() == other.size() && isSame(0) && isSame(qMax<qint64>(0, file.size() - End));
 }
 
+static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactLink(link) && isFileLink(link); }
+
+/// Of what showed nothing.
+static QString unseenSource(const QString &link, const QString &from)
+{
+    const QString path = pathOfLink(link);
+    return exactLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
+}
+
 QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
 {
-    if (link.isEmpty() || isExactLink(link) || !isFileLink(link))
+    if (!isMovable(link))
         return link;
     const QString file = shownFile(link, from, known);
-    if (file.isEmpty()) {
-        const QString path = pathOfLink(link);
-        return exactLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
-    }
+    if (file.isEmpty())
+        return unseenSource(link, from);
     if (!to.isEmpty() && cameAlong(file, to))
         return QDir(to).relativeFilePath(file);
     // People's own links mean the same everywhere, and other files may have been copied together.
@@ -109,11 +116,18 @@ WholeLinks::~WholeLinks()
         places->setIncoming({});
 }
 
+QString WholeLinks::movedHere(const QString &link) const
+{
+    if (m_source.isOfStranger)
+        return isMovable(link) ? unseenSource(link, m_source.folder) : link;
+    return movedSource(link, m_source.folder, m_folder, m_known);
+}
+
 /// People get what they saw, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
-    const QString file = shownFile(picture, m_source.folder, m_known);
-    return { movedSource(picture, m_source.folder, m_folder, m_known), file.isEmpty() ? nullptr : zbase::fileSource(file) };
+    const QString file = m_source.isOfStranger ? QString() : shownFile(picture, m_source.folder, m_known);
+    return { movedHere(picture), file.isEmpty() ? nullptr : zbase::fileSource(file) };
 }
 
 void WholeLinks::apply() const
@@ -122,7 +136,7 @@ void WholeLinks::apply() const
         return;
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
-        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedSource(link, m_source.folder, m_folder, m_known);
+        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link);
         if (now != link)
             media[i]->setText(MediaLink, now);
     }

@@ -23,6 +23,7 @@ public:
         bool isOther = false; ///< else they stay as they are
         QString folder {}; ///< empty without a file
         QStringList known {}; ///< that people made or loaded there
+        bool isOfStranger = false; ///< another program says so: it may name any folder
     };
     /// What comes in while this lives is changed; links that the document has now stay as they are.
     WholeLinks(IPresentation *document, const Source &source);
@@ -33,6 +34,7 @@ public:
 
 private:
     drawing::IncomingLink moved(const QString &picture) const;
+    QString movedHere(const QString &link) const;
 
     IPresentation *const m_document;
     const Source m_source;

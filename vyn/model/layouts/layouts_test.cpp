@@ -503,6 +503,24 @@ TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
     EXPECT_TRUE(layoutTypeName(32).isEmpty());
 }
 
+TEST(Layouts, MastersDecideForAllSlidesWhetherTextsShrink)
+{
+    using drawing::TextAutoFit;
+    NewDeck deck;
+    for (const TextAutoFit fit : { TextAutoFit::ShrinkText, TextAutoFit::None }) {
+        for (const PlaceholderType type : { PlaceholderTitle, PlaceholderBody })
+            GetPlaceholderShape(deck.master, type)->makeTextFrame()->setAutoFit(fit);
+        for (int i = 0; i < deck.master->followLayoutCount(); ++i) {
+            tv_stdptr<ISlide> slide;
+            ASSERT_EQ(S_OK, newSlide(0, deck.master->followLayout(i), slide.put()));
+            PlaceholderShapes shapes;
+            collectContentPlaceholders(slide.get(), shapes);
+            for (VynIndividualShape *shape : shapes)
+                EXPECT_EQ(fit, shape->makeTextFrame()->autoFit()) << i << ' ' << shape->placeholderType();
+        }
+    }
+}
+
 TEST(Layouts, NewSlidesForContentsAreNoTitleSlidesWhereLayoutsDontTellTheirType)
 {
     NewDeck deck;

@@ -47,9 +47,25 @@ std::vector<VynIndividualShape *> slidePlaceholderShapes(
 
 // --------------------------------------------------------------------------------------------------------------- units
 
+/// Changes with the texts of the layout and master that say how those of their slides look.
+static uint32_t lookRevision(ISlideBase *slide, std::map<const ISlideBase *, uint32_t> &known)
+{
+    ISlideBase *followed = slide->getFollowedSlide();
+    const auto [look, isNew] = known.emplace(followed, 0);
+    if (!followed || !isNew)
+        return look->second;
+    uint32_t all = lookRevision(followed, known);
+    for (const VynIndividualShape *shape : slidePlaceholders(followed)) {
+        const AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+        all += text ? text->revision() : 0;
+    }
+    return look->second = all;
+}
+
 std::vector<KVynObjUnit> KVynOutlineTextStream::listUnits(int *paras, int *spans, int *fields) const
 {
     std::vector<KVynObjUnit> units;
+    std::map<const ISlideBase *, uint32_t> looks;
     int position = 0;
     *paras = *spans = *fields = 0;
     const auto add = [&](int slide, VynIndividualShape *shape) {
@@ -63,7 +79,7 @@ std::vector<KVynObjUnit> KVynOutlineTextStream::listUnits(int *paras, int *spans
         unit.firstField = *fields;
         unit.text = shape ? shape->textFrame()->textstream() : nullptr;
         if (unit.text) {
-            unit.revision = unit.text->revision();
+            unit.revision = unit.text->revision() + lookRevision(m_presentation->slides()->item(slide), looks);
             unit.length = unit.text->GetLength();
         }
         position += unit.length;

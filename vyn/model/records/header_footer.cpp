@@ -2,12 +2,14 @@
 
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/runtime/dirs.h"
 #include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -171,6 +173,44 @@ tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followedSettings() const
     return slide ? adoptPtr(createHeaderFooter(slide)) : nullptr;
 }
 
+/// Where a design has its logo in the usual place, it gets the nearest one of the same line that is free and long enough.
+static void keepOffLogos(VynIndividualShape *added)
+{
+    constexpr double Gap = 91440; // EMU
+    float page = 0; // twips
+    added->getSlideBase()->getPresentation()->pageSetup()->getSlideWidth(&page);
+    const QRectF usual(added->offset(), added->extents()), line(0, usual.y(), page * EmuPerTwip, usual.height());
+    std::vector<QRectF> taken;
+    bool isCovered = false;
+    for (const AbstractModel *child : added->getParent()->children()) {
+        const auto *other = static_cast<const drawing::AbstractShape *>(child);
+        const QRectF place(other->offset(), other->extents());
+        const bool isLogo = other->isPicture() && !place.contains(usual); // else it is a ground
+        if (other == added || other->isHidden() || !(isLogo || asPlaceholder(other)) || !place.intersects(line))
+            continue;
+        taken.push_back(place);
+        isCovered |= isLogo && place.intersects(usual);
+    }
+    if (!isCovered)
+        return;
+    taken.emplace_back(line.right(), 0, 0, 0);
+    std::sort(taken.begin(), taken.end(), [](const QRectF &a, const QRectF &b) { return a.left() < b.left(); });
+    QRectF best;
+    double from = 0;
+    const auto distance = [&usual](const QRectF &place) { return std::abs(place.center().x() - usual.center().x()); };
+    for (const QRectF &next : taken) {
+        const double left = from + Gap, width = std::min(usual.width(), next.left() - Gap - left);
+        const QRectF place(qBound(left, usual.left(), std::max(left, next.left() - Gap - width)), usual.top(), width, usual.height());
+        if (width >= usual.width() / 2 && (best.isNull() || distance(place) < distance(best)))
+            best = place;
+        from = std::max(from, next.right());
+    }
+    if (best.isNull())
+        return;
+    added->setOffset(best.topLeft());
+    added->setExtents(best.size());
+}
+
 /// The placeholder that a page takes over; null where its layout has none. Designs of old presentations may know none at all:
 /// those get the usual one, or else no slide could ever be numbered.
 static VynIndividualShape *sourceOn(ISlideBase *layout, PlaceholderType type)
@@ -184,6 +224,7 @@ static VynIndividualShape *sourceOn(ISlideBase *layout, PlaceholderType type)
     if (std::any_of(layouts.begin(), layouts.end(), [type](ISlideBase *other) { return GetPlaceholderShape(other, type); }))
         return nullptr;
     if (VynIndividualShape *usual = master->addPlaceholder(type, false)) {
+        keepOffLogos(usual);
         for (ISlideBase *other : layouts)
             AddHeadersFooters(other, { usual });
     }

@@ -1,4 +1,6 @@
 #include "core/base/strings.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fill.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -246,4 +248,30 @@ TEST(HeaderFooter, DesignsWithoutAnyPlaceForNumbersGetOne)
         for (ISlideBase *page : { static_cast<ISlideBase *>(slide), static_cast<ISlideBase *>(layouts[0]), static_cast<ISlideBase *>(master) })
             EXPECT_EQ(!hasOwn, GetPlaceholderShape(page, PlaceholderSlideNumber) != nullptr);
     }
+}
+
+TEST(HeaderFooter, DatesStandBesideTheLogoOfADesignThatHasNoPlaceForThem)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(master->getShapeTree()->createDynamicShapeFactory());
+    const auto add = [&](const QRectF &place) {
+        drawing::AbstractShape *shape = factory->createNormalShape(drawing::ShapeRect, false);
+        shape->setPicture(drawing::Fill(drawing::FillPicture));
+        shape->setOffset(place.topLeft());
+        shape->setExtents(place.size());
+        return place;
+    };
+    add({ 0, 0, 12192000, 6858000 }); // the ground
+    const QRectF logo = add({ 166654, 6356350, 1665712, 395852 });
+    VynIndividualShape *footer = addPlaceholder(master, PlaceholderFooter);
+    footer->setOffset({ 4038600, 6356350 });
+    footer->setExtents({ 4114800, 365125 });
+    ISlide *slide = p.addSlide(p.addLayout(master));
+    ASSERT_EQ(S_OK, settingsOf(slide)->SetDateFlag(1));
+    const drawing::Transform2D *place = GetPlaceholderShape(slide, PlaceholderDate)->transform2DFetcher();
+    ASSERT_TRUE(place);
+    EXPECT_GT(place->rect().left(), logo.right());
+    EXPECT_LT(place->rect().right(), footer->offset().x());
+    EXPECT_GT(place->rect().width(), 1000000);
 }

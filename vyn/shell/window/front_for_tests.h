@@ -25,12 +25,14 @@
 #include <QElapsedTimer>
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
+#include <QRandomGenerator>
 #include <QThread>
 #include <QWindow>
 
 #include <map>
 
 #include <private/qguiapplication_p.h>
+#include <qpa/qwindowsysteminterface.h>
 
 // Of the display's side, as tests of the toolkit send them.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow *window, const QPointF &local, const QPointF &global, Qt::MouseButtons state,
@@ -100,6 +102,13 @@ struct FrontTest : WindowTest {
         if (QWidget *popup = active ? nullptr : QApplication::activePopupWidget())
             window = qobject_cast<KxVynMainWindow *>(KxApplication::findRelativeMainWindowX(popup));
     }
+    /// With VYN_RANDOM_NAPS the test sleeps now and then, up to as many milliseconds: timers come in between, as on a busy machine.
+    static void nap()
+    {
+        static const int longest = qEnvironmentVariableIntValue("VYN_RANDOM_NAPS");
+        if (longest && QRandomGenerator::global()->bounded(4) == 0)
+            QThread::msleep(QRandomGenerator::global()->bounded(longest));
+    }
     void settle()
     {
         // Twice: a main window that has lost its last document closes a little later.
@@ -109,10 +118,15 @@ struct FrontTest : WindowTest {
             const bool isFree = !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
             if (QWidget *active = QApplication::activeWindow(); isFree && (!active || !QGuiApplication::focusWindow()))
                 (active && active->isVisible() ? active : window.data())->activateWindow();
+            nap();
             QCoreApplication::processEvents();
+            nap();
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QCoreApplication::processEvents();
         }
+        // Whoever was asked to come forward last is still on the way.
+        for (int i = 0; i < 10 && QWindowSystemInterface::windowSystemEventsQueued(); ++i)
+            QCoreApplication::processEvents();
         findWindow();
     }
     /// As desktops do before they hand on a press.
@@ -275,9 +289,9 @@ struct FrontTest : WindowTest {
             for (const QMdiSubWindow *frame : main->getMdiArea()->subWindowList())
                 all += (frame == main->getMdiArea()->currentSubWindow() ? QStringLiteral("[%1] ") : QStringLiteral("%1 ")).arg(frame->windowTitle());
         }
-        const QWidget *active = QApplication::activeWindow(), *keys = QApplication::focusWidget();
-        all += QStringLiteral("\nactive: %1, keys: %2").arg(QLatin1String(active ? active->metaObject()->className() : "none"), QLatin1String(keys ? keys->metaObject()->className() : "none"));
-        all += QStringLiteral(", display: %1").arg(QGuiApplication::focusWindow() ? QGuiApplication::focusWindow()->title() : "none");
+        const auto name = [](const QWidget *widget) { return widget ? QStringLiteral("%1 \"%2\"").arg(widget->metaObject()->className(), widget->window()->windowTitle()) : QStringLiteral("none"); };
+        const QWindow *display = QGuiApplication::focusWindow();
+        all += QStringLiteral("\nactive: %1, keys: %2, display: \"%3\", looked at: \"%4\"").arg(name(QApplication::activeWindow()), name(QApplication::focusWidget()), display ? display->title() : QString(), window->windowTitle());
         return all.toStdString();
     }
     /// Empty as long as all mean the same.
@@ -305,16 +319,20 @@ struct FrontTest : WindowTest {
             for (const KxVynView *pane : panes(main->getMdiArea()))
                 check(pane->coreView() == now->GetActiveView() || !pane->hasFocus() || !isCaretSeen(pane->coreView()), "a caret only where people work"); // no other is lit
         }
+        if (!all.empty())
+            all += "then" + seen() + "\n"; // the letter brings another state
 
         std::map<KVPresentation *, int> before;
         for (KVPresentation *presentation : open())
             before[presentation] = presentation->changeCount();
         const auto *cover = window->findChild<KxVynSlideShowMask *>(); // keys are for the show then
         const bool writes = view && view->window() == window && isCaretSeen(view->coreView()) && !QApplication::activePopupWidget() && !(cover && cover->isVisible());
+        const QWidget *active = QApplication::activeWindow();
+        const bool isForDialog = active && active->windowType() == Qt::Dialog; // of a chart or diagram, maybe in a document behind
         letter();
         check(!writes || dynamic_cast<KVPresentation *>(now->GetPresentation())->changeCount() != before[dynamic_cast<KVPresentation *>(now->GetPresentation())], "a letter arrives where the caret is");
         for (KVPresentation *presentation : open())
-            check(presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
+            check(isForDialog || presentation == now->GetPresentation() || presentation->changeCount() == before[presentation], "a letter changes the document in front");
         for (KVPresentation *presentation : open())
             check(!presentation->undo().GetTransDepth(), "a step that stays open takes up all later ones");
         return all;

@@ -1,5 +1,6 @@
 // What people type goes to what they began it for, and nothing moves below a hand that only clicks.
 #include "core/app/command/command_widgets.h"
+#include "core/app/popup/show_menu.h"
 #include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
@@ -460,6 +461,28 @@ TEST_F(TypingTest, aWindowShowsWhatStaysWhenATabIsDraggedToAnOlderOne)
     EXPECT_TRUE(area->updatesEnabled());
     EXPECT_TRUE(area->currentSubWindow());
     EXPECT_TRUE(area->subWindowList().first()->isMaximized());
+}
+
+// The question "Continue from the beginning?" gave the keys back to the window, and that shut the next comment.
+TEST_F(TypingTest, aCardStaysWhenItsWindowComesBackFromAQuestion)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    QWidget question;
+    question.show();
+    QApplication::setActiveWindow(&question);
+    view->comments()->edit(comment.get());
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    question.hide();
+    QApplication::setActiveWindow(nullptr);
+    Q_EMIT qApp->focusWindowChanged(window->windowHandle());
+    settle();
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    EXPECT_TRUE(window->isActiveWindow());
+    type(QStringLiteral("word"));
+    closePopups();
+    EXPECT_EQ("word", toQString(comment->GetText()));
 }
 
 // It came up again in the window behind, and had the keys.

@@ -303,6 +303,16 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+
+    // Another program may say that its slides come from any folder.
+    drawing::pictureOf(picture).blip().blipAtom()->setFileName(seen);
+    const auto copied = vynMimeData::copyOfShapes({ picture });
+    QMimeData told;
+    for (const QString &type : copied->QMimeData::formats())
+        told.setData(type, copied->data(type));
+    added.clear();
+    ASSERT_EQ(pasteOntoPage(&told, receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+    EXPECT_FALSE(isShown());
 }
 
 /// Whatever holds the links of a stranger's deck: people's own files beside its new place stay theirs.
@@ -362,6 +372,14 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     const auto copied = vynMimeData::copyOfPages({ page });
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     expectNothing(receiver, "copied ");
+    tv_stdptr<vynoldapi::Shapes> own;
+    tv_stdptr<vynoldapi::Shape> painted;
+    slide(receiver)->get_Shapes(own.put());
+    own->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put());
+    made[0]->PickUp();
+    painted->Apply();
+    ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
+    expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     expectNothing(presentation, "saved ");
     for (KVPresentation *each : { receiver, presentation }) {

@@ -120,7 +120,14 @@ KxBulletsNumberingDlg::KxBulletsNumberingDlg(QWidget *parent)
     registerPageControl(m_tabs);
     connect(m_pages[0].size, QOverload<int>::of(&QSpinBox::valueChanged), m_pages[1].size, &QSpinBox::setValue);
     connect(m_pages[1].size, QOverload<int>::of(&QSpinBox::valueChanged), m_pages[0].size, &QSpinBox::setValue);
-    connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), m_pages[1].grid, &BulletNumberGridWidget::setHeaderNumbBeg);
+    connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int first) {
+        BulletNumberGridWidget *numbers = m_pages[1].grid;
+        numbers->setHeaderNumbBeg(first);
+        if (m_tabs->currentIndex() != 1 || numbers->selectedSample())
+            return;
+        numbers->setSelectedCell(1); // whoever says where numbers begin wants some
+        cellChosen(1);
+    });
     connect(m_reset, &QPushButton::clicked, this, &KxBulletsNumberingDlg::reset);
 
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);

@@ -261,6 +261,12 @@ TEST_F(FormatDialogsTest, listsChangeOnlyWherePeopleTouchedThem)
     EXPECT_EQ("2:5 150%, 2:6 150%, 2:7 100%", lists());
     run(CmdBulletsNumber, choose(0));
     EXPECT_EQ("0:0 150%, 0:0 150%, 0:0 100%", lists());
+    run(CmdBulletsNumber, [](QDialog *dialog) {
+        dialog->findChild<QTabWidget *>()->setCurrentIndex(1);
+        dialog->findChild<BulletsNumbSpinBox *>()->setValue(9);
+        dialog->accept();
+    });
+    EXPECT_EQ("2:9 150%, 2:10 150%, 2:11 100%", lists());
 }
 
 TEST_F(FormatDialogsTest, signsOfListsComeFromTheSymbolDialog)

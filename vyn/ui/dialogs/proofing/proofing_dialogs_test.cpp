@@ -160,4 +160,14 @@ TEST_F(SpellingTest, leavesTheCaretBehindTheLastWord)
         EXPECT_EQ(titleOf(second), edited.text) << c.button;
         EXPECT_EQ((TxBeanGCPRange { c.caret, 0 }), edited.range) << c.button;
     }
+    // One Enter too many writes no line, but whoever goes on writing means it.
+    const auto press = [this](int key, const QString &text) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QCoreApplication::sendEvent(window->currentView(), &event);
+    };
+    press(Qt::Key_Return, "\r");
+    EXPECT_EQ("good good good\r", titleOf(second)->text());
+    press(Qt::Key_S, "s");
+    press(Qt::Key_Return, "\r");
+    EXPECT_EQ("good goods\v good\r", titleOf(second)->text());
 }

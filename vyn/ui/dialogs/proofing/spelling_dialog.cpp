@@ -14,12 +14,43 @@
 #include <QAction>
 #include <QApplication>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QTextEdit>
+#include <QTimer>
+
+namespace {
+
+/// Enter leads through all words and the message behind them, and often once too often: that one doesn't write a line.
+class LastEnter final : public QObject {
+public:
+    LastEnter()
+        : QObject(qApp)
+    {
+        constexpr int Moment = 1000; // milliseconds
+        qApp->installEventFilter(this);
+        QTimer::singleShot(Moment, this, &QObject::deleteLater);
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const bool isKey = event->type() == QEvent::KeyPress;
+        if (m_isOver || !(isKey || event->type() == QEvent::MouseButtonPress))
+            return false;
+        const int key = isKey ? static_cast<QKeyEvent *>(event)->key() : 0;
+        m_isOver = key != Qt::Key_Return && key != Qt::Key_Enter;
+        return !m_isOver;
+    }
+
+    bool m_isOver = false; ///< whoever goes on otherwise means the next one
+};
+
+}
 
 KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     : KxModelessDialog(QStringLiteral("SpellingPos"), parent)
@@ -158,6 +189,7 @@ void KxCheckSpellingDlg::tellEnd()
                  "Dictionaries come with your Linux system as packages whose names begin with “hunspell”.")
                   .arg(unchecked.join(QStringLiteral(", ")));
     zMessageBox(nullptr, text, {}, BoxInformation);
+    new LastEnter;
 }
 
 void KxCheckSpellingDlg::goOn()
@@ -166,7 +198,7 @@ void KxCheckSpellingDlg::goOn()
         return;
     if (m_walk.next())
         return showMistake();
-    // Enter leads through all words, and often once too often: the last one isn't selected any more. People write on behind it.
+    // People write on behind the last word, which must not be selected any more.
     if (const TxPart edited = selection::editedPart(); edited.text)
         showFoundText({ edited.text->GetTextFrame(), { edited.range.end(), 0 } });
     // Its window may go while the message stands, and takes the dialog along.
