@@ -114,6 +114,25 @@ QByteArray localPicture(const QString &reference, const QUrl &base)
     return belongsToPage(path, QFileInfo(base.toLocalFile())) ? contentOf(path) : QByteArray();
 }
 
+/// What the start of an element says. The parser holds each attribute against all others, and nobody means so many.
+QStringRef usedAttributes(const QStringRef &all)
+{
+    constexpr int Most = 1000;
+    QChar quote, before;
+    int count = 0;
+    for (int i = 0; all.size() > 2 * Most && i < all.size(); ++i) {
+        const QChar c = all[i];
+        if (!quote.isNull())
+            quote = c == quote ? QChar() : quote;
+        else if ((c == QLatin1Char('"') || c == QLatin1Char('\'')) && before == QLatin1Char('='))
+            quote = c;
+        else if (c.isSpace() && ++count > Most)
+            return all.left(i);
+        before = c.isSpace() ? before : c;
+    }
+    return all;
+}
+
 /// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
 QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QString *rules)
 {
@@ -155,6 +174,11 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
                 result += QLatin1String("x-");
             for (; at < markup.size() && !markup[at].isSpace() && markup[at] != '>'; ++at)
                 result += markup[at] == ':' ? QChar('-') : markup[at];
+            const int end = skipTo(at, ">");
+            if (const QStringRef all = markup.midRef(at, end - at), used = usedAttributes(all); used.size() < all.size()) {
+                result += used;
+                at = end;
+            }
         }
     }
     return result;
