@@ -76,6 +76,8 @@ public:
         return m_image;
     }
 
+    const LinkFolder *folder() const { return m_folder.get(); }
+
 private:
     QByteArray linkedFile() const
     {
@@ -350,6 +352,21 @@ std::vector<BlipAtomPtr> linkedPictures(IKPictureStore *store)
 }
 
 LinkFolder &linkFolderOf(IKPictureStore *store) { return static_cast<PictureStore *>(store)->folder(); }
+
+BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
+{
+    const auto *known = dynamic_cast<const BlipAtom *>(picture);
+    const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;
+    const QString link = from ? picture->fileName() : QString();
+    if (!from || from == &linkFolderOf(store) || !isFileLink(link) || isExactLink(link))
+        return picture;
+    zbase::ByteSourcePtr shown = picture->source();
+    if (const QByteArray bytes = shown ? QByteArray() : picture->image().rawData(); !bytes.isEmpty())
+        shown = zbase::byteSource(bytes);
+    BlipAtomPtr own;
+    store->createLink(exactLink(QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)))), own.put(), shown);
+    return own;
+}
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)
 {

@@ -2,6 +2,7 @@
 #include "core/base/link_address.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/svg.h"
@@ -384,13 +385,13 @@ void readSvgColors(ReadContext &c, Svg &svg)
 
 void writeBlip(WriteContext &c, const Blip &blip)
 {
-    IKBlipAtom *atom = blip.blipAtom();
-    const QString id = atom ? c.relate(atom) : QString();
+    const BlipAtomPtr atom = pictureFor(c.pictures, blip.blipAtom());
+    const QString id = atom ? c.relate(atom.get()) : QString();
     c.xml.start("a:blip");
     if (!id.isEmpty())
         c.xml.attribute(atom->source() ? "r:embed" : "r:link", id);
-    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom))
-        c.xml.attribute("r:link", c.relateLink(atom));
+    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()))
+        c.xml.attribute("r:link", c.relateLink(atom.get()));
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)
         writePictureEffect(c, *effects.item(i));

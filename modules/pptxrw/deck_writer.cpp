@@ -81,6 +81,7 @@ DeckWriter::DeckWriter(KPresentation *presentation, opc::PackageWriter &package)
     , m_host(presentation, m_names)
 {
     presentation->getFontTable(m_fonts.put());
+    presentation->getDrawingDataManager(m_drawings.put());
 }
 
 dml::WriteContext DeckWriter::context(xml::Writer &out, const QString &part, const zav::RawParts *raw)
@@ -89,6 +90,7 @@ dml::WriteContext DeckWriter::context(xml::Writer &out, const QString &part, con
     c.fonts = m_fonts.get();
     c.host = &m_host;
     c.raw = raw;
+    c.pictures = m_drawings ? m_drawings->pictureStore() : nullptr;
     return c;
 }
 

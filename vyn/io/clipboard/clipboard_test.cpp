@@ -41,6 +41,7 @@
 #include <QBuffer>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <QTextCodec>
 
 #include <private/qinternalmimedata_p.h>
@@ -264,6 +265,29 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
     }
 }
 
+/// Markup names files among the temporary ones that belong to other programs as well.
+TEST(PasteFormats, picturesOfDocumentsComeFromTheirText)
+{
+    QTemporaryFile other(QDir::tempPath() + "/vynXXXXXX.png");
+    QImage red(8, 8, QImage::Format_RGB32), blue = red;
+    red.fill(Qt::red);
+    blue.fill(Qt::blue);
+    ASSERT_TRUE(other.open() && red.save(&other, "PNG") && other.flush());
+    QByteArray own;
+    QBuffer buffer(&own);
+    ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && blue.save(&buffer, "PNG"));
+    const QByteArray hex = "{\\*\\shppict{\\pict{\\*\\blipuid 12ab}\\pngblip\\picw8 " + own.toHex() + "}}{\\nonshppict{\\pict\\wmetafile8 0102}}";
+    for (const QByteArray &text : { hex, "{\\pict\\pngblip\\bin" + QByteArray::number(own.size()) + ' ' + own + '}', QByteArray("none") }) {
+        QMimeData data;
+        data.setData("text/html", "<p>text<img width=8 src=\"" + QUrl::fromLocalFile(other.fileName()).toEncoded() + "\">");
+        data.setData("text/rtf", "{\\rtf1 text " + text + '}');
+        const KImportHtml page = wholePageIn(&data);
+        ASSERT_EQ(2u, page.pieces().size());
+        const auto bytes = page.importImage(page.pieces()[1]);
+        EXPECT_EQ(text == "none" ? QByteArray() : own, bytes ? bytes->read() : QByteArray());
+    }
+}
+
 TEST(PasteFormats, theBestFormatThatThePaneTakes)
 {
     using F = PasteFormatKind;
@@ -468,6 +492,7 @@ TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
         { "lines", QStringLiteral("a\n").repeated(500000), false, false },
         { "smileys", smiley.repeated(50000), false, false },
         { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
+        { "coloured words", QStringLiteral("<b>a</b>b").repeated(100000), true, false },
     };
     int cuts = 0;
     const auto hears = std::exchange(PasteLimit::onCut(), [&cuts] { ++cuts; });

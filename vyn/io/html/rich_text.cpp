@@ -61,7 +61,7 @@ public:
     }
     std::vector<RichParagraph> read()
     {
-        while (m_at < m_bytes.size()) {
+        while (m_at < m_bytes.size() && m_pieces < MostPieces) {
             const char c = m_bytes[m_at++];
             if (c == '{') {
                 startGroup();
@@ -178,8 +178,10 @@ private:
         if (shown != text)
             look.font = -1;
         const QString style = styleOf(look);
-        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != look.link)
+        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != look.link) {
             m_runs.push_back({ {}, style, look.link });
+            ++m_pieces;
+        }
         m_runs.back().text += shown;
     }
     QString styleOf(const Look &look) const
@@ -489,6 +491,8 @@ private:
     QColor m_color;
     QString m_name, m_sign, m_instruction;
     std::vector<RichRun> m_runs;
+    static constexpr int MostPieces = 150000; ///< whatever paragraphs they make
+    int m_pieces = 0;
     std::vector<RichParagraph> m_paragraphs;
 };
 
@@ -543,6 +547,38 @@ std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringLi
             paragraphs[i].sign = sign;
     }
     return paragraphs;
+}
+
+std::vector<QByteArray> picturesInRichText(const QByteArray &bytes)
+{
+    std::vector<QByteArray> pictures;
+    for (int at = 0; (at = bytes.indexOf("{\\pict", at)) >= 0;) {
+        constexpr char Again[] = "\\nonshppict"; // for old programs
+        constexpr int Length = sizeof Again - 1;
+        const bool isRepeated = at >= Length && bytes.mid(at - Length, Length) == Again;
+        QByteArray digits;
+        for (int depth = 0; at < bytes.size(); ++at) {
+            const char c = bytes[at];
+            depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+            if (!depth)
+                break;
+            if (c == '\\') {
+                const int word = at + 1;
+                while (at + 1 < bytes.size() && (isalnum(uchar(bytes[at + 1])) || bytes[at + 1] == '-'))
+                    ++at;
+                if (bytes.mid(word, 3) == "bin") {
+                    const int count = qBound(0, bytes.mid(word + 3, at + 1 - word - 3).toInt(), bytes.size() - at - 2);
+                    digits += bytes.mid(at + 2, count).toHex();
+                    at += 1 + count;
+                }
+            } else if (depth == 1 && c != '{' && c != '}') {
+                digits += c;
+            }
+        }
+        if (!isRepeated)
+            pictures.push_back(QByteArray::fromHex(digits));
+    }
+    return pictures;
 }
 
 QStringList pointSignsIn(const QByteArray &document)

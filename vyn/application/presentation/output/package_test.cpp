@@ -372,6 +372,14 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     const auto copied = vynMimeData::copyOfPages({ page });
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     expectNothing(receiver, "copied ");
+    tv_stdptr<vynoldapi::Shapes> own;
+    tv_stdptr<vynoldapi::Shape> painted;
+    slide(receiver)->get_Shapes(own.put());
+    own->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put());
+    made[0]->PickUp();
+    painted->Apply();
+    ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
+    expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     expectNothing(presentation, "saved ");
     for (KVPresentation *each : { receiver, presentation }) {
