@@ -25,10 +25,10 @@
 namespace {
 
 // A page may have a million of each.
-constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000;
+constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000, MostElements = 150000, MostMarks = 600000;
 constexpr int MostRows = 300, MostColumns = 75, MostTables = 3; // the last: in each other
 constexpr int MostRowsOfFigures = 100000;
-constexpr size_t MostCells = 400000;
+constexpr size_t MostCells = 400000, MostMarksOfFigures = 2000000;
 
 using Names = QSet<QString>;
 
@@ -134,16 +134,16 @@ QStringRef usedAttributes(const QStringRef &all)
 }
 
 /// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
-QString prepared(const QString &markup, const QUrl &base, QString *rules)
+QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QString *rules)
 {
     QString result;
-    size_t drawings = 0;
+    size_t drawings = 0, marks = 0;
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
         const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
         return at < 0 ? markup.size() : at;
     };
-    for (int at = 0; at < markup.size();) {
+    for (int at = 0; at < markup.size() && ++marks < mostMarks;) {
         const int open = markup.indexOf('<', at);
         result += markup.midRef(at, open < 0 ? -1 : open - at);
         if (open < 0)
@@ -358,7 +358,7 @@ public:
         m_styles = { style };
         size_t deeper = 0; // levels that look like the one where we stopped counting
         const xmlNode *node = top->children;
-        while (node && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
+        while (node && ++m_elements < MostElements && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
             bool goesInside = false;
             if (node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE)
                 importTextRun(textOf(node->content));
@@ -967,7 +967,7 @@ private:
     std::array<List, TxMaxLevel + 1> m_lists; ///< whose signs were written, by level
     bool m_endsInBlank = true, m_startsItem = false, m_startsPre = false;
     bool m_isClearer = false; ///< as in KImportHtml
-    size_t m_paragraphs = 0;
+    size_t m_paragraphs = 0, m_elements = 0;
 };
 
 }
@@ -1024,7 +1024,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     : m_base(base)
 {
     QString rules;
-    const QByteArray page = prepared(markup, m_base, &rules).toUtf8();
+    const QByteArray page = prepared(markup, m_base, wanted == Figures ? MostMarksOfFigures : MostMarks, &rules).toUtf8();
     KImportProperty sheet;
     sheet.add(rules);
     // Without the last option all that follows 256 nested elements is missing.
