@@ -177,8 +177,8 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
 }
 
 /// All of it stays in its placeholder, or else on the page, around the middle that it has. Where words would break or rows reach
-/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title. Rows that nobody
-/// sees are worse than small letters.
+/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title. Where still
+/// smaller ones keep all rows on the page, they do so.
 static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
     constexpr double Smallest = 0.45, Readable = 0.6, SmallestPoints = 5; // letters
@@ -223,9 +223,9 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
         }
     };
     shrink(std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
-    const double below = LowestRow * page.height() - (isInPlace ? place.y() : 0), height = frame->extents().height();
-    if (height > below)
-        shrink(std::max(least, letters * below / height), below, least);
+    const double below = LowestRow * page.height() - (isInPlace ? place.y() : 0), fitting = letters * below / frame->extents().height();
+    if (fitting < letters && fitting >= least)
+        shrink(fitting, below, least);
     const QSizeF size = frame->extents();
     if (letters < 1 && !isInPlace)
         frame->setOffset({ (page.width() - size.width()) / 2,
