@@ -92,6 +92,28 @@ TEST(NewFile, keepsRightsAndLinks)
     EXPECT_EQ("new", content(target));
 }
 
+TEST(NewFile, belongsToTheTeamWhoseFolderItLiesIn)
+{
+    constexpr gid_t Team = 34;
+    QTemporaryDir folder;
+    if (::chown(qPrintable(folder.path()), uid_t(-1), Team) != 0)
+        GTEST_SKIP() << "no right to change groups";
+    ::chmod(qPrintable(folder.path()), 02770);
+    const QTemporaryDir elsewhere; // on the same disk
+    const auto groupOf = [](const QString &path) {
+        struct stat facts {};
+        return ::stat(qPrintable(path), &facts) == 0 ? facts.st_gid : gid_t(-1);
+    };
+    const TemporaryFolder beside(folder.path());
+    for (const QString &made : { beside.filePath("made"), elsewhere.filePath("made") }) {
+        fill(made, "new");
+        EXPECT_EQ(made == beside.filePath("made") ? Team : ::getegid(), groupOf(made));
+        ASSERT_EQ(S_OK, zReplaceFile(folder.filePath("deck.pdf"), made));
+        EXPECT_EQ(Team, groupOf(folder.filePath("deck.pdf")));
+        QFile::remove(folder.filePath("deck.pdf"));
+    }
+}
+
 TEST(NewFile, getsItsPlaceOnlyWhereItWasBegun)
 {
     const struct {
@@ -410,6 +432,8 @@ TEST(FileLock, ofOtherOfficeProgramsCountsForADay)
         { "Ann Müller,ann,desk7,25.12.2026 10:00,file:///home/ann;", "Ann Müller", 1, true },
         { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "ann", 20, true },
         { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "", 30, false }, // left behind
+        { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "", -30, false }, // for ever, if it could say so
+        { "Ann.\n\nYour licence has ended, ann,desk7,25.12.2026 10:00;", "Ann. Your licence has ended", 1, true },
         { "something else", "", 0, false },
     };
     for (const auto &c : cases) {

@@ -361,8 +361,15 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     default:
         break;
     }
+    const QWidget *popup = activePopupWidget();
+    if (event->type() == QEvent::KeyPress && popup && widget && widget->window() == popup) {
+        const bool isTaken = KCoreApplication::notify(receiver, event);
+        if (!event->isAccepted())
+            passShortcut(*static_cast<QKeyEvent *>(event));
+        return isTaken;
+    }
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (!isPress || !widget || widget != activePopupWidget())
+    if (!isPress || !popup || widget != popup)
         return KCoreApplication::notify(receiver, event);
     const std::function<void()> goOn = afterPressIn(widget, *static_cast<QMouseEvent *>(event));
     const bool isTaken = KCoreApplication::notify(receiver, event);

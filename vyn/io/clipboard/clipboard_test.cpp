@@ -492,6 +492,7 @@ TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
         { "lines", QStringLiteral("a\n").repeated(500000), false, false },
         { "smileys", smiley.repeated(50000), false, false },
         { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
+        { "coloured words", QStringLiteral("<b>a</b>b").repeated(100000), true, false },
     };
     int cuts = 0;
     const auto hears = std::exchange(PasteLimit::onCut(), [&cuts] { ++cuts; });
