@@ -986,6 +986,17 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
     EXPECT_FALSE(tableIn(added.first())->uses(objtable::UseFirstRow)) << "no heading";
 }
 
+TEST_F(ClipboardTest, noRowOfAProgrammeIsBelowItsSlide)
+{
+    addSlide(presentation, 2, oldapi::vyLayoutObject);
+    VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+    const QRectF place = placeOf(*tree->childAt(1));
+    const drawing::AbstractShape *table = addTable(tree, splitTextIntoGrid(QStringLiteral("19:30\tGuest\tMain stage\n").repeated(31)));
+    EXPECT_EQ(place.topLeft(), table->offset());
+    EXPECT_LT(placeOf(*table).bottom(), pageSizeOf(table).height() * EmuPerPoint);
+    EXPECT_GT(letterSizeOf(dynamic_cast<objtable::TableGraphic *>(table->getGraphicData())), 6);
+}
+
 TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)
 {
     tv_stdptr<vynoldapi::PageSetup> page;
