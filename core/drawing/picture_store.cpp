@@ -363,9 +363,10 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     zbase::ByteSourcePtr shown = picture->source();
     if (const QByteArray bytes = shown ? QByteArray() : picture->image().rawData(); !bytes.isEmpty())
         shown = zbase::byteSource(bytes);
-    BlipAtomPtr own;
-    store->createLink(exactLink(QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)))), own.put(), shown);
-    return own;
+    // Not in the store, as other threads write documents, too.
+    const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
+    const QString whole = QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, exactLink(whole)));
 }
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)

@@ -7,6 +7,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/page_parts.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
 #include "core/store/raw_parts.h"
@@ -56,7 +57,8 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
     const opc::Package &package = kept.package;
     SlideWays *slides = kept.slides;
     zav::RawParts &raw = kept.raw;
-    const bool mayBeSlide = slides && (relationship.external || opc::Relationships::isType(relationship, "slide"));
+    const bool isPage = !relationship.external && opc::isPagePart(package.contentType(relationship.target));
+    const bool mayBeSlide = slides && (relationship.external || isPage || opc::Relationships::isType(relationship, "slide"));
     if (const int slide = mayBeSlide ? slides->slideNumber(relationship.target) : 0) {
         const QString type = relationship.external ? QLatin1String(kRelations) + QLatin1String("slide") : relationship.type;
         raw.append({ owner, type, ToSlide, zbase::byteSource(QByteArray::number(slide)) });
@@ -67,7 +69,7 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
         return;
     }
     // A part that leads back to one above it would never end.
-    if (opc::leadsToPage(relationship) || way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
+    if (isPage || opc::leadsToPage(relationship) || way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
         return;
     raw.append(
         { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });

@@ -3,6 +3,7 @@
 #include "core/base/compound_file.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
+#include "core/markup/page_parts.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
@@ -139,6 +140,14 @@ const Relationship *Relationships::find(const QString &id) const
 {
     const int at = m_byId.value(id, Reserved);
     return at == Reserved ? nullptr : &m_list[size_t(at)];
+}
+
+bool isPagePart(const QString &contentType)
+{
+    static const QStringList pages { QStringLiteral("slide"), QStringLiteral("slideLayout"), QStringLiteral("slideMaster"), QStringLiteral("notesSlide"),
+        QStringLiteral("notesMaster"), QStringLiteral("handoutMaster") };
+    const QString kind = contentType.section(QLatin1String("presentationml."), 1);
+    return kind.endsWith(QLatin1String("+xml"), Qt::CaseInsensitive) && pages.contains(kind.chopped(4), Qt::CaseInsensitive);
 }
 
 bool leadsToPage(const Relationship &relationship)
@@ -746,7 +755,7 @@ void PackageWriter::copyRelationships(const Package &from, const QString &part, 
     Relationships ways;
     for (Relationship way : from.relationships(part)) {
         if (!way.external)
-            way.target = leadsToPage(way) ? QString() : copy(from, way.target);
+            way.target = leadsToPage(way) || isPagePart(from.contentType(way.target)) ? QString() : copy(from, way.target);
         if (!way.target.isEmpty())
             ways.append(way);
     }

@@ -6,6 +6,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
+#include "core/markup/page_parts.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
@@ -666,7 +667,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             way.target = known->second;
         } else if (!old.external) {
             const PageNames::Page *other = m_names.findOrigin(origin->package.get(), old.target);
-            if (!other && (isStandard(old, "slide") || isStandard(old, "slideLayout") || linksToSlide(*origin->package, old.target, seen)))
+            if (!other && (opc::isPagePart(origin->package->contentType(old.target)) || isStandard(old, "slide") || isStandard(old, "slideLayout") || linksToSlide(*origin->package, old.target, seen)))
                 return false;
             way.target = other ? other->part : m_package.copy(*origin->package, old.target);
             if (way.target.isEmpty())

@@ -65,7 +65,7 @@ QByteArray smallDeck(const QString &secondSlide = box(2, {}))
     file.add("ppt/master.xml", "slideMaster",
         page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
             "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
-        { { "slideLayout", "ppt/layout.xml" } });
+        { { "slideLayout", "ppt/layout.xml" }, { "unheardOf", "ppt/slides/slide2.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")),
         { { "slideMaster", "ppt/master.xml" } });
     file.add("ppt/slides/slide1.xml", "slide",
@@ -489,7 +489,7 @@ TEST(DeckWriter, tablesThatSomebodyLookedAtStayAsRead)
 TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
 {
     TestPresentation p;
-    ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(77, {}))));
     VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
     tree->removeChild(tree->childAt(1));
     p->slides()->remove(p->slides()->item(1));
@@ -503,6 +503,8 @@ TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
     EXPECT_FALSE(markup.contains("hlinkClick"));
     EXPECT_FALSE(package->relationships(slide).first("slide"));
     EXPECT_EQ("other", related(*package, slide, "unheardOf")) << "of a slide that changed, too";
+    for (const QString &part : package->partNames())
+        EXPECT_FALSE(package->read(part).contains("id=\"77\"")) << "whoever gets the file could read it in " << qPrintable(part);
 }
 
 TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
