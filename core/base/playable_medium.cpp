@@ -209,7 +209,7 @@ QSize sizeOfPackedPicture(const QByteArray &start)
     };
     constexpr int Marker = 2, Sync = 0x498342, Rgb = 7;
     const bool isVp9 = bits(2) == Marker;
-    const int profile = bits(1) | bits(1) << 1;
+    const int low = bits(1), profile = low | bits(1) << 1;
     const bool isReserved = profile == 3 && bits(1), isOld = bits(1), isChange = bits(1);
     at += 2; // whether it is shown, and may have errors
     if (!isVp9 || isReserved || isOld || isChange || bits(24) != Sync)

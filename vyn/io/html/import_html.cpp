@@ -138,6 +138,7 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
 {
     QString result;
     size_t drawings = 0, marks = 0;
+    int end = -1; ///< of the last element's start
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
         const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
@@ -174,7 +175,7 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
                 result += QLatin1String("x-");
             for (; at < markup.size() && !markup[at].isSpace() && markup[at] != '>'; ++at)
                 result += markup[at] == ':' ? QChar('-') : markup[at];
-            const int end = skipTo(at, ">");
+            end = end < at ? skipTo(at, ">") : end; // which may be missing for all that follow
             if (const QStringRef all = markup.midRef(at, end - at), used = usedAttributes(all); used.size() < all.size()) {
                 result += used;
                 at = end;

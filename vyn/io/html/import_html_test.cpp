@@ -384,6 +384,7 @@ TEST(ImportHtml, elementsMayClaimAnything)
     QElapsedTimer timer;
     timer.start();
     const KImportHtml page("<p" + claims.replace(" >", "") + ">text</p><p>more</p>");
+    const KImportHtml endless(QStringLiteral("<a ").repeated(300000));
     EXPECT_LT(timer.elapsed(), 5000);
     ASSERT_EQ(1u, page.pieces().size());
     EXPECT_EQ("more", page.pieces()[0].paragraphs.back().runs.at(0).text);

@@ -278,7 +278,9 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
                    return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
                });
     };
-    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
+    // Its texts have the colours of the page, whatever theme it brought along.
+    const drawing::SchemeColorInterpreter ofPage = page->colorInterpreter();
+    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(ofPage), groundNow) >= Legible;
     for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
         auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
         auto *text = own && own->of().part != chart::Part::None ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
@@ -287,7 +289,7 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
         const bool wasLent = LentInks(text, pageBefore).at(0).isValid();
         const std::vector<const chart::SceneText *> words = layer->wordsOf(own->of());
         if (std::any_of(words.begin(), words.end(), [&](const chart::SceneText *some) { return isLost(some, wasLent); }))
-            lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), page->colorInterpreter());
+            lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), ofPage);
     }
 }
 
