@@ -2,12 +2,14 @@
 
 #include "core/app/application/application.h"
 #include "core/app/view/view.h"
+#include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/shortcuts.h"
 #include "core/layer/application.h"
 #include "core/layer/share_info.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPointer>
@@ -88,6 +90,8 @@ void passShortcut(const QKeyEvent &key)
     if (!shortcut || !shortcut->isEnabled())
         return;
     closePopups();
+    if (const QWidget *field = QApplication::focusWidget())
+        returnKeys(field);
     // The key still is on its way through the pop-up.
     QMetaObject::invokeMethod(shortcut, [shortcut] { Q_EMIT shortcut->activated(); }, Qt::QueuedConnection);
 }
@@ -103,7 +107,11 @@ void showMenu(QMenu *menu, const QPoint &at, const QRect &button)
 void closePopups()
 {
     while (QWidget *popup = QApplication::activePopupWidget()) {
-        popup->close();
+        // A box whose list only vanishes takes it for open from then on.
+        if (auto *box = qobject_cast<QComboBox *>(popup->parentWidget()))
+            box->hidePopup();
+        else
+            popup->close();
         if (popup == QApplication::activePopupWidget())
             break;
     }

@@ -177,8 +177,8 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
 }
 
 /// All of it stays in its placeholder, or else on the page, around the middle that it has. Where words would break or rows reach
-/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title. Where still
-/// smaller ones keep all rows on the page, they do so.
+/// too far down, its letters become smaller, as far as people can read them well; then it leaves room for a title. They become
+/// still smaller only where that keeps all rows on the page.
 static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
     constexpr double Smallest = 0.45, Readable = 0.6, SmallestPoints = 5; // letters

@@ -460,6 +460,28 @@ TEST_F(TypingTest, aButtonBesideAFieldOfTheRibbonLeavesTheKeysToTheText)
     EXPECT_TRUE(shapeText(text).contains('x')) << shapeText(text).toStdString();
 }
 
+// The box showed this text's size for all others from then on, and what was typed next went into it.
+TEST_F(TypingTest, aKeyThatShutsAListIsForTheText)
+{
+    window->setGeometry(0, 0, 1200, 700);
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Home"));
+    settle();
+    drawing::AbstractShape *text = add({ 400, 300, 300, 100 }, QStringLiteral("here"));
+    pressShape(text);
+    KCommandComboBox *sizes = listOfSizes();
+    ASSERT_TRUE(sizes);
+    press(sizes, { sizes->width() - 5, sizes->height() / 2 });
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    const QString size = sizes->currentText();
+    type(Qt::Key_I, Qt::ControlModifier);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_FALSE(window->headerBar()->isAncestorOf(QApplication::focusWidget()));
+    pressShape(shapes()->childAt(0));
+    KxApplication::ForceIdle();
+    settle();
+    EXPECT_NE(size, sizes->currentText());
+}
+
 // Lines that had run over the slide's edge stayed there until something else was painted.
 TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
 {
