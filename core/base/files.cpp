@@ -54,7 +54,9 @@ QString pathOfLink(const QString &link)
         return QUrl::fromPercentEncoding(whole.toUtf8());
     whole.replace(QLatin1Char('#'), QLatin1String("%23")).replace(QLatin1Char('?'), QLatin1String("%3F"));
     whole.replace(QLatin1String("file://localhost/"), QLatin1String("file:///"));
-    const QString path = QUrl(whole).toLocalFile();
+    QString path = QUrl(whole).toLocalFile();
+    if (isExactLink(link) && path.startsWith(QLatin1String("/~/")))
+        path.replace(0, 2, QDir::homePath());
     const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":") || path.startsWith(QLatin1String("/\\\\")); // "/C:/film.avi"
     return path.isEmpty() || isOfOtherSystem ? link : path;
 }

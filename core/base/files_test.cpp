@@ -615,6 +615,9 @@ TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
 {
     for (const char *path : { "/home/ann/5%20x #1?.png", "//server/Talks/a!.png", "/a.png" })
         EXPECT_EQ(QStringList(path), spellingsOf(linkOfTarget(linkToFile(exactLink(path))))) << path;
+    const QString own = QDir::homePath() + "/a b.png";
+    EXPECT_FALSE(guessedLink(own).contains(QDir::homePath()));
+    EXPECT_EQ(QStringList(own), spellingsOf(linkOfTarget(linkToFile(guessedLink(own)))));
     for (const char *path : { "C:\\Talks\\a.png", "file:///C:/Talks/a.png" })
         EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(path).toStdString());
     const struct { const char *link; bool isFile; } cases[] = { { "a.png", true }, { "x:a.png", true }, { "note: a.png", true }, { "C:\\a.png", true },

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 
+#include <QDir>
 #include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QStringList>
@@ -70,6 +71,12 @@ QString exactLink(const QString &path)
     if (!whole.startsWith(QLatin1Char('/')))
         whole.prepend(QLatin1Char('/'));
     return kExact + QString::fromLatin1(QUrl::toPercentEncoding(whole.mid(1), "/:$&'()+,;=@"));
+}
+
+QString guessedLink(const QString &path)
+{
+    const QString home = QDir::homePath() + QLatin1Char('/');
+    return exactLink(path.startsWith(home) ? QLatin1String("/~/") + path.mid(home.size()) : path);
 }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }

@@ -11,6 +11,8 @@ bool meansSite(const QString &address);
 bool isFileLink(const QString &link);
 /// Means that very file and, unlike others, none of its name beside the document. path: a whole one, also of another system.
 QString exactLink(const QString &path);
+/// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.
+QString guessedLink(const QString &path);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.
 QString linkOfTarget(const QString &target);

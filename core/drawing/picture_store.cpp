@@ -366,7 +366,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     const QString whole = QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)));
-    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, exactLink(whole)));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, shown ? exactLink(whole) : guessedLink(whole)));
 }
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)

@@ -49,7 +49,7 @@ static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactL
 static QString unseenSource(const QString &link, const QString &from)
 {
     const QString path = pathOfLink(link);
-    return exactLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
+    return guessedLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
 }
 
 QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
