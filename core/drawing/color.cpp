@@ -1,5 +1,6 @@
 #include "core/drawing/color.h"
 
+#include "core/drawing/lent_color.h"
 #include "core/drawing/light.h"
 
 #include <algorithm>
@@ -288,6 +289,7 @@ bool Color::getTransform(TransformOperation operation, double &value) const
 
 void Color::addTransform(TransformOperation operation, double value)
 {
+    noteTransform(operation, value);
     if (operation >= 0 && operation < TransformCount)
         m_transforms.append({ operation, value });
 }

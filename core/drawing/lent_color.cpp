@@ -3,11 +3,22 @@
 #include "core/drawing/angle.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace drawing {
 
 /// Nothing is added: that makes no other colour of it. What stands before is the element's own, what follows makes the lent one of it.
 constexpr Color::TransformOperation kMark = Color::BlueOff;
+
+static std::atomic<bool> s_mayBeLent = false;
+
+bool mayBeLent() { return s_mayBeLent; }
+
+void noteTransform(Color::TransformOperation operation, double value)
+{
+    if (operation == kMark && value == 0)
+        s_mayBeLent = true;
+}
 
 bool isLent(const Color &color)
 {

@@ -7,6 +7,10 @@
 namespace drawing {
 
 bool isLent(const Color &color);
+/// False as long as no document had any: then nobody needs to look for them.
+bool mayBeLent();
+/// For colours: each hears of its parts.
+void noteTransform(Color::TransformOperation operation, double value);
 /// own: what the element itself states; empty where its design gives the colour.
 Color lent(const Color &seen, const Color &own, const Color::InterpretingDelegation &scheme);
 /// What it had before; empty where the design gives the colour.

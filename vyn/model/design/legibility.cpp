@@ -41,6 +41,7 @@
 #include <functional>
 #include <map>
 #include <numeric>
+#include <set>
 
 /// A place within another, both of whose sides count as 1.
 static QRectF within(const QRectF &whole, const QRectF &part)
@@ -720,7 +721,7 @@ static bool isDrawnOn(ISlideBase *page, const QRectF &place)
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
 /// counts: others stay, too. source: where the pasted ones lay, if that is still there.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1,
-    bool (*counts)(const drawing::AbstractShape *) = nullptr, ISlideBase *source = nullptr)
+    const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -993,12 +994,25 @@ void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
         setInk(words.text, { 0, words.text->GetLength() }, lent(seen, words.isInherited ? drawing::Color() : words.fill.color(), words.colors), TxMerge);
 }
 
-void giveColorsBack(ISlideBase *page)
+QRectF coveredBy(const drawing::AbstractShape &shape)
 {
-    bool any = false;
-    visitShapes(page->getShapeTree(), [&any](const drawing::AbstractShape *shape) { any = any || hasLent(shape); });
-    if (any)
-        keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(page, page->getFollowedSlide()), -1, hasLent);
+    constexpr double Edge = 1; // lines have no area
+    return drawing::ownToPage(shape).mapRect(QRectF(QPointF(), drawing::placeOf(shape).size())).adjusted(-Edge, -Edge, Edge, Edge);
+}
+
+void giveColorsBack(ISlideBase *page, const QRectF &place)
+{
+    std::set<const drawing::AbstractShape *> near;
+    if (!drawing::mayBeLent())
+        return;
+    visitShapes(page->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+        if (coveredBy(*shape).intersects(place) && hasLent(shape))
+            near.insert(shape);
+    });
+    if (near.empty())
+        return;
+    keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(page, page->getFollowedSlide()), -1,
+        [&near](const drawing::AbstractShape *shape) { return near.count(shape) > 0; });
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)

@@ -6,6 +6,7 @@
 
 #include <QColor>
 #include <QImage>
+#include <QRectF>
 
 #include <vector>
 
@@ -27,9 +28,10 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
-/// Something on the page moved, went or looks otherwise: colours that were lent for what lay below get the usual ones back where
-/// these can be seen now. In the step of the change.
-void giveColorsBack(ISlideBase *page);
+/// All that its box covers on the page, turned as it is; EMU.
+QRectF coveredBy(const drawing::AbstractShape &shape);
+/// People deleted what lay there: colours that were lent for it get the usual ones back where these can be seen now. In the same step.
+void giveColorsBack(ISlideBase *page, const QRectF &place);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);
 /// Its words stand on something that people drew, in a colour chosen for that.

@@ -299,8 +299,9 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
         block->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString();
+        const QRectF place = coveredBy(*block);
         slide->getShapeTree()->removeChild(block);
-        giveColorsBack(slide);
+        giveColorsBack(slide, place);
         EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "without " << ground.name().toStdString();
     }
 }

@@ -10,7 +10,6 @@
 #include "core/layer/visual.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_filter_helper.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -223,22 +222,6 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
-/// Something may lie on another ground now. Letters leave it as it is, and whoever changes the theme looks after all colours.
-static bool haveDrawingsChanged(const AbstractLayerTransaction &changes)
-{
-    constexpr unsigned Matters = ChangeHint::Fill | ChangeHint::Geometry | ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Visibility;
-    const auto isDrawing = [](const AbstractModel *model) { return model->getModelType() != ModelType::TextFrame; };
-    for (int i = 0; i < changes.getSubTransactionCount(); ++i) {
-        if (isDrawing(changes.getSubTransaction(i)->getModel()))
-            return true;
-    }
-    const std::vector<AbstractModel *> &models = changes.getModifyModels();
-    return std::any_of(models.begin(), models.end(), [&](const AbstractModel *model) {
-        const unsigned hints = changes.hintsOf(model);
-        return isDrawing(model) && hints & Matters && !(hints & ChangeHint::Theme);
-    });
-}
-
 /// Charts and the like on slides, which go where their places go. Only while a transaction moves places of a layout or master.
 using ObjectsInPlaces = std::vector<ObjectRef<VynIndividualShape>>;
 static thread_local std::map<const VynShapeTree *, ObjectsInPlaces> s_inPlaces;
@@ -302,12 +285,6 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
             continue; // a diagram that was laid out anew had no use for it
         drawing::smartart::followFrame(shape.get());
         chart::followFrame(shape.get());
-    }
-    if (m_slide && getTrans() && !txIsTyping() && haveDrawingsChanged(*getTrans())) {
-        for (ISlideBase *page : m_slide->isMasterKind() ? allFollowingSlides(m_slide) : std::vector<ISlideBase *> { m_slide }) {
-            if (!page->isMasterKind())
-                giveColorsBack(page);
-        }
     }
 }
 

@@ -188,9 +188,13 @@ HRESULT deleteByUser(AbstractShape *shape)
         source = nullptr;
     PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
     fresh.back() = source;
+    ISlideBase *page = getSlideBase(shape);
+    const QRectF place = coveredBy(*shape);
     const HRESULT hr = deleteShape(shape);
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
+    if (SUCCEEDED(hr) && page && page->getCategory() == CategorySlide)
+        giveColorsBack(page, place);
     return hr;
 }
 
