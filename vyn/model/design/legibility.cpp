@@ -704,10 +704,22 @@ static bool hasLent(const drawing::AbstractShape *shape)
     return isLent(shape->outline().fill()) || isLent(shape->fill()) || isLentWithin(shape->textFrame());
 }
 
+/// Whether something solid is drawn there. Sides of the page count as 1.
+static bool isDrawnOn(ISlideBase *page, const QRectF &place)
+{
+    const QRectF whole({}, slideSize(page->getPresentation()) * EmuPerTwip);
+    bool isDrawn = false;
+    visitShapes(page->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+        const QRectF other = isDrawn ? QRectF() : within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        isDrawn = isDrawn || (other.contains(place.center()) && isSolid(colorAt(shape, within(other, place))));
+    });
+    return isDrawn;
+}
+
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
-/// counts: others stay, too.
+/// counts: others stay, too. source: where the pasted ones lay, if that is still there.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1,
-    bool (*counts)(const drawing::AbstractShape *) = nullptr)
+    bool (*counts)(const drawing::AbstractShape *) = nullptr, ISlideBase *source = nullptr)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -836,6 +848,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const QRectF usual = within({ QPointF(), sizeNow }, drawing::placeOf(*designed));
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
+        // White letters that are copied without their dark box were seen, too.
+        const auto hasLeftGround = [&] { return pastedFrom >= 0 && ground.isPage && (!source || isDrawnOn(source, words)); };
         TxBeanGCPRange run;
         const LentInks lentBefore(text, colorsBefore);
         const QColor usual = usualInk(text, colorsBefore);
@@ -881,8 +895,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
-                // White letters that are copied without their dark box were seen, too.
-                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
+                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && !hasLeftGround()))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
                 const QColor &chosen = isInherited || lentInk.isValid() ? inkNow : inkBefore;
@@ -924,7 +937,8 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first)
 {
     if (source != page)
-        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first);
+        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first,
+            nullptr, source->getPresentation() == page->getPresentation() ? source : nullptr);
 }
 
 namespace {
