@@ -220,7 +220,6 @@ public:
         TxBeanGCPRange run;
         for (int at = 0; at < text->GetLength(); at = run.end()) {
             zbase::tv_stdptr<KTextFontBase> font;
-            int isInherited = 0;
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                 return;
             drawing::EffectList effects = font->GetTextEffects();
@@ -228,7 +227,7 @@ public:
                 effects.removeGlow();
                 setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
             }
-            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
             if (!isLent(ink))
                 continue;
             m_runs.emplace_back(run, ink.color().toRgb(colors));
@@ -262,7 +261,7 @@ static void lendInk(KTextStreamBase *text, const TxBeanGCPRange &range, const dr
     }
 }
 
-/// The same for words of a chart that lie on nothing of its own.
+/// For words that lie on nothing of the chart's own.
 static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
     const QColor &groundNow)
 {

@@ -2,6 +2,7 @@
 
 #include "core/drawing/connector.h"
 #include "core/drawing/fetcher.h"
+#include "core/drawing/lent_color.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
@@ -126,10 +127,14 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
         const auto colorOf = [](const drawing::SchemeColorInterpreter &colors, const drawing::Fill &fill) { return drawing::FillFetcher(colors, fill).fillColor(); };
         for (int part = LeftLine; isClear && part < CellPartEnd; ++part) {
             drawing::Outline line = cell->line(CellPart(part));
-            const QColor ink = colorOf(before, line.fill());
-            if (line.fill().type() != drawing::FillSolid || !isLost(ink, colorOf(now, line.fill()), behind, LinesOfLetters))
+            if (line.fill().type() != drawing::FillSolid)
                 continue;
-            line.setFill(drawing::Fill(seenColor(ink, behind, now)));
+            const drawing::Color shown = line.fill().color(), own = drawing::isLent(shown) ? drawing::ownOf(shown) : shown;
+            const QColor ink = shown.toRgb(before);
+            const drawing::Color seen = isLost(ink, own.toRgb(now), behind, LinesOfLetters) ? drawing::lent(seenColor(ink, behind, now), own, now) : own;
+            if (seen == shown)
+                continue;
+            line.setFill(drawing::Fill(seen));
             cell->setLine(CellPart(part), line);
         }
         auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;

@@ -59,6 +59,8 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/galleries/design/background_styles.h"
 #include "vyn/ui/galleries/design/design_gallery.h"
 #include "vyn/ui/galleries/design/layout_gallery.h"
@@ -691,13 +693,25 @@ TEST_F(PreviewTest, chosenColoursComeBackWithTheGroundThatTheyWereChosenFor)
     setInk(text, { 0, 5 }, drawing::Color::fromQColor(words), TxMerge);
     ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
     drawing::AbstractShape *drawn = tree->childAt(tree->childCount() - 1);
-    drawn->mutableOutline().setFill(drawing::Fill(drawing::Color::fromQColor(line)));
+    const drawing::Fill chosen(drawing::Color::fromQColor(line));
+    drawn->mutableOutline().setFill(chosen);
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 1, 300, 100, 200, 40, nullptr));
+    objtable::CellModel *cell = static_cast<objtable::TableGraphic *>(tree->childAt(tree->childCount() - 1)->getGraphicData())->slot(0, 0);
+    cell->setFill(drawing::Fill(drawing::Fill::No));
+    drawing::Outline border;
+    border.setFill(chosen);
+    cell->setLine(objtable::TopLine, border);
     const auto isSeenOn = [&](const QColor &ground) {
         tv_stdptr<KTextFontBase> font;
         EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
         const drawing::SchemeColorInterpreter colors = tree->colorScheme();
-        const QColor ink = drawing::FillFetcher(colors, font->GetTextFill()).fillColor(), shown = drawing::FillFetcher(colors, drawn->outline().fill()).fillColor();
-        return ground == Qt::white ? ink == words && shown == line : std::min(drawing::contrast(ink, ground), drawing::contrast(shown, ground)) >= 2.5;
+        const QColor ink = drawing::FillFetcher(colors, font->GetTextFill()).fillColor();
+        bool isSeen = ground == Qt::white ? ink == words : drawing::contrast(ink, ground) >= 2.5;
+        for (const drawing::Outline &each : { drawn->outline(), cell->line(objtable::TopLine) }) {
+            const QColor shown = drawing::FillFetcher(colors, each.fill()).fillColor();
+            isSeen = isSeen && (ground == Qt::white ? shown == line : drawing::contrast(shown, ground) >= 2.5);
+        }
+        return isSeen;
     };
     ASSERT_TRUE(isSeenOn(Qt::white));
     for (const QColor ground : { Qt::black, Qt::darkBlue, Qt::white }) {
