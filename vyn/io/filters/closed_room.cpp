@@ -146,7 +146,8 @@ static void tell(const char *file, const QByteArray &text)
 /// those folders, where the system allows that.
 void ClosedRoom::coverFolders(bool withNetwork) const
 {
-    if (::unshare(CLONE_NEWUSER | CLONE_NEWNS | (withNetwork ? 0 : CLONE_NEWNET)) != 0)
+    constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS;
+    if ((withNetwork || ::unshare(OwnFolders | CLONE_NEWNET) != 0) && ::unshare(OwnFolders) != 0)
         return;
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);

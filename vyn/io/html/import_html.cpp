@@ -28,7 +28,7 @@ namespace {
 constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000, MostElements = 150000, MostMarks = 600000;
 constexpr int MostRows = 300, MostColumns = 75, MostTables = 3; // the last: in each other
 constexpr int MostRowsOfFigures = 100000;
-constexpr size_t MostCells = 400000, MostMarksOfFigures = 2000000;
+constexpr size_t MostCells = 400000, MostMarksOfFigures = 8000000;
 
 using Names = QSet<QString>;
 

@@ -123,7 +123,7 @@ void offerLostWork(KVApplication *application)
     QStringList names;
     for (const QString &path : lost) {
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
-        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(backup::documentOf(path)).fileName(), time));
+        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(backup::documentOf(path)).fileName().simplified(), time));
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
                                 "Recover them?");

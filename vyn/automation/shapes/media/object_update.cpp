@@ -191,7 +191,7 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
     if (FAILED(hr))
         return hr;
     constexpr int PerMeter = 3780; // 96 an inch, whatever this screen has
-    *picture = trimmed(QImage(made));
+    *picture = trimmed(QImage(made, "PNG"));
     picture->setDotsPerMeterX(PerMeter);
     picture->setDotsPerMeterY(PerMeter);
     return picture->isNull() ? E_FAIL : S_OK;

@@ -13,6 +13,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/gallery_reading.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/commands/design/design_commands.h"
@@ -35,8 +36,6 @@
 #include <QDir>
 #include <QPainter>
 #include <QSet>
-
-#include <ctime>
 
 using zbase::tv_stdptr;
 
@@ -230,21 +229,13 @@ void KxVynDesignModel::showLargePreviews(bool large)
     m_painting.start(0);
 }
 
-/// Designs may come from anybody, and packs of them would hold up the window again and again. Where some took long, the others are read when
-/// people choose them.
 void KxVynDesignModel::paintNext()
 {
-    constexpr std::clock_t Slow = CLOCKS_PER_SEC, Most = 3 * CLOCKS_PER_SEC;
-    static QHash<QString, std::clock_t> lostIn; // by folder
     for (int i = 0; i < count(); ++i) {
         auto *item = dynamic_cast<TemplateItem *>(element(i));
-        std::clock_t *lost = item ? &lostIn[QFileInfo(item->source->path()).path()] : nullptr;
-        const std::clock_t begin = std::clock();
-        if (!item || *lost > Most || !item->paintPicture())
-            continue;
-        const std::clock_t time = std::clock() - begin;
-        *lost += time > Slow ? time : 0;
-        return m_painting.start(0);
+        bool isNew = false;
+        if (item && readForGallery(item->source->path(), [&] { isNew = item->paintPicture(); }) && isNew)
+            return m_painting.start(0);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/gallery_reading.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -177,9 +178,11 @@ QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
         return *known;
     QPixmap &picture = m_pictures[key];
     if (!slide.file.isEmpty()) {
-        QImage shown;
-        if (SUCCEEDED(pictureOfFile(slide.file, nullptr, &shown)))
-            picture = QPixmap::fromImage(shown.scaledToWidth(480, Qt::SmoothTransformation));
+        readForGallery(slide.file, [&] {
+            QImage shown;
+            if (SUCCEEDED(pictureOfFile(slide.file, nullptr, &shown)))
+                picture = QPixmap::fromImage(shown.scaledToWidth(480, Qt::SmoothTransformation));
+        });
         return picture;
     }
     auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), slide.picture }, slide.name, this);
