@@ -526,10 +526,11 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
         }
         break;
     case CE_ItemViewItem:
-        // The selection of lists is light, other than that of texts.
+        // The selection of lists is light, other than that of texts. Entries keep a colour of their own.
         if (const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option)) {
             QStyleOptionViewItem dark(*item);
-            dark.palette.setColor(QPalette::HighlightedText, c.text);
+            const QVariant own = item->index.data(Qt::ForegroundRole);
+            dark.palette.setColor(QPalette::HighlightedText, own.isValid() ? item->palette.color(QPalette::Text) : c.text);
             QProxyStyle::drawControl(element, &dark, painter, widget);
             return;
         }
