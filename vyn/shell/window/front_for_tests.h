@@ -29,6 +29,7 @@
 #include <QThread>
 #include <QWindow>
 
+#include <functional>
 #include <map>
 
 #include <private/qguiapplication_p.h>
@@ -150,8 +151,8 @@ struct FrontTest : WindowTest {
             QCoreApplication::processEvents();
         }
     }
-    /// A hand's way: it rests at each place for as long.
-    void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds)
+    /// A hand's way: it rests at each place for as long. What happens meanwhile happens there.
+    void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds, const std::function<void()> &meanwhile = {})
     {
         activate(widget);
         time += 1000;
@@ -167,6 +168,8 @@ struct FrontTest : WindowTest {
             if (alive)
                 QCursor::setPos(widget->mapToGlobal(at));
             send(at, Qt::LeftButton, Qt::NoButton, QEvent::MouseMove);
+            if (meanwhile)
+                meanwhile();
         }
         send(way.back(), Qt::NoButton, Qt::LeftButton, QEvent::MouseButtonRelease);
         settle();
