@@ -3,6 +3,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/telling.h"
 #include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
@@ -72,6 +73,8 @@ KVApplication::MacroStep::~MacroStep()
 
 int KVApplication::QueryQuit()
 {
+    if (waitsForTelling([this] { QueryQuit(); }))
+        return 0;
     if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
         return 1;
     zavQueryQuitNotify notify(this);

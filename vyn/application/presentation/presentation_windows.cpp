@@ -124,7 +124,13 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     if (m_closing || IsDestroyed())
         return S_FALSE;
     const tv_stdptr<KVPresentation> hold(this);
-    if (waitsForTelling([hold, saveChanges] { hold->Close(saveChanges); }))
+    if (m_isLeaving)
+        return E_FAIL; // or who closes until nothing is open would go on for ever
+    m_isLeaving = waitsForTelling([hold, saveChanges] {
+        hold->m_isLeaving = false;
+        hold->Close(saveChanges);
+    });
+    if (m_isLeaving)
         return S_OK;
     const tv_stdptr<KVApplication> program(application());
     IUnknown *const self = static_cast<IKCoreObject *>(this);

@@ -1,8 +1,5 @@
 // People press whatever they see, in any order, and nothing ends the program.
 #include "core/app/dialog/message_box.h"
-#include "vyn/api/interfaces/application.h"
-#include "vyn/application/gate/macro_security.h"
-#include "vyn/automation/presentation/script_application.h"
 #include "vyn/shell/show/second_display_for_tests.h"
 #include "vyn/shell/window/front_for_tests.h"
 
@@ -65,39 +62,40 @@ struct PressAnything : FrontTest {
     {
         if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || pick(3) == 0)
             return;
-        pick(3) ? runMacro(macros) : typeAnything();
+        pick(3) ? runAny(macros) : typeAnything();
     }
-    void runMacro(const QStringList &macros)
+    void runAny(const QStringList &macros)
     {
         const int number = pick(macros.size());
         qInfo("macro %s", qPrintable(macros.at(number)));
-        int b = 0, a = 0; for (auto *p : open()) b += p->changeCount(); // DEBUG
-        forScripts(program->application)->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(number)).get(), nullptr, nullptr);
-        for (auto *p : open()) a += p->changeCount();
-        qInfo("CHANGED %d %s", a != b, qPrintable(macros.at(number))); // DEBUG
+        runMacro(QStringLiteral("Macro%1").arg(number));
     }
+    /// Each works with presentation p, its window w, a slide s and its shape h. Listeners do the same in the middle of things.
     void loadMacros(const QStringList &macros)
     {
-        setMacroSecurityLevel(RunAllMacros);
-        QFile script(program->file("Chance.js"));
-        ASSERT_TRUE(script.open(QFile::WriteOnly));
-        script.write("let state = 1;\nfunction any(count) { state = state * 48271 % 2147483647; return 1 + state % Math.max(1, count) }\n"
-                     "let busy = false;\nfunction Auto_Open() { listen(event => { if (busy || any(2) > 1) return; busy = true; const n = any(COUNT) - 1; console.log('on', event, TEXTS[n]); DO[n](); busy = false }) }\n");
-        for (int i = 0; i < macros.size(); ++i) {
-            script.write(QStringLiteral("const FILM = '%1';\n").arg(qEnvironmentVariable("VYN_CHANCE_FILM")).toUtf8().repeated(i == 0));
-            script.write(QStringLiteral("function Macro%1() { try { const p = ActivePresentation, w = ActiveWindow, s = p.Slides(any(p.Slides.Count)), h = s.Shapes.Count ? s.Shapes(any(s.Shapes.Count)) : null; %2 } catch (e) { console.log('ERR %1', e.message) } }\n")
-                             .arg(i).arg(macros[i]).toUtf8());
-        }
-        QStringList names;
+        QString script = QStringLiteral("const FILM = '%1', COUNT = %2;\n").arg(qEnvironmentVariable("VYN_CHANCE_FILM")).arg(macros.size());
+        script += QLatin1String(R"JS(
+let state = 1, isTold = false;
+const any = count => 1 + (state = state * 48271 % 2147483647) % Math.max(1, count), all = [];
+function act(number) {
+    try {
+        const p = ActivePresentation, s = p.Slides(any(p.Slides.Count));
+        all[number](p, ActiveWindow, s, s.Shapes.Count ? s.Shapes(any(s.Shapes.Count)) : null);
+    } catch (e) { }
+}
+function Auto_Open() {
+    listen(() => {
+        if (isTold || any(2) === 1)
+            return;
+        isTold = true;
+        act(any(COUNT) - 1);
+        isTold = false;
+    });
+}
+)JS");
         for (int i = 0; i < macros.size(); ++i)
-            names.append(QStringLiteral("Macro%1").arg(i));
-        script.write(QStringLiteral("const COUNT = %1, DO = [%2], TEXTS = [\"%3\"];\n").arg(macros.size()).arg(names.join(",")).arg(macros.join("\", \"")).toUtf8());
-        script.close();
-        zbase::tv_stdptr<vynoldapi::AddIns> addIns;
-        zbase::tv_stdptr<vynoldapi::AddIn> addIn;
-        forScripts(program->application)->get_AddIns(addIns.put());
-        ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
-        ASSERT_EQ(S_OK, addIn->put_Loaded(1));
+            script += QStringLiteral("all.push((p, w, s, h) => { %2 });\nfunction Macro%1() { act(%1) }\n").arg(i).arg(macros.at(i));
+        FrontTest::loadMacros(script.toUtf8());
     }
     void useDialog(QDialog *dialog)
     {
@@ -182,7 +180,8 @@ TEST_F(PressAnything, DISABLED_showsGoOn)
         "s.SlideShowTransition.Hidden = any(2) - 1", "h.AnimationSettings.Animate = true", "s.TimeLine.MainSequence.AddEffect(h, any(150), 0, any(3))", "s.TimeLine.MainSequence.AddEffect(h, any(150), 0, any(3))",
         "s.TimeLine.MainSequence(1).Timing.Duration = any(3) / 4", "s.TimeLine.MainSequence(1).Delete()", "s.TimeLine.InteractiveSequences.Add().AddEffect(h, any(20), 0, 1)",
         "s.Shapes.AddMediaObject(FILM, false, true, any(400), any(300), 200, 150)", "s.Shapes.AddMediaObject(FILM, false, true, any(400), any(300), 200, 150).AnimationSettings.PlaySettings.PlayOnEntry = true",
-        "p.SlideShowSettings.LoopUntilStopped = any(2) - 1", "h.ActionSettings(any(2)).Run = 'Macro' + any(COUNT)", "h.ActionSettings(any(2)).Run = 'Macro' + any(COUNT)", "SlideShowWindows(1).Activate()", "SlideShowWindows(1).Width = any(600)" };
+        "p.SlideShowSettings.LoopUntilStopped = any(2) - 1", "Object.assign(h.ActionSettings(1), { Action: 8, Run: 'Macros.js!Macro' + (any(COUNT) - 1) })",
+        "SlideShowWindows(1).Activate()", "SlideShowWindows(1).Width = any(600)" };
     const QStringList all = macros + ofShows + ofShows;
     loadMacros(all);
     answerMenus();
@@ -214,7 +213,7 @@ TEST_F(PressAnything, DISABLED_showsGoOn)
         switch (pick(6)) {
         case 0: type(key, {}, key < Qt::Key_Escape ? QString(QChar(key).toLower()) : QString()); break;
         case 1: pressAnything(); break;
-        default: runMacro(all);
+        default: runAny(all);
         }
     }
     if (display)
