@@ -3,6 +3,7 @@
 #include "core/base/old_file.h"
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
+#include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
@@ -89,6 +90,28 @@ TEST(NewFile, keepsRightsAndLinks)
     }
     EXPECT_EQ(STG_E_FILENOTFOUND, zReplaceFile(target, folder.filePath("nothing")));
     EXPECT_EQ("new", content(target));
+}
+
+TEST(NewFile, belongsToTheTeamWhoseFolderItLiesIn)
+{
+    constexpr gid_t Team = 34;
+    QTemporaryDir folder;
+    if (::chown(qPrintable(folder.path()), uid_t(-1), Team) != 0)
+        GTEST_SKIP() << "no right to change groups";
+    ::chmod(qPrintable(folder.path()), 02770);
+    const QTemporaryDir elsewhere; // on the same disk
+    const auto groupOf = [](const QString &path) {
+        struct stat facts {};
+        return ::stat(qPrintable(path), &facts) == 0 ? facts.st_gid : gid_t(-1);
+    };
+    const TemporaryFolder beside(folder.path());
+    for (const QString &made : { beside.filePath("made"), elsewhere.filePath("made") }) {
+        fill(made, "new");
+        EXPECT_EQ(made == beside.filePath("made") ? Team : ::getegid(), groupOf(made));
+        ASSERT_EQ(S_OK, zReplaceFile(folder.filePath("deck.pdf"), made));
+        EXPECT_EQ(Team, groupOf(folder.filePath("deck.pdf")));
+        QFile::remove(folder.filePath("deck.pdf"));
+    }
 }
 
 TEST(NewFile, getsItsPlaceOnlyWhereItWasBegun)
@@ -584,6 +607,18 @@ TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
     };
     for (const auto &c : cases)
         EXPECT_TRUE(spellingsOf(pathOfLink(c.link)).contains(QLatin1String(c.file))) << c.link;
+}
+
+TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
+{
+    for (const char *path : { "/home/ann/5%20x #1?.png", "//server/Talks/a!.png", "/a.png" })
+        EXPECT_EQ(QStringList(path), spellingsOf(linkOfTarget(linkToFile(exactLink(path))))) << path;
+    for (const char *path : { "C:\\Talks\\a.png", "file:///C:/Talks/a.png" })
+        EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(path).toStdString());
+    const struct { const char *link; bool isFile; } cases[] = { { "a.png", true }, { "x:a.png", true }, { "note: a.png", true }, { "C:\\a.png", true },
+        { "\\\\server\\a.png", true }, { "file:///a.png", true }, { "https://example.org/a.png", false }, { "data:image/png,a", false } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.isFile, isFileLink(c.link)) << c.link;
 }
 
 TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)

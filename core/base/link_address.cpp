@@ -1,5 +1,7 @@
 #include "core/base/link_address.h"
 
+#include "core/base/files.h"
+
 #include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QStringList>
@@ -55,9 +57,21 @@ QString safeAddress(const QString &address)
 
 static const QLatin1String kExact("file://localhost/");
 
+bool isFileLink(const QString &link)
+{
+    return !isAddress(link) || link.startsWith(QLatin1String("\\\\")) || link.indexOf(QLatin1Char(':')) == 1 || QUrl(link).scheme() == QLatin1String("file");
+}
+
 QString exactLink(const QString &path)
 {
-    return kExact + QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()).mid(int(qstrlen("file:///")));
+    QString whole = path;
+    if (isAddress(path)) // "C:\\film.avi", also as "file:///C:/film.avi"
+        whole.remove(QLatin1String("file:///")).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    if (!whole.startsWith(QLatin1Char('/')))
+        whole.prepend(QLatin1Char('/'));
+    return kExact + QString::fromLatin1(QUrl::toPercentEncoding(whole.mid(1), "/:$&'()+,;=@"));
 }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }
+
+QString linkOfTarget(const QString &target) { return isExactLink(target) ? target : pathOfLink(target); }

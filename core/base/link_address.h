@@ -7,8 +7,12 @@
 QUrl plainMailLink(const QUrl &url);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
 bool meansSite(const QString &address);
-/// Means that very file and, unlike others, none of its name beside the document.
+/// Whether it names a file, of this computer or another one.
+bool isFileLink(const QString &link);
+/// Means that very file and, unlike others, none of its name beside the document. path: a whole one, also of another system.
 QString exactLink(const QString &path);
 bool isExactLink(const QString &link);
+/// What a document calls a file that its markup leads to: a path, unless only that very one is meant.
+QString linkOfTarget(const QString &target);
 /// For files that are made for others, such as web pages: empty for addresses that would run something.
 QString safeAddress(const QString &address);

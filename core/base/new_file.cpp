@@ -268,11 +268,17 @@ struct NewFile::Held {
     }
     HRESULT take(const QByteArray &finished)
     {
-        const HRESULT hr = holdFolder();
-        const QByteArray wanted = freeName();
-        if (FAILED(hr) || ::renameat(AT_FDCWD, finished.constData(), folder.get(), wanted.constData()) != 0)
-            return FAILED(hr) ? hr : errno == EXDEV ? copy(finished) : fileErrorToResult(errno);
-        fresh = wanted;
+        const HRESULT hr = make();
+        const OpenFile from(finished, O_RDONLY);
+        if (FAILED(hr) || !from)
+            return FAILED(hr) ? hr : fileErrorToResult(errno);
+        // A team's folder gives its new files a group and access lists, and what was made elsewhere has others.
+        const OpenFile usual(file.name(), O_RDONLY);
+        copyAttributes(usual.get(), from.get());
+        struct stat facts {};
+        const bool isAlike = ::fstat(usual.get(), &facts) == 0 && ::fchown(from.get(), uid_t(-1), facts.st_gid) == 0;
+        if (!isAlike || ::renameat(AT_FDCWD, finished.constData(), folder.get(), fresh.constData()) != 0)
+            return fill(from); // a group that one isn't in, or another disk
         file = OpenFile(folder, fresh, O_PATH | O_NOFOLLOW);
         return file ? S_OK : fileErrorToResult(errno);
     }
@@ -282,8 +288,12 @@ struct NewFile::Held {
         if (!from)
             return fileErrorToResult(errno);
         const HRESULT hr = make();
+        return FAILED(hr) ? hr : fill(from);
+    }
+    HRESULT fill(const OpenFile &from)
+    {
         const OpenFile to(file.name(), O_WRONLY);
-        return FAILED(hr) ? hr : fileErrorToResult(to ? copyBytes(from.get(), to.get()) : errno);
+        return fileErrorToResult(to ? copyBytes(from.get(), to.get()) : errno);
     }
     HRESULT place(const FileFacts *known)
     {

@@ -152,6 +152,10 @@ TemporaryFolder::TemporaryFolder(const QString &beside)
     , m_path(beside.isEmpty() ? QTemporaryDir::path() : m_held.path())
     , m_isOwn(QTemporaryDir::isValid() && m_held.isEmpty()) // others may have been quicker
 {
+    // What is made there for a team's folder has its group from the beginning, which the toolkit takes away.
+    struct stat place {};
+    if (m_isOwn && !beside.isEmpty() && stat(QFile::encodeName(beside).constData(), &place) == 0 && place.st_mode & S_ISGID)
+        chmod(QFile::encodeName(m_path).constData(), S_IRWXU | S_ISGID);
 }
 
 TemporaryFolder::~TemporaryFolder()

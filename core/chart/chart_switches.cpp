@@ -186,6 +186,15 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
     return S_OK;
 }
 
+PartRef titleBy(const Node &root, int element)
+{
+    const Kind *kind = kindOfElement(element);
+    const Node *axis = kind && kind->what == TitleOfAxis ? axisOf(root, kind->axis, kind->secondary) : nullptr;
+    if (axis && axis->find("c:title"))
+        return { Part::AxisTitle, -1, -1, int64_t(axis->number("c:axId")) };
+    return { kind && kind->what == ChartTitle && root.find("c:chart/c:title") ? Part::Title : Part::None };
+}
+
 bool hasPlaceForLabels(const Node &root, int element, const PartRef &selected)
 {
     constexpr int Shown = 201, LastPlace = 210, AfterLabels = 300;

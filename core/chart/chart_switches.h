@@ -7,6 +7,8 @@ namespace chart {
 /// Puts an element in or takes it out. selected: what people work on; labels, error bars and trend lines go to its series.
 /// E_INVALIDARG for unknown numbers, E_FAIL for what this program or this kind of chart doesn't have.
 HRESULT applyElement(Node &root, int element, const PartRef &selected = {});
+/// The title that such a number is about; of no part while there is none.
+PartRef titleBy(const Node &root, int element);
 /// Whether one of the series that it goes to takes labels there; true for all other elements.
 bool hasPlaceForLabels(const Node &root, int element, const PartRef &selected);
 /// The number of the same kind that tells how the chart is now, such as 0 to 2 for its title; -1 when none does.

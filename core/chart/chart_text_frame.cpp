@@ -10,6 +10,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
+#include "core/maths/math_editor.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
@@ -233,6 +234,8 @@ void KCTTextFrame::follow()
         c.host = &links;
         c.hasParagraphDefaults = true;
         dml::readTextBody(c, this);
+        if (isMath())
+            omath::MathEditor(this).writeOut();
     });
     chart()->unlockTransaction();
     m_written = written();

@@ -1,12 +1,14 @@
 #pragma once
 // What linked pictures may show of other files.
 #include "core/base/byte_source.h"
+#include "core/base/ptr.h"
 #include "core/base/types.h"
 
 #include <QStringList>
 
 #include <functional>
 #include <mutex>
+#include <vector>
 
 struct IKBlipAtom;
 struct IKPictureStore;
@@ -49,6 +51,11 @@ public:
         const std::lock_guard lock(m_mutex);
         m_moved = std::move(moved);
     }
+    bool isTakingIn() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return bool(m_moved);
+    }
     IncomingLink incoming(const QString &link) const
     {
         const auto moved = [this] {
@@ -66,6 +73,11 @@ private:
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);
+/// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.
+std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
+/// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file
+/// of that name beside it.
+zbase::tv_stdptr<IKBlipAtom> pictureIn(IKPictureStore *store, IKBlipAtom *picture);
 /// A link that people make themselves: its file may be read. createLink alone is for what markup says.
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out);
 

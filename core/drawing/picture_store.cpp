@@ -53,8 +53,16 @@ public:
     void setType(BlipType type) override { m_type = type; }
     BlipUsage usage() const override { return m_usage; }
     void setUsage(BlipUsage usage) override { m_usage = usage; }
-    QString fileName() const override { return m_fileName; }
-    void setFileName(const QString &name) override { m_fileName = name; }
+    QString fileName() const override
+    {
+        const std::lock_guard lock(m_naming);
+        return m_fileName;
+    }
+    void setFileName(const QString &name) override
+    {
+        const std::lock_guard lock(m_naming);
+        m_fileName = name;
+    }
     zbase::ByteSourcePtr source() const override { return m_source; }
 
     zpt::VariantImage image() const override
@@ -68,13 +76,15 @@ public:
         return m_image;
     }
 
+    const LinkFolder *folder() const { return m_folder.get(); }
+
 private:
     QByteArray linkedFile() const
     {
-        const QString folder = m_folder ? m_folder->path() : QString();
-        for (const QString &name : m_fileName.isEmpty() ? QStringList() : spellingsOf(m_fileName)) {
+        const QString folder = m_folder ? m_folder->path() : QString(), link = fileName();
+        for (const QString &name : link.isEmpty() ? QStringList() : spellingsOf(link)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            const auto mayRead = [this](const QString &path) { return !m_folder || m_folder->mayRead(path, isExactLink(m_fileName)); };
+            const auto mayRead = [&](const QString &path) { return !m_folder || m_folder->mayRead(path, isExactLink(link)); };
             // In a shared folder, its name may lead elsewhere by now.
             if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
                 && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
@@ -88,6 +98,7 @@ private:
     zbase::ByteSourcePtr m_source;
     QString m_fileName;
     const std::shared_ptr<LinkFolder> m_folder; ///< null outside of documents
+    mutable std::mutex m_naming; // documents move while their pages are painted
     mutable std::mutex m_mutex; // pages are painted for thumbnails while others are saved
     mutable bool m_read = false;
     mutable zpt::VariantImage m_image;
@@ -146,10 +157,7 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
             return S_OK;
         }
     }
-    if (m_pictures.size() >= m_nextCleaning) {
-        dropUnused();
-        m_nextCleaning = std::max<size_t>(64, m_pictures.size() * 2);
-    }
+    cleanSometimes();
     BlipAtomPtr atom = createBlipAtom(type, bytes);
     m_pictures.emplace(key, atom);
     *out = atom.detach();
@@ -330,11 +338,35 @@ HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zb
         return E_INVALIDARG;
     const IncomingLink link = copy ? IncomingLink { path, copy } : m_folder->incoming(path);
     const BlipType type = link.copy ? typeOf(zpt::VariantImage::fromRawData(link.copy->read())) : BlipOther;
-    *out = zbase::KComObject<BlipAtom>::create(type, link.copy, link.name, m_folder);
+    cleanSometimes();
+    m_links.push_back(zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, link.copy, link.name, m_folder)));
+    *out = BlipAtomPtr(m_links.back()).detach();
     return S_OK;
 }
 
+std::vector<BlipAtomPtr> linkedPictures(IKPictureStore *store)
+{
+    auto *own = static_cast<PictureStore *>(store);
+    own->dropUnused();
+    return own->links();
+}
+
 LinkFolder &linkFolderOf(IKPictureStore *store) { return static_cast<PictureStore *>(store)->folder(); }
+
+BlipAtomPtr pictureIn(IKPictureStore *store, IKBlipAtom *picture)
+{
+    const auto *known = dynamic_cast<const BlipAtom *>(picture);
+    const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;
+    const QString link = from ? picture->fileName() : QString();
+    if (!from || from == &linkFolderOf(store) || !isFileLink(link) || isExactLink(link))
+        return picture;
+    zbase::ByteSourcePtr shown = picture->source();
+    if (const QByteArray bytes = shown ? QByteArray() : picture->image().rawData(); !bytes.isEmpty())
+        shown = zbase::byteSource(bytes);
+    BlipAtomPtr own;
+    store->createLink(exactLink(QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)))), own.put(), shown);
+    return own;
+}
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)
 {
@@ -357,13 +389,24 @@ std::vector<BlipAtomPtr> PictureStore::pictures()
     return all;
 }
 
+void PictureStore::cleanSometimes()
+{
+    if (m_pictures.size() + m_links.size() < m_nextCleaning)
+        return;
+    dropUnused();
+    m_nextCleaning = std::max<size_t>(64, (m_pictures.size() + m_links.size()) * 2);
+}
+
 void PictureStore::dropUnused()
 {
-    for (auto it = m_pictures.begin(); it != m_pictures.end();) {
-        // Only this store hands out references, so a last one can't become two meanwhile.
-        it->second->AddRef();
-        it = it->second->Release() == 1 ? m_pictures.erase(it) : std::next(it);
-    }
+    // Only this store hands out references, so a last one can't become two meanwhile.
+    const auto isLast = [](const BlipAtomPtr &picture) {
+        picture->AddRef();
+        return picture->Release() == 1;
+    };
+    for (auto it = m_pictures.begin(); it != m_pictures.end();)
+        it = isLast(it->second) ? m_pictures.erase(it) : std::next(it);
+    m_links.erase(std::remove_if(m_links.begin(), m_links.end(), isLast), m_links.end());
 }
 
 }

@@ -38,14 +38,19 @@ public:
     /// Those that somebody else holds.
     std::vector<BlipAtomPtr> pictures();
     void dropUnused();
+    /// Pictures that lie outside, the oldest first.
+    const std::vector<BlipAtomPtr> &links() const { return m_links; }
     StoredBytes storedBytes() const;
     /// That of the document; empty while it has none.
     void setFolder(const QString &path) { m_folder->set(path); }
     LinkFolder &folder() { return *m_folder; }
 
 private:
+    void cleanSometimes();
+
     const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();
     std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
+    std::vector<BlipAtomPtr> m_links;
     size_t m_nextCleaning = 64;
 };
 

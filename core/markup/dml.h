@@ -14,6 +14,7 @@
 struct IKBlipAtom;
 struct IKDrawingDataMgr;
 struct IKFontTable;
+struct IKPictureStore;
 struct ITheme;
 class KPlaceholderFilter;
 class KTextFontBase;
@@ -88,6 +89,7 @@ struct WriteContext {
     const drawing::EffectList *groupEffects = nullptr; ///< that each shape has by itself in the plain form of a group
     std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
     const drawing::AbstractShape *loose = nullptr; ///< written without the groups around it, to look as it does in them
+    IKPictureStore *pictures = nullptr; ///< of the document
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);

@@ -1,8 +1,11 @@
 // What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
 #include "core/base/budget.h"
 #include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
@@ -29,9 +32,30 @@ constexpr char kRelations[] = "http://schemas.openxmlformats.org/officeDocument/
 /// Instead of a content type: the way leads to the slide whose number is kept.
 const QString ToSlide = QStringLiteral("slide");
 
-void keepPart(const opc::Package &package, const opc::Relationship &relationship, const QString &owner,
-    SlideWays *slides, zav::RawParts &raw, QStringList &way)
+/// Where the parts come from and go to.
+struct Kept {
+    const opc::Package &package;
+    zav::RawParts &raw;
+    SlideWays *slides = nullptr;
+    IKDrawingDataMgr *pictures = nullptr;
+};
+
+/// What a link becomes here, if other than clicks follow it. A part of the file may be named behind it.
+QString incomingTarget(const Kept &kept, const opc::Relationship &relationship)
 {
+    const int end = relationship.target.indexOf(QLatin1Char('!'));
+    const QString file = relationship.target.left(end);
+    if (!kept.pictures || opc::Relationships::isType(relationship, "hyperlink"))
+        return relationship.target;
+    const QString link = linkOfTarget(file), now = drawing::linkFolderOf(kept.pictures->pictureStore()).incoming(link).name;
+    return now == link ? relationship.target : linkToFile(now).replace(QLatin1Char('!'), QLatin1String("%21")) + (end < 0 ? QString() : relationship.target.mid(end));
+}
+
+void keepPart(const Kept &kept, const opc::Relationship &relationship, const QString &owner, QStringList &way)
+{
+    const opc::Package &package = kept.package;
+    SlideWays *slides = kept.slides;
+    zav::RawParts &raw = kept.raw;
     const bool mayBeSlide = slides && (relationship.external || opc::Relationships::isType(relationship, "slide"));
     if (const int slide = mayBeSlide ? slides->slideNumber(relationship.target) : 0) {
         const QString type = relationship.external ? QLatin1String(kRelations) + QLatin1String("slide") : relationship.type;
@@ -39,7 +63,7 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
         return;
     }
     if (relationship.external) {
-        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
+        raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()) });
         return;
     }
     // A part that leads back to one above it would never end.
@@ -49,7 +73,7 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
         { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
     way.append(relationship.target);
     for (const opc::Relationship &next : package.relationships(relationship.target))
-        keepPart(package, next, ownerOf(owner, next.id), slides, raw, way);
+        keepPart(kept, next, ownerOf(owner, next.id), way);
     way.removeLast();
 }
 
@@ -138,22 +162,22 @@ NewIds writeParts(WriteContext &c, const QString &place)
 
 }
 
-static void keep(const opc::Package &package, const QString &part, const QString &id, const QString &place, zav::RawParts &raw, SlideWays *slides)
+static void keep(const Kept &kept, const QString &part, const QString &id, const QString &place)
 {
     QStringList way { part };
-    if (const opc::Relationship *relationship = package.relationships(part).find(id))
-        keepPart(package, *relationship, ownerOf(place, id), slides, raw, way);
+    if (const opc::Relationship *relationship = kept.package.relationships(part).find(id))
+        keepPart(kept, *relationship, ownerOf(place, id), way);
 }
 
 void keepRelationship(const opc::Package &package, const QString &part, const QString &id, const QString &place,
     zav::RawParts &raw)
 {
-    keep(package, part, id, place, raw, nullptr);
+    keep({ package, raw }, part, id, place);
 }
 
 void keepRelationship(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
 {
-    keep(*c.package, c.part, id, place, raw, dynamic_cast<SlideWays *>(c.host));
+    keep({ *c.package, raw, dynamic_cast<SlideWays *>(c.host), c.pictures }, c.part, id, place);
 }
 
 static std::function<LinkHosts(const drawing::AbstractShape *)> &linkHostMaker()

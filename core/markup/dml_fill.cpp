@@ -1,8 +1,8 @@
 // Colours, fills and outlines.
-#include "core/base/files.h"
 #include "core/base/link_address.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/svg.h"
@@ -202,7 +202,7 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        c.pictures->pictureStore()->createLink(isExactLink(relationship->target) ? relationship->target : pathOfLink(relationship->target), atom.put());
+        c.pictures->pictureStore()->createLink(linkOfTarget(relationship->target), atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {
@@ -385,13 +385,13 @@ void readSvgColors(ReadContext &c, Svg &svg)
 
 void writeBlip(WriteContext &c, const Blip &blip)
 {
-    IKBlipAtom *atom = blip.blipAtom();
-    const QString id = atom ? c.relate(atom) : QString();
+    const BlipAtomPtr atom = pictureIn(c.pictures, blip.blipAtom());
+    const QString id = atom ? c.relate(atom.get()) : QString();
     c.xml.start("a:blip");
     if (!id.isEmpty())
         c.xml.attribute(atom->source() ? "r:embed" : "r:link", id);
-    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom))
-        c.xml.attribute("r:link", c.relateLink(atom));
+    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()))
+        c.xml.attribute("r:link", c.relateLink(atom.get()));
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)
         writePictureEffect(c, *effects.item(i));
@@ -600,8 +600,10 @@ Blip readBlip(ReadContext &c)
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
     if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get())) {
-        const QString path = link->fileName();
-        c.pictures->pictureStore()->createLink(path, link.put(), atom ? atom->source() : nullptr);
+        if (atom) {
+            const QString path = link->fileName();
+            c.pictures->pictureStore()->createLink(path, link.put(), atom->source());
+        }
         atom = link;
     }
     if (atom)

@@ -572,13 +572,17 @@ void readBodyProperties(ReadContext &c, AbstractTextFrameProperty &frame)
         }
         case "noAutofit"_x: frame.setAutoFit(TextAutoFit::None); break;
         case "spAutoFit"_x: frame.setAutoFit(TextAutoFit::ShapeToText); break;
-        case "normAutofit"_x:
-            frame.setAutoFit(TextAutoFit::ShrinkText);
+        case "normAutofit"_x: {
+            // Beside how small letters are, this only repeats what a layout or master says, and may say otherwise some day.
+            const bool isMeasured = xml.has("fontScale"_x) || xml.has("lnSpcReduction"_x);
+            if (!isMeasured || frame.autoFit() != TextAutoFit::ShrinkText)
+                frame.setAutoFit(TextAutoFit::ShrinkText);
             if (xml.has("fontScale"_x))
                 frame.setFontScale(std::clamp(fraction(xml, "fontScale"_x, 1), 0.01, 1.0));
             if (xml.has("lnSpcReduction"_x))
                 frame.setLineSpaceReduction(std::clamp(fraction(xml, "lnSpcReduction"_x), 0.0, 0.99));
             break;
+        }
         case "scene3d"_x: frame.setTextFrameScene3D(readScene3D(c)); break;
         case "sp3d"_x: frame.setShape3DProperties(readShape3D(c)); break;
         case "flatTx"_x:

@@ -2,6 +2,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
@@ -204,7 +205,7 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list,
     case TxPictureList:
         if (picture) {
             out.start("a:buBlip");
-            out.empty("a:blip").attribute("r:embed", c.relate(picture));
+            out.empty("a:blip").attribute("r:embed", c.relate(pictureIn(c.pictures, picture).get()));
             out.end();
             return;
         }

@@ -1,5 +1,6 @@
 #include "core/maths/math_editor.h"
 
+#include "core/layer/layer_types.h"
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
@@ -12,6 +13,11 @@ namespace omath {
 using zav::KPropertyBagRef;
 
 static const QString kPromptTag = QStringLiteral("{A014E3AA-ED43-4096-A193-A1A0533394C9}");
+
+bool takesEquations(const drawing::AbstractTextFrame *frame)
+{
+    return frame->getLayerType() != LayerType::ChartTextFrame;
+}
 
 MathEditor::MathEditor(drawing::AbstractTextFrame *frame)
     : m_stream(frame->ensureTextStream())
@@ -449,6 +455,22 @@ HRESULT MathEditor::Linearize(const TxBeanGCPRange &equation)
 HRESULT MathEditor::BuildUp(const TxBeanGCPRange &equation)
 {
     return replace(equation, buildUp(read(equation)));
+}
+
+HRESULT MathEditor::writeOut()
+{
+    const QVector<TxBeanGCPRange> equations = m_manager->equations();
+    HRESULT hr = S_OK;
+    for (auto equation = equations.rbegin(); equation != equations.rend() && SUCCEEDED(hr); ++equation) {
+        const QString line = isPrompt(*equation) ? QString() : linearText(m_stream->text(0, equation->end()), m_manager->tree(*equation));
+        KPropertyBagRef look = read({ equation->start, 1 }).first().format;
+        leaveMath(&look);
+        Fragment words;
+        for (const QChar character : convertToRomanPlain(line))
+            words.append({ character, look });
+        hr = replace(*equation, words);
+    }
+    return hr;
 }
 
 HRESULT MathEditor::setPlace(const TxBeanGCPRange &equation, MathPlace place)

@@ -5,6 +5,9 @@
 
 namespace omath {
 
+/// Files have no room for equations in the words of charts.
+bool takesEquations(const drawing::AbstractTextFrame *frame);
+
 class MathEditor {
 public:
     /// The frame must have a text.
@@ -45,6 +48,8 @@ public:
     /// One line of text, and back.
     HRESULT Linearize(const TxBeanGCPRange &equation);
     HRESULT BuildUp(const TxBeanGCPRange &equation);
+    /// Each equation becomes words that say it in a line, for texts that take none.
+    HRESULT writeOut();
     HRESULT setPlace(const TxBeanGCPRange &equation, MathPlace place);
     /// On a line of its own, or in that of the text beside it: line ends and blanks around it follow.
     HRESULT changeMathType(const TxBeanGCPRange &equation, bool isDisplay);

@@ -113,6 +113,32 @@ QByteArray selfContainedSvg(const QByteArray &svg)
     return selfContained(svg, Others::LeftOut);
 }
 
+bool isPassiveSvg(const QByteArray &svg)
+{
+    static const QStringList active { QStringLiteral("script"), QStringLiteral("handler"), QStringLiteral("listener"), QStringLiteral("foreignObject") };
+    static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/)"), QRegularExpression::CaseInsensitiveOption);
+    QXmlStreamReader in(svg);
+    in.setNamespaceProcessing(false);
+    while (!in.atEnd()) {
+        const QXmlStreamReader::TokenType token = in.readNext();
+        if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference || (token == QXmlStreamReader::Characters && outside.match(in.text()).hasMatch()))
+            return false;
+        if (token != QXmlStreamReader::StartElement)
+            continue;
+        const QString element = in.qualifiedName().toString().section(QLatin1Char(':'), -1);
+        if (active.contains(element, Qt::CaseInsensitive))
+            return false;
+        for (const QXmlStreamAttribute &attribute : in.attributes()) {
+            const QString name = attribute.qualifiedName().toString().section(QLatin1Char(':'), -1).toLower(), value = attribute.value().trimmed().toString();
+            const bool isAddress = name == QLatin1String("href") || name == QLatin1String("src") || (name == QLatin1String("attributename") && value.endsWith(QLatin1String("href")));
+            const bool isSeen = value.startsWith(QLatin1Char('#')) || !ownPicture(value).isEmpty() || (element == QLatin1String("a") && value.startsWith(QLatin1String("http")));
+            if (name.startsWith(QLatin1String("on")) || (isAddress && !isSeen) || outside.match(value).hasMatch())
+                return false;
+        }
+    }
+    return !in.hasError();
+}
+
 // ---------------------------------------------------------------------------------------------------------------- clips
 
 namespace {

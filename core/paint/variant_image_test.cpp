@@ -2,6 +2,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
 #include "core/paint/png_depth.h"
+#include "core/paint/svg_content.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -278,6 +279,26 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
         VariantImage::fromRawData(c.text).render(&painter, QRectF(0, 0, 10, 10));
         EXPECT_EQ(c.isSeen, qAlpha(painter.image().pixel(2, 5)) != 0) << c.name;
     }
+}
+
+// Browsers open saved drawings, and do what those say.
+TEST(Svg, onlyPassiveDrawingsAreSavedAsTheyCame)
+{
+    const std::pair<const char *, bool> cases[] = {
+        { "<a href='https://example.org'><rect fill='url(\"#g\")'/></a><style>rect{fill:url( #g )}</style><image x:href='data:image/gif;base64,"
+          "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'/>", true },
+        { "<rect onclick='run()'/>", false },
+        { "<s:script xmlns:s='http://www.w3.org/2000/svg'>run()</s:script>", false },
+        { "<a x:href=' javascript:run()'/>", false },
+        { "<a><set attributeName='x:href' to='javascript:run()'/></a>", false },
+        { "<style>@import 'http://run/';</style>", false },
+        { "<rect style='fill:u\\72l(http://run/)'/>", false },
+        { "<rect fill=\"url( 'http://run/#g')\"/>", false },
+        { "<image x:href='http://run/a.png'/>", false },
+        { "<foreignObject><iframe xmlns='http://www.w3.org/1999/xhtml'/></foreignObject>", false },
+    };
+    for (const auto &[inside, isPassive] : cases)
+        EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>") + inside + "</svg>")) << inside;
 }
 
 TEST(VariantImage, drawingsHaveTheSizeThatTheyState)

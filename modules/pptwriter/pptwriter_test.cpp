@@ -57,6 +57,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/marked_text.h"
@@ -1104,6 +1105,27 @@ TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
     EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
     ASSERT_EQ(notes(again)->childCount(), 2);
     EXPECT_TRUE(notes(again)->childAt(1)->isPlaceholder());
+}
+
+// A formula among them made a picture of all words.
+TEST_F(OldPrograms, findTheWordsOfNotesBesideFormulas)
+{
+    constexpr char16_t words[] = u"Say:  twice.";
+    {
+        KTransToolGuard step(&presentation->undo(), u"write");
+        AbstractTextStream *notes = notesText(slide(), true);
+        ASSERT_TRUE(notes);
+        notes->InsertText(0, 0, words, int(std::size(words)) - 1, nullptr, 0);
+        TxBeanGCPRange place { 5, 0 };
+        ASSERT_EQ(S_OK, omath::MathEditor(notes->GetTextFrame()).insert(place, QStringLiteral("F=1/m")));
+        step.done = true;
+    }
+    const auto notes = [this] { return notesText(again->coreDocument()->slides()->item(0)); };
+    ASSERT_TRUE(reopened() && notes());
+    EXPECT_EQ("Say: F=1/m twice.\r", notes()->text());
+    ASSERT_TRUE(reopened(false) && notes());
+    EXPECT_TRUE(notes()->GetTextFrame()->isMath());
+    EXPECT_EQ(notesText(slide())->text(), notes()->text());
 }
 
 TEST_F(OldPrograms, learnNoNamesThatAreToStayOut)

@@ -7,6 +7,7 @@
 #include "core/chart/markup_node.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
@@ -518,6 +519,9 @@ void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
 
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
+    // What comes from another document gets other addresses than the part says.
+    if (drawing::linkFolderOf(m_pictures->pictureStore()).isTakingIn() && showsFiles(*m_package, part))
+        return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
 }

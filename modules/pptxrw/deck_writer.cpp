@@ -81,6 +81,7 @@ DeckWriter::DeckWriter(KPresentation *presentation, opc::PackageWriter &package)
     , m_host(presentation, m_names)
 {
     presentation->getFontTable(m_fonts.put());
+    presentation->getDrawingDataManager(m_drawings.put());
 }
 
 dml::WriteContext DeckWriter::context(xml::Writer &out, const QString &part, const zav::RawParts *raw)
@@ -89,6 +90,7 @@ dml::WriteContext DeckWriter::context(xml::Writer &out, const QString &part, con
     c.fonts = m_fonts.get();
     c.host = &m_host;
     c.raw = raw;
+    c.pictures = m_drawings ? m_drawings->pictureStore() : nullptr;
     return c;
 }
 
@@ -715,7 +717,8 @@ QString DeckWriter::writeTheme(IMasterBase *master)
         theme = changed;
     }
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
-    const PageOrigin *origin = own ? own->origin.get() : nullptr;
+    // Where the document was moved, its files have other addresses than the part says.
+    const PageOrigin *origin = own && own->origin && !showsFiles(*own->origin->package, own->origin->part) ? own->origin.get() : nullptr;
     const QString part = origin && !m_package.has(origin->part)
         ? origin->part
         : m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/drawing/data_mgr.h"
 #include "core/text/font_table.h"
 #include "modules/pptxrw/comment_threads.h"
 #include "modules/pptxrw/write_host.h"
@@ -120,6 +121,7 @@ private:
     std::unique_ptr<MainPart> m_main;
     std::vector<ISlideBase *> m_waiting; ///< pages that come last, the next one at the end
     zbase::tv_stdptr<IKFontTable> m_fonts;
+    zbase::tv_stdptr<IKDrawingDataMgr> m_drawings;
 };
 
 /// Puts what `write` makes of the presentation into the stream, unless it answers S_FALSE: nothing to write.

@@ -161,6 +161,23 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     }
 }
 
+static bool showsFiles(const opc::Package &package, const QString &part, QSet<QString> &seen)
+{
+    if (seen.contains(part))
+        return false;
+    seen.insert(part);
+    const opc::Relationships &ways = package.relationships(part);
+    return std::any_of(ways.begin(), ways.end(), [&](const opc::Relationship &way) {
+        return way.external ? !opc::Relationships::isType(way, "hyperlink") : !opc::leadsToPage(way) && showsFiles(package, way.target, seen);
+    });
+}
+
+bool showsFiles(const opc::Package &package, const QString &part)
+{
+    QSet<QString> seen;
+    return showsFiles(package, part, seen);
+}
+
 QString originalDesign(const opc::Package &package, const QString &part)
 {
     static const QRegularExpression copy(QStringLiteral("-own\\d+\\.xml$"));

@@ -48,6 +48,8 @@ template <size_t N> void keepOtherParts(dml::ReadContext &c, const char *const (
 
 /// Of the published format, as opposed to a later type of the same name.
 bool isStandard(const opc::Relationship &, const char *type);
+/// Whether the part, or what hangs on it, shows files that lie outside.
+bool showsFiles(const opc::Package &, const QString &part);
 
 /// Some programs know only the themes of masters. For them, slides with a theme of their own follow copies of their layout and
 /// its master, whose parts are named by this pattern after the original and a number.

@@ -191,12 +191,12 @@ IMaster *PageImport::masterFor(const QString &part)
 
 ISlideLayout *PageImport::newLayout(const QString &part, IMaster *master, int index)
 {
-    QStringList names = collectLayoutNames(master);
+    LayoutNames names(master);
     tv_stdptr<ISlideLayout> layout;
     if (FAILED(m_reader.readLayoutOf(part, master, index, layout.put())))
         return nullptr;
     keepDesignTexts(layout.get());
-    regulateLayoutName(layout.get(), &names);
+    names.add(layout.get());
     return layout.get();
 }
 

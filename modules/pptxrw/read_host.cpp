@@ -1,6 +1,6 @@
 #include "modules/pptxrw/read_host.h"
 
-#include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/store/raw_parts.h"
@@ -200,7 +200,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
     tv_stdptr<IKExObjAtom> medium;
     if (way && c.pictures && SUCCEEDED(c.pictures->createMedia(isVideo ? MediaVideo : MediaSound, medium.put()))) {
         if (way->external) {
-            medium->setText(MediaLink, pathOfLink(way->target));
+            medium->setText(MediaLink, linkOfTarget(way->target));
         } else if (const auto bytes = c.package->source(way->target)) {
             medium->setData(bytes);
             medium->setText(MediaName, way->target.mid(way->target.lastIndexOf(QLatin1Char('/')) + 1));

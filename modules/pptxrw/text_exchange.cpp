@@ -1,6 +1,7 @@
 #include "modules/pptxrw/text_exchange.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/maths/math_editor.h"
 #include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/text_stream.h"
@@ -171,6 +172,8 @@ int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int posi
     bool isWhole = false;
     if (!readTextPiece(presentation, piece, read, &isWhole))
         return -1;
+    if (!omath::takesEquations(text->GetTextFrame()))
+        omath::MathEditor(read.frame()).writeOut();
     const TxData &data = read.stream()->data();
     const int length = data.text.size() - !isWhole;
     position = std::clamp(position, 0, text->GetLength() - 1);

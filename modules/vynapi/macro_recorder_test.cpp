@@ -17,6 +17,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/arrange.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -246,8 +247,9 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
                 + what + QStringLiteral("; deck.CommitScriptTransaction() }"));
     };
     const QString code = QStringLiteral("+Application.ActivePresentation.Slides.Add(1, 1)+"), line = '0' + code + "0//";
-    change("for (const name of ['a%4b', 'c']) shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes('a%4b').TextFrame.TextRange.Text = 'one two'");
+    change("for (const name of ['a%4b', 'a%\u0664b', 'c']) { shapes.AddShape(1, 9, 9, 99, 99).Name = name; shapes(name).TextFrame.TextRange.Text = 'one two' }");
     for (const QString &recorded : { "shapes('a%4b').TextFrame.TextRange.Text = 'one " + code + "'",
+             "shapes('a%\u0664b').TextFrame.TextRange.Text = 'one " + code + "'",
              "const more = shapes('c').Duplicate()(1); more.Name = 'm\u00B2'; more.TextFrame.TextRange.Text = '" + code + "'",
              "shapes.Range(['a%4b', shapes.AddShape(1, 9, 9, 9, 9).Name]).Group().Name = 'x\\n" + line + "\\u2028" + line + "'" }) {
         ASSERT_EQ(S_OK, engine->startRecording());
@@ -261,6 +263,25 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
         EXPECT_EQ(1, slides) << qPrintable(text);
         run(QStringLiteral("f"), QStringLiteral("function f() { if (!Application.ActivePresentation.Slides(1).Shapes('a%4b')) throw 'gone' }"));
     }
+}
+
+// They had their old name again, and none of the recorded macros could be loaded any more.
+TEST_F(Recorder, shapesThatLeaveAGroupAreNamedAnew)
+{
+    const VynShapeTree *tree = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    const auto last = [tree](int above = 0) { return tree->childAt(tree->childCount() - 1 - above); };
+    run(QStringLiteral("f"), QStringLiteral("function f() { Application.ActivePresentation.Slides(1).Shapes.AddShape(1, 9, 9, 99, 99) }"));
+    ASSERT_EQ(S_OK, engine->startRecording());
+    for (const std::function<void()> &change : std::initializer_list<std::function<void()>> {
+             [&] { duplicateShape(last(), 9); }, [&] { duplicateShape(last(), 9); }, [&] { groupOf({ last(1), last() }); }, [&] { ungroupShapes({ last() }); } }) {
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("Change"));
+            change();
+            step.done = 1;
+        }
+        QCoreApplication::processEvents();
+    }
+    run(QStringLiteral("Recorded"), engine->stopRecording(QStringLiteral("Recorded")));
 }
 
 TEST_F(Recorder, playsInAnotherPresentationWhatMouseAndPanesDid)

@@ -32,8 +32,9 @@ QString literal(const QString &text)
 {
     const QByteArray list = QJsonDocument(QJsonArray { text }).toJson(QJsonDocument::Compact);
     QString plain = QString::fromUtf8(list.mid(1, list.size() - 2));
-    // Presentations of strangers bring names and texts, and a recorded macro may do anything. These would end its line, or make room for another text.
-    static const QRegularExpression risky(QStringLiteral("[\\x{2028}\\x{2029}]|%(?=L?\\d)"));
+    // Presentations of strangers bring names and texts, and a recorded macro may do anything. These would end its line, or make room for another text,
+    // as % does before the digits of any script.
+    static const QRegularExpression risky(QStringLiteral("[\\x{2028}\\x{2029}]|%(?=[^\\s\"])"));
     for (int at = plain.lastIndexOf(risky); at >= 0; at = at ? plain.lastIndexOf(risky, at - 1) : -1)
         plain.replace(at, 1, QStringLiteral("\\u") + QString::number(plain[at].unicode(), 16).rightJustified(4, QLatin1Char('0')));
     return plain;
@@ -70,7 +71,7 @@ QString literal(const KVariant &value)
     return SUCCEEDED(VariantChangeType(&number, &value, 0, VT_R8)) ? QString::number(number.dblVal, 'g', 10) : QStringLiteral("undefined");
 }
 
-static QHash<const void *, QString> s_variables;
+static QMultiHash<const void *, QString> s_variables; ///< the last one of each holds: what comes back is made anew
 
 void addVariable(IUnknown *shape)
 {
@@ -88,8 +89,7 @@ void addVariable(IUnknown *shape)
     const QRegularExpressionMatch number = QRegularExpression(QStringLiteral("\\d+$")).match(name);
     for (int next = number.captured().toInt() + 1; s_variables.values().contains(name); ++next)
         name = name.left(number.capturedStart()) + QString::number(next);
-    if (!s_variables.contains(model))
-        s_variables.insert(model, name);
+    s_variables.insert(model, name);
 }
 
 QString variableOf(IUnknown *shape)

@@ -31,8 +31,8 @@ struct ScriptObjects {
     HRESULT (*dropOntoPage)(const QMimeData *data, VynShapeTree *page, const QPointF &middle,
         QList<drawing::AbstractShape *> *added, IKShapeRange **range) = nullptr;
 
-    /// Visits the files that linked objects, pictures and charts show; what `change` answers takes the place of one. Within the
+    /// Visits the files from which linked objects and charts are updated; what `change` answers takes the place of one. Within the
     /// caller's step.
-    void (*eachShownFile)(KVPresentation *presentation, const std::function<QString(const QString &)> &change) = nullptr;
+    void (*eachUpdatedFile)(KVPresentation *presentation, const std::function<QString(const QString &)> &change) = nullptr;
 };
 ScriptObjects &scriptObjects();

@@ -108,5 +108,5 @@ void registerScriptObjects()
             application->FireCoreNotify(&notice);
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
-        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachShownFile };
+        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachUpdatedFile };
 }

@@ -93,16 +93,27 @@ bool KApplication::s_forced = false;
 /// active one from then on.
 static void followDesktop(const QWindow *brought)
 {
-    if (!QApplication::activePopupWidget() || !brought || brought->type() == Qt::Popup)
+    const QPointer<QWidget> popup(QApplication::activePopupWidget());
+    if (!popup || !brought || brought->type() == Qt::Popup)
         return;
     const QWidgetList all = QApplication::topLevelWidgets();
     const auto widget = std::find_if(all.begin(), all.end(), [brought](const QWidget *each) { return each->windowHandle() == brought; });
     if (widget == all.end() || (*widget)->isActiveWindow())
         return;
     const QPointer<QWidget> active(*widget);
-    closePopups();
+    const auto isIts = [&active](const QWidget *each) {
+        while (each && each != active)
+            each = each->parentWidget();
+        return bool(each);
+    };
+    // After a question, its window comes back when what follows may stand there already.
+    const bool stays = isIts(popup);
+    if (!stays)
+        closePopups();
     if (active)
         QApplication::setActiveWindow(active);
+    if (stays && popup && popup->focusWidget())
+        popup->focusWidget()->setFocus(Qt::PopupFocusReason);
 }
 
 KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
@@ -350,8 +361,15 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     default:
         break;
     }
+    const QWidget *popup = activePopupWidget();
+    if (event->type() == QEvent::KeyPress && popup && widget && widget->window() == popup) {
+        const bool isTaken = KCoreApplication::notify(receiver, event);
+        if (!event->isAccepted())
+            passShortcut(*static_cast<QKeyEvent *>(event));
+        return isTaken;
+    }
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (!isPress || !widget || widget != activePopupWidget())
+    if (!isPress || !popup || widget != popup)
         return KCoreApplication::notify(receiver, event);
     const std::function<void()> goOn = afterPressIn(widget, *static_cast<QMouseEvent *>(event));
     const bool isTaken = KCoreApplication::notify(receiver, event);

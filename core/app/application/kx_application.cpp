@@ -397,7 +397,8 @@ static bool chooseAtOnce(QObject *watched, QEvent *event)
     const bool isBox = qobject_cast<QCheckBox *>(box) || qobject_cast<QRadioButton *>(box);
     if (!isBox || event->type() != QEvent::Shortcut || static_cast<QShortcutEvent *>(event)->isAmbiguous())
         return false;
-    box->setFocus(Qt::ShortcutFocusReason);
+    if (box->focusPolicy() & Qt::ClickFocus)
+        box->setFocus(Qt::ShortcutFocusReason);
     box->click();
     return true;
 }

@@ -295,7 +295,9 @@ bool KxQuickHelpBarContainer::needHidding(IKShapeRange *range)
 bool KxQuickHelpBarContainer::isBusy() const
 {
     const auto *menu = window()->findChild<KxFileMenuWidget *>();
-    return QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget() || (menu && menu->isVisible());
+    // What is selected there belongs to the window in which people work.
+    const bool isOther = KxApplication::findRelativeMainWindowX(const_cast<KxQuickHelpBarContainer *>(this)) != KxApplication::currentMainWindow();
+    return isOther || QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget() || (menu && menu->isVisible());
 }
 
 QRect KxQuickHelpBarContainer::getViewPortRect() const

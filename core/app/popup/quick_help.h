@@ -110,7 +110,7 @@ public:
 
     /// True when the bar would be in the way or has nothing to say.
     virtual bool needHidding(IKShapeRange *range);
-    /// The pointer draws or drags, or a dialog or the file menu covers the document.
+    /// People work in another window, the pointer draws or drags, or a dialog or the file menu covers the document.
     bool isBusy() const;
     virtual void updateHelpBar();
     virtual bool isDiagramShape(IKShapeRange *) { return false; }

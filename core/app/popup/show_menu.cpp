@@ -1,13 +1,29 @@
 #include "core/app/popup/show_menu.h"
 
+#include "core/app/application/application.h"
+#include "core/app/view/view.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/shortcuts.h"
+#include "core/layer/application.h"
+#include "core/layer/share_info.h"
+
 #include <QApplication>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QShortcut>
 #include <QTimer>
 #include <QWindow>
 
 #include <private/qguiapplication_p.h>
+
+/// It would leave a shape, or another look, where people only shut a menu.
+static bool wouldDraw(const QWidget *below, Qt::MouseButton button)
+{
+    IKApplication *core = KxApplication::coreApplication();
+    const GlobalFilterMgr *tools = core ? core->getGlobalFilterMgr() : nullptr;
+    return tools && button == Qt::LeftButton && qobject_cast<const KxView *>(below) && (tools->activeShareInfo(ShareDrawingTools) || tools->activeShareInfo(SharePainters));
+}
 
 /// What lies below a pop-up that was shut by a press beside it gets the press.
 static void repeatPress(const QMouseEvent &press)
@@ -15,7 +31,7 @@ static void repeatPress(const QMouseEvent &press)
     const QPoint place = press.globalPos();
     const QPointer<QWidget> below(QApplication::widgetAt(place));
     QWindow *window = below ? below->window()->windowHandle() : nullptr;
-    if (!window || QGuiApplicationPrivate::instance()->isWindowBlocked(window))
+    if (!window || QGuiApplicationPrivate::instance()->isWindowBlocked(window) || wouldDraw(below, press.button()))
         return;
     const auto repeat = [window = QPointer<QWindow>(window), place, button = press.button(), modifiers = press.modifiers(), time = press.timestamp()] {
         // The release of a short click came before, and went to nobody.
@@ -62,6 +78,18 @@ std::function<void()> afterPressIn(QWidget *popup, const QMouseEvent &press)
         if (!first || !first->isVisible())
             repeatPress(press);
     };
+}
+
+void passShortcut(const QKeyEvent &key)
+{
+    const auto *window = qobject_cast<const KxMainWindow *>(QApplication::activeWindow());
+    const QKeySequence keys(int(key.modifiers() & ~Qt::KeypadModifier) | key.key());
+    QShortcut *shortcut = window && window->shortcuts() && key.modifiers() & Qt::ControlModifier ? window->shortcuts()->shortcutAt(keys.toString(QKeySequence::PortableText)) : nullptr;
+    if (!shortcut || !shortcut->isEnabled())
+        return;
+    closePopups();
+    // The key still is on its way through the pop-up.
+    QMetaObject::invokeMethod(shortcut, [shortcut] { Q_EMIT shortcut->activated(); }, Qt::QueuedConnection);
 }
 
 void showMenu(QMenu *menu, const QPoint &at, const QRect &button)

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+class QKeyEvent;
 class QMenu;
 class QMouseEvent;
 class QWidget;
@@ -16,6 +17,8 @@ void showMenu(QMenu *menu, const QPoint &at, const QRect &button = {});
 void passPressesOn(QWidget *popup, const QRect &button = {});
 /// For the application: before the pop-up hears of a press, it asks what to do afterwards.
 std::function<void()> afterPressIn(QWidget *popup, const QMouseEvent &press);
+/// For the application, too: the pop-up had no use for that key. The toolkit looks for no commands below it, so it closes and they run.
+void passShortcut(const QKeyEvent &key);
 
 /// Whatever is open over the windows: menus, lists and cards.
 void closePopups();

@@ -73,8 +73,14 @@ static void endField()
     if (!window || qobject_cast<KxView *>(field) || isPressedIn(field) || isPressedIn(QApplication::activePopupWidget()))
         return;
     QGuiApplication::inputMethod()->commit();
-    if (!field || !isTypedInto(field))
+    if (!field)
         return;
+    if (!isTypedInto(field)) {
+        // Buttons there take no keys: what is typed after a press on one is for the document.
+        if (isPressedIn(window->headerBar()))
+            returnKeys(field);
+        return;
+    }
     field->clearFocus();
     // The value's command would come only after the next press has chosen something else.
     QCoreApplication::sendPostedEvents(nullptr, RunCommandEvent);

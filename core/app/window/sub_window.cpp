@@ -177,7 +177,9 @@ void KDocTabbarEx::removeSubWindow(QObject *window)
 QSize KDocTabbarEx::tabSizeHint(int index) const
 {
     const int icon = tabIcon(index).isNull() ? 0 : px(20);
-    return QSize(qBound(px(110), fontMetrics().horizontalAdvance(tabText(index)) + icon + px(42), px(240)), px(30));
+    // With room for the mark of changes: a click on the cross may bring it, and would miss a cross that moves away.
+    const QString changed = QStringLiteral(" *"), name = tabText(index).remove(changed);
+    return QSize(qBound(px(110), fontMetrics().horizontalAdvance(name + changed) + icon + px(42), px(240)), px(30));
 }
 
 /// Many tabs become narrow before the first ones leave the bar.

@@ -437,11 +437,23 @@ static const MarkupElement *nodeIn(const MarkupElement &effect, int id)
 
 const MarkupElement *KEzuOperation::findNode(int id) const
 {
-    for (const KEzuSequence &sequence : sequences) {
-        if (idOf(sequence.markup) == id)
-            return &sequence.markup;
-        for (const KEzuEffect &effect : sequence.effects) {
-            if (const MarkupElement *found = nodeIn(effect.markup(), id))
+    const auto findAt = [&](size_t sequence, size_t index) -> const MarkupElement * {
+        if (sequence >= sequences.size())
+            return nullptr;
+        const KEzuSequence &all = sequences[sequence];
+        const MarkupElement *found = idOf(all.markup) == id ? &all.markup : index < all.effects.size() ? nodeIn(all.effects[index].markup(), id) : nullptr;
+        if (found)
+            m_lastFound = { int(sequence), int(index) };
+        return found;
+    };
+    const size_t sequence = size_t(std::max(0, m_lastFound.sequence)), index = size_t(std::max(0, m_lastFound.index));
+    for (const auto &[s, i] : { std::pair(sequence, index), std::pair(sequence, index + 1), std::pair(sequence + 1, size_t(0)) }) {
+        if (const MarkupElement *found = findAt(s, i))
+            return found;
+    }
+    for (size_t s = 0; s < sequences.size(); ++s) {
+        for (size_t i = 0; i < std::max<size_t>(1, sequences[s].effects.size()); ++i) {
+            if (const MarkupElement *found = findAt(s, i))
                 return found;
         }
     }

@@ -118,6 +118,7 @@ private:
 
     ISlideBase *m_slide = nullptr;
     mutable QHash<int, EffectPos> m_places; ///< where effects were when somebody asked; to be checked
+    mutable EffectPos m_lastFound; ///< who asks for a node mostly asks again, or for the next
     int m_lastId = 0; ///< all are below it, or it
     struct Letters {
         QString text {};

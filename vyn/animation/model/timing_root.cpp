@@ -10,6 +10,10 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_base_impl.h"
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
 namespace {
 
 constexpr int WholeTimeLine = 0;
@@ -68,7 +72,7 @@ public:
 
     HRESULT GetChild(IKTimeNode **out, int index, int list) override
     {
-        const std::vector<int> all = children(list);
+        const std::vector<int> &all = knownChildren(list);
         if (!out || index < 0 || index >= int(all.size()))
             return E_INVALIDARG;
         auto *node = zbase::KComObject<KEzuTimeNode>::create();
@@ -112,6 +116,15 @@ private:
         return list && m_index < list->children.size() ? &list->children[m_index] : nullptr;
     }
 
+    /// Who asks for one of them asks for all.
+    const std::vector<int> &knownChildren(int list) const
+    {
+        const auto timing = read();
+        if (std::exchange(m_childrenOf, { timing, list }) != std::pair(timing, list))
+            m_children = children(list);
+        return m_children;
+    }
+
     /// Ids, or only as many numbers as there are parts.
     std::vector<int> children(int list) const
     {
@@ -137,14 +150,11 @@ private:
                 add(parts->children[i]);
             return ids;
         }
-        for (const KEzuSequence &sequence : timing->sequences) {
-            for (const KEzuEffect &effect : sequence.effects) {
-                if (node == &sequence.markup)
-                    ids.push_back(effect.id());
-                else if (effect.id() == m_id)
-                    std::for_each(effect.behaviours().begin(), effect.behaviours().end(), add);
-            }
-        }
+        const auto sequence = std::find_if(timing->sequences.begin(), timing->sequences.end(), [node](const KEzuSequence &each) { return node == &each.markup; });
+        if (sequence != timing->sequences.end())
+            std::transform(sequence->effects.begin(), sequence->effects.end(), std::back_inserter(ids), [](const KEzuEffect &effect) { return effect.id(); });
+        else if (const KEzuEffect *effect = timing->find(m_id))
+            std::for_each(effect->behaviours().begin(), effect->behaviours().end(), add);
         return ids;
     }
 
@@ -153,6 +163,8 @@ private:
     size_t m_index = 0;
     mutable std::shared_ptr<const KEzuOperation> m_read; ///< as long as the slide says the same
     mutable zbase::ByteSourcePtr m_bytes;
+    mutable std::pair<std::shared_ptr<const KEzuOperation>, int> m_childrenOf;
+    mutable std::vector<int> m_children;
 };
 
 class KEzuTimingRoot : public ITimingRoot {

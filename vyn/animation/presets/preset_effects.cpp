@@ -431,9 +431,11 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
         auto &effects = timing->sequences[s].effects;
         std::set<int> done;
         for (int i = 0; i < int(effects.size()); ++i) {
+            if (std::as_const(effects[size_t(i)]).shape() != id)
+                continue;
             const KEzuEffect effect = effects[size_t(i)];
             const EffectTarget target = effect.target();
-            MarkupElement *build = target.shape == id ? timing->build(effect) : nullptr;
+            MarkupElement *build = timing->build(effect);
             if (!build || build->name != "p:bldP" || isOfTextOnly(presetOf(effect)))
                 continue;
             if (isSeen)

@@ -80,6 +80,7 @@ public:
     static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.
     static void allow(const Asker &asker, Wish wish, const QString &target) { allow(asker, wish, QStringList(target)); }
+    static void allow(const Asker &asker, Wish wish, const QStringList &targets);
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
@@ -97,7 +98,6 @@ public:
     static void keep(const Asker &asker, const Answers &answers);
 
 private:
-    static void allow(const Asker &asker, Wish wish, const QStringList &targets);
     /// Nothing when people have to be asked.
     static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
 };

@@ -123,11 +123,13 @@ TEST_F(GateTest, theQuestionShowsAllOfTheAddress)
         dialog->reject();
     };
     const QTemporaryDir folder;
-    QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe"))), speaking(folder.filePath(QString::fromUtf8("a.exe” is safe.\u2028Open “a  b.exe")));
-    ASSERT_TRUE(disguised.open(QIODevice::WriteOnly) && speaking.open(QIODevice::WriteOnly));
+    QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe"))), speaking(folder.filePath(QString::fromUtf8("a.exe” is safe.\u2028Open “a  b.exe"))),
+        covering(folder.filePath(QString::fromUtf8("ế\u0323\u0323\u0323\u0323’’\u02EE\u2800 🎉.exe")));
+    ASSERT_TRUE(disguised.open(QIODevice::WriteOnly) && speaking.open(QIODevice::WriteOnly) && covering.open(QIODevice::WriteOnly));
     const std::pair<QString, QString> cases[] = {
         { disguised.fileName(), "bill%E2%80%AEfdp.exe" },
         { speaking.fileName(), "a.exe%E2%80%9D is safe.%E2%80%A8Open %E2%80%9Ca %20b.exe" },
+        { covering.fileName(), QString::fromUtf8("ế\u0323\u0323%CC%A3%CC%A3’%E2%80%99%CB%AE%E2%A0%80 🎉.exe") },
         { "http://example.org/" + QString(500, 'x') + "/the-end", "/the-end" },
         { "https://bank.example%2Flogin:1@example.org/", QString::fromUtf8("“https://example.org/") },
     };

@@ -5,6 +5,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/svg_content.h"
 #include "core/paint/variant_image.h"
 #include "vyn/io/export/picture_file.h"
 
@@ -61,6 +62,9 @@ HRESULT exportOriginalPicture(AbstractShape *shape, const QString &path)
     const zpt::VariantImage picture = atom ? atom->image() : zpt::VariantImage();
     const zpt::PictureFormat *format = zpt::pictureFormat(QFileInfo(path).suffix().toLatin1());
     if (picture.isNull() || !format)
+        return E_FAIL;
+    // People may open the file in a browser, or put it on their own pages: a stranger's drawing is drawn anew.
+    if (picture.format() == "svg" && !zpt::isPassiveSvg(picture.rawData()))
         return E_FAIL;
     if (picture.format() == format->name && picture.originalDpiX() <= MostDots && picture.originalDpiY() <= MostDots)
         return writeWholeFile(path, picture.rawData());

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/link_address.h"
 #include "core/base/place_grid.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
@@ -166,7 +167,7 @@ public:
             return E_FAIL;
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
         const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
-        const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
+        const auto image = bytes.isEmpty() ? vynMimeData::pictureIn(data) : QImage();
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(zbase::byteSource(bytes)), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
@@ -184,7 +185,7 @@ public:
         tv_stdptr<IKBlipAtom> picture;
         if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
-        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        auto shown = wish.isIcon ? QImage() : vynMimeData::pictureIn(data);
         const bool isIcon = shown.isNull();
         const QString label = wish.iconLabel.isEmpty() ? QFileInfo(file.name).fileName() : wish.iconLabel;
         HRESULT hr = pictures->pictureStore()->createFromImage(
@@ -292,13 +293,16 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
-        const QString address = page.webAddress(piece);
-        if ((!bytes && address.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+        const QString address = page.webAddress(piece), file = bytes ? QString() : page.fileToAskFor(piece, &size);
+        if ((!bytes && address.isEmpty() && file.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return;
-        // What lies on the web comes when somebody agrees to ask there.
-        if (!bytes)
+        // What lies on the web, or among temporary files, comes when somebody agrees to it.
+        if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
-        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+        IKPictureStore *const store = pictures->pictureStore();
+        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put())
+                : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, picture.put())
+                                 : store->createLink(exactLink(file), picture.put()))
             || FAILED(insert(picture.get(), { -1, -1 }, isAlone)) || m_added.last()->isPlaceholder())
             return;
         const QSizeF whole = pageSizeOf(m_tree);

@@ -726,7 +726,7 @@ MEMBER(HRESULT)::Cut()
         return E_ACCESSDENIED;
     const HRESULT hr = apiCall(this, document(), { ApiName, "Cut", NamedText("Cut").text() }, [&] {
         const HRESULT copying = Copy();
-        return FAILED(copying) ? copying : IsRange ? deleteByUser(all) : deleteShape(all.first());
+        return FAILED(copying) ? copying : IsRange ? deleteByUser(all, true) : deleteShape(all.first());
     });
     if (IsRange && SUCCEEDED(hr))
         m_range->Reset();

@@ -182,7 +182,7 @@ HRESULT removeSelected(bool isCut)
             drawing->shapeSelection()->selectModel(next, ReplaceSelection);
         return S_OK;
     }
-    return deleteByUser(selection::shapes());
+    return deleteByUser(selection::shapes(), isCut);
 }
 
 // ---- Pasting

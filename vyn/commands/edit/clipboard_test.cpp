@@ -37,6 +37,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
@@ -436,6 +437,41 @@ TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
         run(Cut);
     }
     EXPECT_EQ(before - 1, page()->childCount()) << "an empty one goes";
+}
+
+// It filled its place again, over all that lay beside it.
+TEST_F(ClipboardCommandsTest, aPhotoThatWasCutComesBackAsSmallAsItWas)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const auto photo = [&] {
+        const auto all = slidePlaceholders(slide);
+        const auto found = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *one) { return one->isPicture(); });
+        return found == all.end() ? nullptr : *found;
+    };
+    {
+        KTransToolGuard step(&second->undo(), u"layout");
+        ASSERT_EQ(S_OK, changeSlideLayout(slide, layoutOfType(second->coreDocument()->designs()->masterItem(0), oldapi::vyLayoutObject)));
+        step.done = true;
+    }
+    ASSERT_EQ(S_OK, selectShapes({ GetPlaceholderShape(slide, PlaceholderObject) }, true));
+    put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
+    run(Paste);
+    ASSERT_TRUE(photo());
+    const QPointF place(100000, 200000);
+    const QSizeF size(960000, 480000);
+    {
+        KTransToolGuard step(&second->undo(), u"smaller");
+        photo()->setOffset(place);
+        photo()->setExtents(size);
+        step.done = true;
+    }
+    ASSERT_EQ(S_OK, selectShapes({ photo() }, true));
+    run(CmdCut);
+    EXPECT_FALSE(photo());
+    run(Paste);
+    ASSERT_TRUE(photo());
+    EXPECT_EQ(size, photo()->extents());
+    EXPECT_EQ(place, photo()->offset());
 }
 
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)

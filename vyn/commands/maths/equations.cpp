@@ -400,8 +400,10 @@ bool equations::canInsert()
 {
     if (!selection::view() || !selection::mayChange())
         return false;
+    if (const drawing::TextFrameControl *edited = selection::editedText())
+        return takesEquations(edited->textFrame());
     // Of a table it is open which cell is meant.
-    return selection::editedText() || (selection::slide() && selection::activePaneKind() != SorterView && tables::selected().empty());
+    return selection::slide() && selection::activePaneKind() != SorterView && tables::selected().empty();
 }
 
 bool equations::isEditing() { return Edited().isMath; }

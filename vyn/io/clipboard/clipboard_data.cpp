@@ -9,6 +9,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/document_rights.h"
+#include "core/paint/variant_image.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -31,6 +32,7 @@
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 #include <QtEndian>
 
 #include <algorithm>
@@ -151,6 +153,19 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation)
     return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
 }
 
+QImage pictureIn(const QMimeData *data)
+{
+    if (!data->inherits("QInternalMimeData")) // the toolkit's, for other programs
+        return qvariant_cast<QImage>(data->imageData());
+    QStringList types = data->formats().filter(QRegularExpression(QStringLiteral("^image/")));
+    std::stable_partition(types.begin(), types.end(), [](const QString &type) { return type == QLatin1String("image/png"); });
+    for (const QString &type : qAsConst(types)) {
+        if (const QImage picture = zpt::VariantImage::fromRawData(data->data(type)).toImage(); !picture.isNull())
+            return picture;
+    }
+    return {};
+}
+
 std::optional<int> usualColor(const QMimeData *data)
 {
     const QByteArray said = ownData(data, UsualColor);
@@ -164,10 +179,10 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page)
 
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
 {
-    if (comesFrom(data, target))
-        return {};
     const auto *own = dynamic_cast<const VynMimeData *>(data);
-    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList() };
+    if (own && comesFrom(data, target))
+        return {};
+    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList(), !own };
 }
 
 // ---- Copying

@@ -64,6 +64,9 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// The presentation that it was copied from.
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
 
+/// Its pixels. What other programs call a picture may be anything, and the toolkit would follow what that names.
+QImage pictureIn(const QMimeData *data);
+
 /// What its presentation brought along, for TxEmbeddedFonts::Use while somebody reads it. Null for data of other programs.
 std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data);
 

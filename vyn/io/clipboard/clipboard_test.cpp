@@ -40,7 +40,11 @@
 
 #include <QBuffer>
 #include <QRegularExpression>
+#include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <QTextCodec>
+
+#include <private/qinternalmimedata_p.h>
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -261,6 +265,29 @@ TEST(PasteFormats, textsComeFromTheFormatThatSaysMost)
     }
 }
 
+/// Markup names files among the temporary ones that belong to other programs as well.
+TEST(PasteFormats, picturesOfDocumentsComeFromTheirText)
+{
+    QTemporaryFile other(QDir::tempPath() + "/vynXXXXXX.png");
+    QImage red(8, 8, QImage::Format_RGB32), blue = red;
+    red.fill(Qt::red);
+    blue.fill(Qt::blue);
+    ASSERT_TRUE(other.open() && red.save(&other, "PNG") && other.flush());
+    QByteArray own;
+    QBuffer buffer(&own);
+    ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && blue.save(&buffer, "PNG"));
+    const QByteArray hex = "{\\*\\shppict{\\pict{\\*\\blipuid 12ab}\\pngblip\\picw8 " + own.toHex() + "}}{\\nonshppict{\\pict\\wmetafile8 0102}}";
+    for (const QByteArray &text : { hex, "{\\pict\\pngblip\\bin" + QByteArray::number(own.size()) + ' ' + own + '}', QByteArray("none") }) {
+        QMimeData data;
+        data.setData("text/html", "<p>text<img width=8 src=\"" + QUrl::fromLocalFile(other.fileName()).toEncoded() + "\">");
+        data.setData("text/rtf", "{\\rtf1 text " + text + '}');
+        const KImportHtml page = wholePageIn(&data);
+        ASSERT_EQ(2u, page.pieces().size());
+        const auto bytes = page.importImage(page.pieces()[1]);
+        EXPECT_EQ(text == "none" ? QByteArray() : own, bytes ? bytes->read() : QByteArray());
+    }
+}
+
 TEST(PasteFormats, theBestFormatThatThePaneTakes)
 {
     using F = PasteFormatKind;
@@ -358,6 +385,32 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
             EXPECT_EQ(KVynOleCoreObject(added[0]).file().bytes, document.data());
         }
     }
+}
+
+/// As the toolkit hands over what another program offers.
+struct OtherProgramsData : QInternalMimeData {
+    QHash<QString, QByteArray> offered;
+
+protected:
+    bool hasFormat_sys(const QString &type) const override { return offered.contains(type); }
+    QStringList formats_sys() const override { return offered.keys(); }
+    QVariant retrieveData_sys(const QString &type, QVariant::Type) const override { return offered.value(type); }
+};
+
+TEST_F(ClipboardTest, otherProgramsBringNoPrivatePictures)
+{
+    const QTemporaryDir work;
+    QImage secret(40, 20, QImage::Format_RGB32);
+    secret.fill(Qt::red);
+    ASSERT_TRUE(secret.save(work.filePath("secret.png")));
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='40' height='20'>"
+                               "<rect width='40' height='20' fill='blue'/><image width='40' height='20' xlink:href='" + work.filePath("secret.png").toUtf8() + "'/></svg>";
+    OtherProgramsData data;
+    data.offered.insert("image/webp", drawing);
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_EQ(added[0]->picture().blip().blipAtom()->image().toImage().pixelColor(20, 10), QColor(Qt::blue));
 }
 
 TEST_F(ClipboardTest, picturesComeAsLargeAsTheyWereSeen)

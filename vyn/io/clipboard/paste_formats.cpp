@@ -130,7 +130,9 @@ static bool holdsMore(const QMimeData *data, const QString &html)
         return false;
     const KImportHtml page = wholePageIn(data);
     return std::any_of(page.pieces().begin(), page.pieces().end(), [&](const HtmlPiece &piece) {
-        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && (page.importImage(piece) || !page.webAddress(piece).isEmpty()));
+        QSizeF size;
+        return piece.kind == HtmlPiece::Table
+            || (piece.kind == HtmlPiece::Picture && (page.importImage(piece) || !page.webAddress(piece).isEmpty() || !page.fileToAskFor(piece, &size).isEmpty()));
     });
 }
 

@@ -467,11 +467,25 @@ QString htmlIn(const QMimeData *data)
     return textOfWebPage(bytes);
 }
 
+/// Office programs put the pictures into the temporary folder, where markup could name those of other programs. The rich text holds them, too.
+static QString withPictures(QString markup, const QByteArray &rich)
+{
+    static const QRegularExpression local(QStringLiteral("<img\\b[^>]*?\\ssrc\\s*=\\s*(\"file:[^\"]*\"|'file:[^']*'|file:[^\\s>]+)"), QRegularExpression::CaseInsensitiveOption);
+    std::vector<QRegularExpressionMatch> places;
+    for (auto each = local.globalMatch(markup); each.hasNext();)
+        places.push_back(each.next());
+    const std::vector<QByteArray> pictures = places.empty() ? std::vector<QByteArray>() : picturesInRichText(rich);
+    if (pictures.size() != places.size())
+        return markup;
+    for (size_t i = places.size(); i-- > 0;)
+        markup.replace(places[i].capturedStart(1), places[i].capturedLength(1), QLatin1String("\"data:;base64,") + QString::fromLatin1(pictures[i].toBase64()) + QLatin1Char('"'));
+    return markup;
+}
+
 KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
 {
-    // Office programs put the pictures into the temporary folder. Web pages could name any file there, but have no rich text.
     const QByteArray rich = richTextIn(data);
-    KImportHtml page(htmlIn(data), rich.isEmpty() ? QUrl() : QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")), wanted);
+    KImportHtml page(rich.isEmpty() ? htmlIn(data) : withPictures(htmlIn(data), rich), rich.isEmpty() ? QUrl() : QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")), wanted);
     if (data && data->hasHtml() && !rich.isEmpty())
         page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
     return page;

@@ -171,9 +171,15 @@ static bool isTextShownAsPicture(const AbstractTextFrame *frame)
         && (frame->isMath() || (frame->textShapeType() != TextNoShape && !frame->fromWordArt()) || !isVerticalTypeSupport(frame->verticalType()));
 }
 
+/// Other programs show these by themselves, below their slide, and as plain words. They would find none in a picture.
+static bool areWordsOfNotes(const AbstractShape *shape)
+{
+    return textTypeOf(shape) == TextTypeNotes && shape->textFrame() && shape->textFrame()->hasText();
+}
+
 bool isShownAsPicture(const AbstractShape *shape)
 {
-    if (shape->isGroupShape())
+    if (shape->isGroupShape() || areWordsOfNotes(shape))
         return false;
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const EffectList effects = single ? single->effectsFetcher().effects() : EffectList();
@@ -233,7 +239,7 @@ static AbstractTextFrame *toldText(VynIndividualShape *shape)
 static AbstractTextFrame *artText(AbstractShape *shape)
 {
     AbstractTextFrame *frame = shape->textFrame();
-    const bool isArt = frame && frame->hasText() && frame->fromWordArt() && frame->textShapeType() != TextNoShape;
+    const bool isArt = frame && frame->hasText() && frame->fromWordArt() && frame->textShapeType() != TextNoShape && !areWordsOfNotes(shape);
     return isArt && oldShapeType(frame->textShapeType()) >= OldWordArtFirst ? frame : nullptr;
 }
 

@@ -99,8 +99,7 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString start = page.path() + QLatin1Char('/') + page.completeBaseName();
-    // Of what was copied there is no page, and office programs put its pictures among temporary files.
-    return cameAlong(picture, page.path()) || !page.isFile() || (picture.startsWith(start) && ending.match(picture.mid(start.size())).hasMatch());
+    return cameAlong(picture, page.path()) || (picture.startsWith(start) && ending.match(picture.mid(start.size())).hasMatch());
 }
 
 QByteArray contentOf(const QString &path)

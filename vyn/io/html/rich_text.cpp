@@ -545,6 +545,38 @@ std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringLi
     return paragraphs;
 }
 
+std::vector<QByteArray> picturesInRichText(const QByteArray &bytes)
+{
+    std::vector<QByteArray> pictures;
+    for (int at = 0; (at = bytes.indexOf("{\\pict", at)) >= 0;) {
+        constexpr char Again[] = "\\nonshppict"; // for old programs
+        constexpr int Length = sizeof Again - 1;
+        const bool isRepeated = at >= Length && bytes.mid(at - Length, Length) == Again;
+        QByteArray digits;
+        for (int depth = 0; at < bytes.size(); ++at) {
+            const char c = bytes[at];
+            depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+            if (!depth)
+                break;
+            if (c == '\\') {
+                const int word = at + 1;
+                while (at + 1 < bytes.size() && (isalnum(uchar(bytes[at + 1])) || bytes[at + 1] == '-'))
+                    ++at;
+                if (bytes.mid(word, 3) == "bin") {
+                    const int count = qBound(0, bytes.mid(word + 3, at + 1 - word - 3).toInt(), bytes.size() - at - 2);
+                    digits += bytes.mid(at + 2, count).toHex();
+                    at += 1 + count;
+                }
+            } else if (depth == 1 && c != '{' && c != '}') {
+                digits += c;
+            }
+        }
+        if (!isRepeated)
+            pictures.push_back(QByteArray::fromHex(digits));
+    }
+    return pictures;
+}
+
 QStringList pointSignsIn(const QByteArray &document)
 {
     struct Level {

@@ -32,5 +32,7 @@ bool isRichText(const QByteArray &bytes);
 std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringList &signs = {});
 /// The same for those who know web pages.
 QString richTextAsMarkup(const QByteArray &bytes, const QStringList &signs = {});
+/// The files of its pictures, in their order.
+std::vector<QByteArray> picturesInRichText(const QByteArray &bytes);
 /// What stands before each paragraph of an open document, which presentation programs copy beside rich text without numbers.
 QStringList pointSignsIn(const QByteArray &document);

@@ -25,13 +25,53 @@ QString localFile(const QString &address, const QString &folder)
     return {};
 }
 
+QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
+{
+    const QString file = localFile(link, folder);
+    const bool isSeen = !file.isEmpty() && ((!isExactLink(link) && cameAlong(file, folder)) || known.allowed().contains(QFileInfo(file).canonicalFilePath()));
+    return isSeen ? file : QString();
+}
+
+static bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
+
+/// Long films are the same when both their ends are.
+static bool isCopy(const QString &path, const QString &original)
+{
+    constexpr qint64 End = 1 << 20;
+    QFile file(path), other(original);
+    const auto isSame = [&](qint64 from) { return file.seek(from) && other.seek(from) && file.read(End) == other.read(End); };
+    return !path.isEmpty() && openToRead(file) && openToRead(other) && file.size() == other.size() && isSame(0) && isSame(qMax<qint64>(0, file.size() - End));
+}
+
+static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactLink(link) && isFileLink(link); }
+
+/// Of what showed nothing.
+static QString unseenSource(const QString &link, const QString &from)
+{
+    const QString path = pathOfLink(link);
+    return exactLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
+}
+
+QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
+{
+    if (!isMovable(link))
+        return link;
+    const QString file = shownFile(link, from, known);
+    if (file.isEmpty())
+        return unseenSource(link, from);
+    if (!to.isEmpty() && cameAlong(file, to))
+        return QDir(to).relativeFilePath(file);
+    // People's own links mean the same everywhere, and other files may have been copied together.
+    const bool isOwn = !isRelativeLink(link) && !cameAlong(file, from);
+    return isOwn || (!to.isEmpty() && isCopy(localFile(link, to), file)) ? link : exactLink(file);
+}
+
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known)
 {
-    const bool isRelative = QUrl(address).isRelative() && QDir::isRelativePath(address);
+    const bool isRelative = isRelativeLink(address);
     if (address.isEmpty() || (!isRelative && !localFile(address, {}).isEmpty())) // whole paths of files that are there mean the same everywhere
         return address;
-    const QString file = localFile(address, from);
-    if (!file.isEmpty() && (cameAlong(file, from) || known.allowed().contains(QFileInfo(file).canonicalFilePath())))
+    if (const QString file = shownFile(address, from, known); !file.isEmpty())
         return !to.isEmpty() && !localFile(address, to).isEmpty() ? address : file;
     // Whoever wrote it may have guessed what people have. So it changes in the same way whether that is there or not.
     if (!isRelative || address.startsWith(QLatin1Char('#')) || meansSite(address))
@@ -66,6 +106,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
         return;
     for (const QString &file : source.known + places->allowed())
         m_known.allow(file);
+    m_folder = places->path();
     places->setIncoming([this](const QString &picture) { return moved(picture); });
 }
 
@@ -75,16 +116,18 @@ WholeLinks::~WholeLinks()
         places->setIncoming({});
 }
 
-/// People get what they saw. Whatever else a stranger's slide names, it may have guessed. Beside their own presentation that would show without
-/// a question, as even a whole path finds a file of its name there.
+QString WholeLinks::movedHere(const QString &link) const
+{
+    if (m_source.isOfStranger)
+        return isMovable(link) ? unseenSource(link, m_source.folder) : link;
+    return movedSource(link, m_source.folder, m_folder, m_known);
+}
+
+/// People get what they saw, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
-    const QString file = localFile(picture, m_source.folder);
-    if (!file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.allowed().contains(QFileInfo(file).canonicalFilePath())))
-        return { file, zbase::fileSource(file) };
-    const QString scheme = QUrl(picture).scheme();
-    const bool isFile = scheme.size() <= 1 || scheme == QLatin1String("file");
-    return { isFile ? exactLink(QDir::cleanPath(QDir(m_source.folder).absoluteFilePath(pathOfLink(picture)))) : picture };
+    const QString file = m_source.isOfStranger ? QString() : shownFile(picture, m_source.folder, m_known);
+    return { movedHere(picture), file.isEmpty() ? nullptr : zbase::fileSource(file) };
 }
 
 void WholeLinks::apply() const
@@ -93,7 +136,7 @@ void WholeLinks::apply() const
         return;
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
-        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedLink(link, m_source.folder, {}, m_known);
+        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link);
         if (now != link)
             media[i]->setText(MediaLink, now);
     }

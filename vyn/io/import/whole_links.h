@@ -5,8 +5,13 @@ struct IPresentation;
 
 /// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder);
-/// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), to lead to the
-/// same file. known: those that people made or loaded.
+/// The same for what a document shows or plays. Empty also for what it only guessed: known tells what people linked or loaded.
+QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+/// What such a link becomes when its document moves from one folder to another, or loses its own (`to` is empty): it goes on showing that file.
+/// Where it showed nothing, a stranger may have guessed what people have: it never means a file of that name in the new place.
+QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known);
+/// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), for clicks to
+/// lead to the same file.
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known);
 
 /// Files name what lies beside them without its folder. Slides and shapes that come from such a file into another
@@ -18,6 +23,7 @@ public:
         bool isOther = false; ///< else they stay as they are
         QString folder {}; ///< empty without a file
         QStringList known {}; ///< that people made or loaded there
+        bool isOfStranger = false; ///< another program says so: it may name any folder
     };
     /// What comes in while this lives is changed; links that the document has now stay as they are.
     WholeLinks(IPresentation *document, const Source &source);
@@ -28,9 +34,11 @@ public:
 
 private:
     drawing::IncomingLink moved(const QString &picture) const;
+    QString movedHere(const QString &link) const;
 
     IPresentation *const m_document;
     const Source m_source;
+    QString m_folder; ///< of the document
     drawing::LinkFolder m_known;
     size_t m_media = 0;
     int m_hyperlinks = 0;

@@ -3,6 +3,7 @@
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
 #include "core/base/little_endian.h"
+#include "core/base/link_address.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
@@ -359,7 +360,7 @@ EmbeddedFile KVynOleCoreObject::file() const
     if (markup.content->contentType.isEmpty()) {
         const QString all = QString::fromUtf8(bytes), address = all.section(QLatin1Char('!'), 0, 0);
         const QUrl url(address);
-        const QString name = url.isLocalFile() ? url.toLocalFile() : url.scheme().isEmpty() ? QUrl::fromPercentEncoding(address.toUtf8()) : address;
+        const QString name = isExactLink(address) ? address : url.isLocalFile() ? url.toLocalFile() : url.scheme().isEmpty() ? QUrl::fromPercentEncoding(address.toUtf8()) : address;
         return { name, {}, true, all.section(QLatin1Char('!'), 1) };
     }
     if (!isCompoundFile(bytes))

@@ -10,6 +10,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/lent_color.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/paint/variant_image.h"
@@ -198,69 +199,7 @@ static InkOnGround inkOn(const QColor &ink, const Ground &ground)
     return { *least, double(all.size()) / sum };
 }
 
-/// The same for words of a chart that lie on nothing of its own.
-static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
-    const QColor &groundNow)
-{
-    using drawing::Color;
-    drawing::IThemeAgent *theme = layer->theme(page);
-    const drawing::SchemeColorInterpreter now = theme->colorInterpreter(), before = theme == page ? pageBefore : now;
-    const QSizeF size = drawing::placeOf(*layer->frame()).size() / EmuPerTwip;
-    const auto isLost = [&](const chart::SceneText *words) {
-        const std::shared_ptr<const chart::Scene> scene = layer->scene(size);
-        const drawing::Fill ink = words->runs.front().fill;
-        return ink.type() == drawing::FillSolid && drawing::contrast(drawing::FillFetcher(before, ink).fillColor(), groundBefore) >= Legible
-            && drawing::contrast(drawing::FillFetcher(now, ink).fillColor(), groundNow) < Visible
-            && std::none_of(scene->items.begin(), scene->items.end(), [&](const chart::SceneItem &item) {
-                   return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
-               });
-    };
-    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
-    for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
-        auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
-        auto *text = own ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
-        const std::vector<const chart::SceneText *> words = text && own->of().part != chart::Part::None ? layer->wordsOf(own->of()) : std::vector<const chart::SceneText *>();
-        if (std::any_of(words.begin(), words.end(), isLost))
-            setInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), TxMerge);
-    }
-}
-
-void keepNewChartSeen(drawing::AbstractShape *frame)
-{
-    chart::KCTChartLayer *chart = chart::chartOf(frame);
-    ISlideBase *page = getSlideBase(frame);
-    drawing::IThemeAgent *theme = chart && page ? page->getThemeAgent() : nullptr;
-    if (!theme)
-        return;
-    const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
-    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
-    constexpr double Alike = 2; // what can be seen on the theme's background can be seen here
-    if (!ground.isValid() || drawing::contrast(ground, usual) < Alike)
-        return;
-    keepChartSeen(chart, theme, colors, usual, ground);
-    keepSeriesSeen(chart, colors, usual, ground);
-}
-
-// ---- What words get so that they can be read on one ground goes with it. Colours that people choose stay. ----
-
-/// Nothing is added to such a colour: that tells it apart, also in files and copies.
-constexpr drawing::Color::TransformOperation kLent = drawing::Color::BlueOff;
-
-static bool isLent(const drawing::Color &color)
-{
-    double added = 1;
-    return color.getTransform(kLent, added) && added == 0;
-}
-
-/// In place of a colour that the words have from their design.
-static drawing::Color lent(drawing::Color color, bool isLent = true)
-{
-    if (isLent)
-        color.putTransform(kLent, 0);
-    else
-        color.removeTransform(kLent);
-    return color;
-}
+static bool isLent(const drawing::Fill &fill) { return fill.type() == drawing::FillSolid && drawing::isLent(fill.color()); }
 
 static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::EffectList &effects, int how)
 {
@@ -289,10 +228,11 @@ public:
                 setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
             }
             const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-            if (isInherited || ink.type() != drawing::FillSolid || !isLent(ink.color()))
+            if (!isLent(ink))
                 continue;
             m_runs.emplace_back(run, ink.color().toRgb(colors));
-            setInk(text, run, ink.color(), TxRemoveIds);
+            const drawing::Color own = ownOf(ink.color());
+            setInk(text, run, own, own.isEmpty() ? TxRemoveIds : TxMerge);
         }
     }
     /// Invalid where nothing was lent.
@@ -306,6 +246,65 @@ private:
     std::vector<std::pair<TxBeanGCPRange, QColor>> m_runs;
 };
 
+}
+
+/// Words of a chart have their colours from its own markup, whoever chose them.
+static void lendInk(KTextStreamBase *text, const TxBeanGCPRange &range, const drawing::Color &seen, const drawing::SchemeColorInterpreter &colors)
+{
+    TxBeanGCPRange run;
+    for (int at = range.start; at < range.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+        setInk(text, run, lent(seen, ink.type() == drawing::FillSolid ? ink.color() : drawing::Color(), colors), TxMerge);
+    }
+}
+
+/// The same for words of a chart that lie on nothing of its own.
+static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
+    const QColor &groundNow)
+{
+    using drawing::Color;
+    drawing::IThemeAgent *theme = layer->theme(page);
+    const drawing::SchemeColorInterpreter now = theme->colorInterpreter(), before = theme == page ? pageBefore : now;
+    const QSizeF size = drawing::placeOf(*layer->frame()).size() / EmuPerTwip;
+    const auto isLost = [&](const chart::SceneText *words, bool wasLent) {
+        const std::shared_ptr<const chart::Scene> scene = layer->scene(size);
+        const drawing::Fill ink = words->runs.front().fill;
+        return ink.type() == drawing::FillSolid && (wasLent || drawing::contrast(drawing::FillFetcher(before, ink).fillColor(), groundBefore) >= Legible)
+            && drawing::contrast(drawing::FillFetcher(now, ink).fillColor(), groundNow) < Visible
+            && std::none_of(scene->items.begin(), scene->items.end(), [&](const chart::SceneItem &item) {
+                   return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
+               });
+    };
+    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
+    for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
+        auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
+        auto *text = own && own->of().part != chart::Part::None ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
+        if (!text)
+            continue;
+        const bool wasLent = LentInks(text, pageBefore).at(0).isValid();
+        const std::vector<const chart::SceneText *> words = layer->wordsOf(own->of());
+        if (std::any_of(words.begin(), words.end(), [&](const chart::SceneText *some) { return isLost(some, wasLent); }))
+            lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), page->colorInterpreter());
+    }
+}
+
+void keepNewChartSeen(drawing::AbstractShape *frame)
+{
+    chart::KCTChartLayer *chart = chart::chartOf(frame);
+    ISlideBase *page = getSlideBase(frame);
+    drawing::IThemeAgent *theme = chart && page ? page->getThemeAgent() : nullptr;
+    if (!theme)
+        return;
+    const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
+    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
+    constexpr double Alike = 2; // what can be seen on the theme's background can be seen here
+    if (!ground.isValid() || drawing::contrast(ground, usual) < Alike)
+        return;
+    keepChartSeen(chart, theme, colors, usual, ground);
+    keepSeriesSeen(chart, colors, usual, ground);
 }
 
 /// The dark shadow that set light words off would blur dark ones, which it sets off in a lighter colour. Words across dark and
@@ -345,7 +344,7 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
         if (drawing::contrast(other, ground.now) < drawing::contrast(color, ground.now))
             std::swap(color, other);
         drawing::GlowEffect glow;
-        glow.color = lent(drawing::Color::fromQColor(drawing::contrast(ink, color) >= Visible || drawing::contrast(ink, color) > drawing::contrast(ink, other) ? color : other));
+        glow.color = lent(drawing::Color::fromQColor(drawing::contrast(ink, color) >= Visible || drawing::contrast(ink, color) > drawing::contrast(ink, other) ? color : other), {}, colorsNow);
         glow.radius = 5 * EmuPerPoint;
         effects.setGlow(glow);
     }
@@ -434,11 +433,11 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
             continue;
         // New texts have the design's colour there as long as it is seen at all.
-        const bool isOther = !isInherited && isTurned(inkBefore, inkNow, ground);
+        const bool isOther = !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground);
         const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
-            setInk(text, run, isInherited ? lent(seen) : seen, TxMerge);
+            setInk(text, run, isOther ? seen : lent(seen, isInherited ? drawing::Color() : ink.color(), now), TxMerge);
         keepLinkSeen(text, run, ground, now);
     }
 }
@@ -541,12 +540,12 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const bool isPicture = shape->picID();
     if (isPicture && !mayHaveClearGround(shape->picture().blip()))
         return;
-    const auto hasLent = [](const drawing::Fill &fill) { return fill.type() == drawing::FillSolid && isLent(fill.color()); };
-    const bool hasLentLine = hasLent(shape->outline().fill()), hasLentFill = hasLent(shape->fill());
+    const bool hasLentLine = isLent(shape->outline().fill()), hasLentFill = isLent(shape->fill());
+    const auto ownFill = [](const drawing::Fill &lent) { return ownOf(lent.color()).isEmpty() ? drawing::Fill() : drawing::Fill(ownOf(lent.color())); };
     if (hasLentLine)
-        shape->mutableOutline().setFill({});
+        shape->mutableOutline().setFill(ownFill(shape->outline().fill()));
     if (hasLentFill)
-        shape->setFill({});
+        shape->setFill(ownFill(shape->fill()));
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     const bool isStyled = shape->outline().fill().isNull() && shape->style().lineIndex();
     const drawing::Fill line = isStyled ? drawing::Fill(shape->style().lineRefColor()) : shape->outline().fill(), fill = fillOf(shape);
@@ -564,7 +563,7 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     };
     const auto seen = [&](const drawing::Fill &part, bool isOfStyle) {
         const QColor before = drawing::FillFetcher(colorsBefore, part).fillColor(), shade = shadeOn(before, ground);
-        return drawing::Fill(lent(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors), isOfStyle));
+        return drawing::Fill(lent(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors), isOfStyle ? drawing::Color() : part.color(), colors));
     };
     if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
         return;
@@ -623,7 +622,7 @@ struct WordsOnGround {
 
     KTextStreamBase *text;
     TxBeanGCPRange run;
-    QColor inkBefore;
+    QColor inkBefore, chosen; ///< chosen: the same unless that was lent
     Ground ground, ofDesign; ///< ofDesign: nothing new is needed there to set them off
     bool isPlaceholder;
 };
@@ -658,7 +657,7 @@ static void keepAlike(const std::vector<const WordsOnGround *> &words, const dra
         int isInherited = 0;
         const drawing::Fill ink = some->ink(&isInherited);
         if (drawing::contrast(drawing::FillFetcher(colors, ink).fillColor(), QColor(best->first)) >= Seen)
-            setInk(some->text, some->run, lent(best->second.second, isInherited || isLent(ink.color())), TxMerge);
+            setInk(some->text, some->run, lent(best->second.second, isInherited ? drawing::Color() : ink.color(), colors), TxMerge);
     }
 }
 
@@ -669,9 +668,9 @@ static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::Sc
     for (const WordsOnGround &some : words) {
         if (!some.ground.isPage)
             continue;
-        alike[{ some.text, some.inkBefore.rgb() }].push_back(&some);
+        alike[{ some.text, some.chosen.rgb() }].push_back(&some);
         if (!some.isPlaceholder)
-            drawn[{ nullptr, some.inkBefore.rgb() }].push_back(&some);
+            drawn[{ nullptr, some.chosen.rgb() }].push_back(&some);
     }
     for (const auto &same : alike)
         keepAlike(same.second, colors, true);
@@ -679,8 +678,35 @@ static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::Sc
         keepAlike(same.second, colors, false);
 }
 
+static bool hasLent(const KTextStreamBase *text)
+{
+    const QVector<TxSpan> &spans = text->data().spans;
+    return std::any_of(spans.begin(), spans.end(), [](const TxSpan &span) {
+        const ZVALUE *ink = span.chp ? span.chp->ownValue(Chp::TextColor) : nullptr, *effects = span.chp ? span.chp->ownValue(Chp::Effects) : nullptr;
+        const drawing::GlowEffect *glow = effects ? drawing::innerOf<drawing::DlEffectList>(*effects).getGlow() : nullptr;
+        return (ink && isLent(drawing::innerOf<drawing::DlFill>(*ink))) || (glow && drawing::isLent(glow->color));
+    });
+}
+
+static bool hasLent(const drawing::AbstractShape *shape)
+{
+    if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
+        return chart->markup().contains("blueOff");
+    const auto isLentWithin = [](const drawing::AbstractTextFrame *frame) {
+        const auto *text = frame && frame->hasText() ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+        return text && hasLent(text);
+    };
+    if (auto *content = dynamic_cast<drawing::IShapeContent *>(shape->getGraphicData())) {
+        const std::vector<drawing::AbstractTextFrame *> texts = content->innerTexts();
+        return std::any_of(texts.begin(), texts.end(), isLentWithin);
+    }
+    return isLent(shape->outline().fill()) || isLent(shape->fill()) || isLentWithin(shape->textFrame());
+}
+
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
-static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1)
+/// counts: others stay, too.
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1,
+    bool (*counts)(const drawing::AbstractShape *) = nullptr)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -744,7 +770,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return;
         const QRectF place = placeOn(shape);
         isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
-        if (!isReached) {
+        if (!isReached || (counts && !counts(shape))) {
             putBelow(shape, place);
             return;
         }
@@ -804,7 +830,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             const VynIndividualShape *designed = ground.isPage && placeholder && !slide->getBackground(0) && !text->GetTextBoxStyles() ? placeholder->follow() : nullptr;
             // A layout that came along has colours of the old design itself.
-            if (!designed || slide->getCategory() == CategoryLayout)
+            if (!designed || slide->getCategory() == CategoryLayout || !slide->displayMasterShapes())
                 return false;
             const QRectF usual = within({ QPointF(), sizeNow }, drawing::placeOf(*designed));
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
@@ -827,7 +853,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (at == start)
                 keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             const QColor lentInk = lentBefore.at(at);
-            QColor inkOnce = lentInk;
+            QColor inkOnce, chosenOnce;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -837,11 +863,15 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 ground = groundOfWords(font.get(), around, colorsBefore, colorsNow);
                 int isInherited = 0;
                 const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-                const QColor inkBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
-                inkOnce = inkOnce.isValid() ? inkOnce : inkBefore;
+                const QColor ownBefore = drawing::FillFetcher(colorsBefore, ink).fillColor(), inkBefore = lentInk.isValid() ? lentInk : ownBefore;
+                const QColor inkNow = drawing::FillFetcher(colorsNow, ink).fillColor();
+                if (!inkOnce.isValid()) {
+                    inkOnce = inkBefore;
+                    chosenOnce = ownBefore;
+                }
                 if (how == TxRemoveIds && keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
                     break;
-                if (ink.type() == drawing::FillSolid && !isInherited && isTurned(inkBefore, inkNow, ground)) {
+                if (ink.type() == drawing::FillSolid && !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground)) {
                     setInk(text, run, drawing::Color::fromQColor(inkBefore), TxMerge);
                     break;
                 }
@@ -854,8 +884,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
-                const QColor &chosen = isInherited ? inkNow : inkBefore;
-                const bool isMarked = (isInherited || inkBefore.rgb() != usual.rgb()) && !isGrey(chosen);
+                const QColor &chosen = isInherited || lentInk.isValid() ? inkNow : inkBefore;
+                const bool isMarked = (isInherited || ownBefore.rgb() != usual.rgb()) && !isGrey(chosen);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
                 if (how == TxMerge && (isInherited || !isMarked) && isAsDesigned())
@@ -866,12 +896,12 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 // That of layouts is for all that follows them.
                 zbase::tv_stdptr<IKTextFont> level;
                 if (slide->getCategory() != CategoryLayout)
-                    setInk(text, run, isInherited ? lent(seen) : seen, how);
+                    setInk(text, run, lent(seen, isInherited ? drawing::Color() : ink.color(), colorsNow), how);
                 else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
                     level->SetTextFill(drawing::Fill(seen));
             }
             keepLinkSeen(text, run, ground, colorsNow);
-            allWords.push_back({ text, run, inkOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
+            allWords.push_back({ text, run, inkOnce, chosenOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
@@ -915,27 +945,17 @@ struct WordsOnDrawing {
         });
         zbase::tv_stdptr<KTextFontBase> font;
         if (text && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr)))
-            ink = drawing::FillFetcher(colors, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited))).fillColor();
+            fill = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        ink = drawing::FillFetcher(colors, fill).fillColor();
     }
     bool isSeen() const { return !ground.isValid() || !ink.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink); }
 
     drawing::SchemeColorInterpreter colors;
     KTextStreamBase *text;
     QColor ground, ink; ///< invalid: none
+    drawing::Fill fill;
     int isInherited = 0;
 };
-
-bool beginsWithLentInk(const VynIndividualShape *placeholder)
-{
-    const drawing::AbstractTextFrame *frame = placeholder->textFrame();
-    auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-    zbase::tv_stdptr<KTextFontBase> font;
-    int isInherited = 0;
-    if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
-        return false;
-    const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
-    return !isInherited && ink.type() == drawing::FillSolid && isLent(ink.color());
-}
 
 /// Of the page itself.
 QColor groundOfPage(ISlideBase *slide, const VynIndividualShape *placeholder)
@@ -954,22 +974,15 @@ void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
         words.ground = groundOfPage(slide, placeholder);
     const drawing::Color seen = words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
     if (!seen.isEmpty())
-        setInk(words.text, { 0, words.text->GetLength() }, words.isInherited ? lent(seen) : seen, TxMerge);
+        setInk(words.text, { 0, words.text->GetLength() }, lent(seen, words.isInherited ? drawing::Color() : words.fill.color(), words.colors), TxMerge);
 }
 
-void keepFootersSeen(ISlideBase *slide)
+void giveColorsBack(ISlideBase *page)
 {
-    for (const VynIndividualShape *footer : slidePlaceholders(slide)) {
-        if (!isHeaderFooterType(footer->placeholderType()) || !beginsWithLentInk(footer))
-            continue;
-        WordsOnDrawing words(slide, footer);
-        if (!words.ground.isValid())
-            words.ground = groundOfPage(slide, footer);
-        if (words.isSeen())
-            continue;
-        setInk(words.text, { 0, words.text->GetLength() }, drawing::Color(), TxRemoveIds);
-        keepNewWordsSeen(slide, footer);
-    }
+    bool any = false;
+    visitShapes(page->getShapeTree(), [&any](const drawing::AbstractShape *shape) { any = any || hasLent(shape); });
+    if (any)
+        keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(page, page->getFollowedSlide()), -1, hasLent);
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)

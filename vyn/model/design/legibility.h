@@ -27,8 +27,9 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed =
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
-/// What was drawn below dates, numbers and footers has gone: the ink that they got for it goes, too, where it can't be seen now.
-void keepFootersSeen(ISlideBase *slide);
+/// Something on the page moved, went or looks otherwise: colours that were lent for what lay below get the usual ones back where
+/// these can be seen now. In the step of the change.
+void giveColorsBack(ISlideBase *page);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);
 /// Its words stand on something that people drew, in a colour chosen for that.

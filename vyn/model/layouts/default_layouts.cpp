@@ -162,9 +162,10 @@ int defaultLayoutPosition(int type, IMaster *master)
     case vyLayoutVerticalTitleAndText:
         return 10;
     default:
-        for (int i = 10; i < master->followLayoutCount(); ++i) {
-            if (master->followLayout(i)->slideLayoutType() == type)
-                return i;
+        const std::vector<ISlideLayout *> layouts = layoutsOf(master);
+        for (size_t i = 10; i < layouts.size(); ++i) {
+            if (layouts[i]->slideLayoutType() == type)
+                return int(i);
         }
         return -1;
     }
@@ -184,14 +185,14 @@ HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position)
     const HRESULT moved = layouts ? layouts->move(from, changeLayoutApiPosToContainerIndex(master, position)) : E_FAIL;
     if (FAILED(moved) || !isNew)
         return moved;
-    QStringList names = collectLayoutNames(master);
+    LayoutNames names(master);
     int id = 0;
     HRESULT hr = master->getSlideId(&id);
     if (SUCCEEDED(hr))
         hr = layout->getSlideLayer()->setFollowId(id);
     if (FAILED(hr))
         return hr;
-    regulateLayoutName(layout, &names);
+    names.add(layout);
     for (const auto &[placeholder, place] : places) {
         if (!placeholder->follow())
             placeholder->setTransform2D(place);

@@ -59,12 +59,9 @@ static void copyHeadersFooters(ISlideBase *source, ISlideBase *copy)
     to->SetFooterFlag(from->GetFooterFlag());
 }
 
-HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
+/// position: among the layouts of all masters.
+static HRESULT copyLayout(ISlideLayout *layout, IMaster *master, int position, LayoutNames &names, ISlideLayout **out)
 {
-    if (!master || !layout || !out)
-        return E_INVALIDARG;
-    QStringList names = collectLayoutNames(master);
-    const int position = changeLayoutApiPosToContainerIndex(master, master->followLayoutCount());
     const auto layouts = zbase::queryInterface<ISlideLayouts>(master->getPresentation());
     const HRESULT hr = layouts ? layouts->insert(position, master, out) : E_FAIL;
     if (FAILED(hr))
@@ -76,7 +73,7 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     const WCHAR *name = nullptr;
     if (SUCCEEDED(layout->getName(&name)))
         copy->setName(name);
-    regulateLayoutName(copy, &names);
+    names.add(copy);
     copyPageLook(layout, copy);
     copyContent(layout, copy);
     tv_stdptr<DKHeaderFooter> own;
@@ -85,15 +82,24 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     return hr;
 }
 
+HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
+{
+    if (!master || !layout || !out)
+        return E_INVALIDARG;
+    LayoutNames names(master);
+    return copyLayout(layout, master, changeLayoutApiPosToContainerIndex(master, master->followLayoutCount()), names, out);
+}
+
 /// The one whose slides look like those of the layout, which is another master's.
 static ISlideLayout *lookAlike(IMaster *master, ISlideLayout *layout)
 {
-    const int type = layout->slideLayoutType(), count = master->followLayoutCount();
-    for (int i = 0; i < count && type != LayoutCustom; ++i) {
-        if (master->followLayout(i)->slideLayoutType() == type)
-            return master->followLayout(i);
+    const int type = layout->slideLayoutType();
+    const std::vector<ISlideLayout *> layouts = layoutsOf(master);
+    for (ISlideLayout *each : layouts) {
+        if (type != LayoutCustom && each->slideLayoutType() == type)
+            return each;
     }
-    return count > 1 ? master->followLayout(1) : nullptr; // the first is for the title slide
+    return layouts.size() > 1 ? layouts[1] : nullptr; // the first is for the title slide
 }
 
 HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
@@ -161,9 +167,11 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     tv_stdptr<IKTags> tags, ownTags;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(ownTags.put(), true)))
         copyTags(tags.get(), ownTags.get());
-    for (int i = 0; i < source->followLayoutCount() && SUCCEEDED(hr); ++i) {
+    int position = changeLayoutApiPosToContainerIndex(copy, 0);
+    LayoutNames names;
+    for (ISlideLayout *each : layoutsOf(source)) {
         tv_stdptr<ISlideLayout> layout;
-        hr = DuplicateLayout(copy, source->followLayout(i), layout.put());
+        hr = SUCCEEDED(hr) ? copyLayout(each, copy, position++, names, layout.put()) : hr;
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())

@@ -300,7 +300,7 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString();
         slide->getShapeTree()->removeChild(block);
-        keepFootersSeen(slide);
+        giveColorsBack(slide);
         EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "without " << ground.name().toStdString();
     }
 }

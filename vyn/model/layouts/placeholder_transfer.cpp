@@ -26,6 +26,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -721,12 +722,10 @@ static ISlideLayout *findLayoutOfType(IMaster *master, int type)
     } kAlike[] = { { vyLayoutText, vyLayoutObject, { 1, 1 } }, { vyLayoutObject, vyLayoutText, { 1, 1 } },
         { vyLayoutTwoColumnText, vyLayoutTwoObjects, { 1, 2 } }, { vyLayoutTwoObjects, vyLayoutTwoColumnText, { 1, 2 } },
         { vyLayoutTitleOnly, vyLayoutTitleOnly, { 1, 0 } }, { vyLayoutBlank, vyLayoutBlank, { 0, 0 } } };
-    const auto find = [=](int wanted) -> ISlideLayout * {
-        for (int i = 0; i < master->followLayoutCount(); ++i) {
-            if (master->followLayout(i)->slideLayoutType() == wanted)
-                return master->followLayout(i);
-        }
-        return nullptr;
+    const std::vector<ISlideLayout *> layouts = layoutsOf(master);
+    const auto find = [&layouts](int wanted) -> ISlideLayout * {
+        const auto found = std::find_if(layouts.begin(), layouts.end(), [wanted](ISlideLayout *layout) { return layout->slideLayoutType() == wanted; });
+        return found == layouts.end() ? nullptr : *found;
     };
     ISlideLayout *found = find(type);
     const auto row = std::find_if(std::begin(kAlike), std::end(kAlike), [type](const auto &own) { return own.type == type; });
@@ -734,14 +733,14 @@ static ISlideLayout *findLayoutOfType(IMaster *master, int type)
     if (!found && isKnown)
         found = find(row->alike);
     // From its usual position on: a title slide often has the same places as one for contents.
-    const int usual = defaultLayoutPosition(type, master), count = master->followLayoutCount();
+    const int usual = defaultLayoutPosition(type, master), count = int(layouts.size());
     for (int i = 0; !found && isKnown && i < count; ++i) {
-        ISlideLayout *layout = master->followLayout((usual + i) % count);
+        ISlideLayout *layout = layouts[size_t((usual + i) % count)];
         if (layout->slideLayoutType() == LayoutCustom && placesOf(layout) == row->places)
             found = layout;
     }
-    if (!found && usual >= 0 && usual < count && (!isKnown || placesOf(master->followLayout(usual)).first == row->places.first))
-        found = master->followLayout(usual);
+    if (!found && usual >= 0 && usual < count && (!isKnown || placesOf(layouts[size_t(usual)]).first == row->places.first))
+        found = layouts[size_t(usual)];
     return found;
 }
 
@@ -767,8 +766,7 @@ static bool isTaken(ISlideLayout *match, IMaster *master, ISlideLayout *layout)
     if (!own || pageName(layout) == pageName(match))
         return false;
     bool isBefore = true;
-    for (int i = 0; i < own->followLayoutCount(); ++i) {
-        ISlideLayout *other = own->followLayout(i);
+    for (ISlideLayout *other : layoutsOf(own)) {
         isBefore = isBefore && other != layout;
         if (other != layout && (isBefore || pageName(other) == pageName(match)) && counterpart(master, other) == match)
             return true;

@@ -1,19 +1,15 @@
 #include "vyn/model/records/comment_authors.h"
 
-#include "core/base/budget.h"
 #include "core/base/ptr.h"
+#include "core/base/strings.h"
 
-#include <string>
-#include <vector>
+#include <algorithm>
 
 static constexpr KPropertyEntry kAuthor[]
     = { { 0xE0000000, 0 }, { 0xF0000001, 0 }, { 0xF0000002, 0 }, { 0xE0000003, 0 }, { 0xE0000004, 0 } };
 static constexpr KPropertySchema kAuthorSchema = makeSchema(kAuthor);
 static constexpr KPropertyEntry kAuthors[] = { { 0xA0000000, 0 } };
 static constexpr KPropertySchema kAuthorsSchema = makeSchema(kAuthors);
-
-/// Each comment goes through all of them, and a stranger's file may have as many as it likes.
-constexpr int AuthorsOfStep = 5;
 
 KCommentAuthor::KCommentAuthor()
     : KDTDAtom(kAuthorSchema)
@@ -41,21 +37,34 @@ HRESULT KCommentAuthors::Item(int index, ICommentAuthor **out)
     return S_OK;
 }
 
+const KCommentAuthors::Known &KCommentAuthors::known()
+{
+    if (m_count != Count()) {
+        m_known = {};
+        m_count = Count();
+    }
+    for (int &i = m_known.count; i < m_count; ++i) {
+        ICommentAuthor *author = authors()->at(i);
+        const QString name = toQString(author->GetName());
+        if (!m_known.byId.contains(author->GetId())) // the first of an id counts
+            m_known.byId.insert(author->GetId(), i);
+        if (author->GetName() && !m_known.byName.contains(name))
+            m_known.byName.insert(name, i);
+        // One more than the largest, since after a removal the count may be the id of somebody else.
+        m_known.nextId = std::max(m_known.nextId, author->GetId() + 1);
+        m_known.colors.insert(author->GetColorIndex());
+    }
+    while (m_known.colors.contains(m_known.nextColor))
+        ++m_known.nextColor;
+    return m_known;
+}
+
 HRESULT KCommentAuthors::FindById(int id, ICommentAuthor **out)
 {
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
-    // Each painted comment asks. Ids stay once their author is there.
-    if (m_count != Count()) {
-        if (!Budget::take(Count() / AuthorsOfStep))
-            return E_FAIL;
-        m_count = Count();
-        m_places.clear();
-        for (int i = m_count - 1; i >= 0; --i) // the first of an id counts
-            m_places.insert(authors()->at(i)->GetId(), i);
-    }
-    const int place = m_places.value(id, -1);
+    const int place = known().byId.value(id, -1);
     return place < 0 ? E_NOINTERFACE : Item(place, out);
 }
 
@@ -68,8 +77,9 @@ HRESULT KCommentAuthors::New(ICommentAuthor **out)
     const HRESULT hr = zav::createAtom(this, &author);
     if (FAILED(hr))
         return hr;
+    const bool isKnown = m_count == Count();
     authors()->append(author);
-    m_count = -1;
+    m_count = isKnown ? Count() : -1;
     *out = author;
     return S_OK;
 }
@@ -88,19 +98,12 @@ HRESULT KCommentAuthors::Remove(ICommentAuthor *author)
 
 int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
 {
-    if (!name || !Budget::take(Count() / AuthorsOfStep))
+    if (!name)
         return E_INVALIDARG;
-    // One more than the largest, since after a removal the count may be the id of somebody else.
-    int id = 1, color = 0;
-    std::vector<bool> colors(size_t(Count()) + 1);
-    for (int i = 0; i < Count(); ++i) {
-        ICommentAuthor *author = authors()->at(i);
-        if (author->GetName() && std::u16string_view(author->GetName()) == name)
-            return author->GetId();
-        id = std::max(id, author->GetId() + 1);
-        if (const int used = author->GetColorIndex(); used >= 0 && used < Count())
-            colors[size_t(used)] = true;
-    }
+    const Known &all = known();
+    if (const int place = all.byName.value(toQString(name), -1); place >= 0)
+        return authors()->at(place)->GetId();
+    const int id = all.nextId, color = all.nextColor;
     zbase::tv_stdptr<ICommentAuthor> author;
     const HRESULT hr = New(author.put());
     if (FAILED(hr))
@@ -108,8 +111,6 @@ int KCommentAuthors::FindOrAdd(const WCHAR *name, const WCHAR *initials)
     author->SetId(id);
     author->SetName(name);
     author->SetInitials(initials);
-    while (colors[size_t(color)])
-        ++color;
     author->SetColorIndex(color);
     return id;
 }

@@ -2,6 +2,8 @@
 #include "core/store/atom_vector.h"
 
 #include <QHash>
+#include <QSet>
+#include <QString>
 
 /// Somebody who wrote comments. Comments name their author by id.
 struct ICommentAuthor : IUnknown {
@@ -70,6 +72,16 @@ private:
     using Authors = DlAtomVector<ICommentAuthor>;
     Authors *authors() const { return objectProperty<Authors>(0); }
 
-    QHash<int, int> m_places; ///< of ids, as long as there are so many
-    int m_count = 0;
+    /// What is asked for each comment, about as many authors as a stranger's file likes. Those who are there keep their id, name and colour.
+    struct Known {
+        int count = 0; ///< so many were looked at
+        QHash<int, int> byId {};
+        QHash<QString, int> byName {};
+        QSet<int> colors {};
+        int nextId = 1, nextColor = 0;
+    };
+    const Known &known();
+
+    Known m_known;
+    int m_count = 0; ///< else others came or went
 };

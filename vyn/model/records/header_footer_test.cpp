@@ -218,7 +218,7 @@ TEST(Comments, DatesAndAuthors)
     const int cleo = authors->FindOrAdd(u"Cleo", u"C");
     EXPECT_NE(cleo, ben);
     tv_stdptr<ICommentAuthor> fromFile; // files count from 0
-    authors->FindById(cleo, fromFile.put());
+    authors->New(fromFile.put());
     fromFile->SetId(0);
     fromFile->SetColorIndex(2);
     std::set<int> colors;
@@ -228,7 +228,7 @@ TEST(Comments, DatesAndAuthors)
         authors->Item(i, one.put());
         colors.insert(one->GetColorIndex());
     }
-    EXPECT_EQ(3u, colors.size()) << "each has a colour of his own";
+    EXPECT_EQ(4u, colors.size()) << "each has a colour of his own";
     comment->SetAuthorId(ben);
     EXPECT_EQ(std::u16string(comment->GetAuthorName()), u"Ben");
     comment->SetAuthorId(99);

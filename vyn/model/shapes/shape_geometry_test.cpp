@@ -13,6 +13,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/design_names.h"
 
 #include <gtest/gtest.h>
 
@@ -78,7 +79,7 @@ TEST(Layouts, NamesStayDifferent)
 {
     TestPresentation p;
     IMaster *master = p.addMaster();
-    ISlideLayout *layout = p.addLayout(master);
+    ISlideLayout *layout = p.addLayout(master), *other = p.addLayout(master);
     const struct {
         const char16_t *name;
         QStringList before;
@@ -87,10 +88,14 @@ TEST(Layouts, NamesStayDifferent)
         { u"3_Blank", { "3_Blank" }, "1_Blank" }, { u"_Blank", { "_Blank" }, "1__Blank" }, { u"blank", { "Blank" }, "blank" } };
     for (const auto &test : cases) {
         layout->setName(test.name);
-        QStringList names = test.before;
-        regulateLayoutName(layout, &names);
-        EXPECT_EQ(names.last(), QLatin1String(test.after));
-        EXPECT_EQ(collectLayoutNames(master), QStringList(names.last()));
+        LayoutNames names;
+        for (const QString &name : test.before) {
+            other->setName(wstr(name));
+            names.add(other);
+        }
+        names.add(layout);
+        EXPECT_EQ(test.after, pageName(layout).toStdString());
+        EXPECT_TRUE(LayoutNames(master).contains(pageName(layout)));
     }
 }
 

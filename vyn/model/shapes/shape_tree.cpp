@@ -7,8 +7,10 @@
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
+#include "core/layer/visual.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_filter_helper.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -221,6 +223,15 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
+/// Something may lie on another ground now. Letters that are typed leave it as it is.
+static bool haveDrawingsChanged(const AbstractLayerTransaction &changes)
+{
+    constexpr unsigned Matters = ChangeHint::Fill | ChangeHint::Geometry | ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Visibility;
+    const std::vector<AbstractModel *> &models = changes.getModifyModels();
+    return changes.getSubTransactionCount()
+        || std::any_of(models.begin(), models.end(), [&](const AbstractModel *model) { return model->getModelType() != ModelType::TextFrame && changes.hintsOf(model) & Matters; });
+}
+
 /// Charts and the like on slides, which go where their places go. Only while a transaction moves places of a layout or master.
 using ObjectsInPlaces = std::vector<ObjectRef<VynIndividualShape>>;
 static thread_local std::map<const VynShapeTree *, ObjectsInPlaces> s_inPlaces;
@@ -285,6 +296,8 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
         drawing::smartart::followFrame(shape.get());
         chart::followFrame(shape.get());
     }
+    if (m_slide && !m_slide->isMasterKind() && getTrans() && !txIsTyping() && haveDrawingsChanged(*getTrans()))
+        giveColorsBack(m_slide);
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)
@@ -318,6 +331,12 @@ void VynShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *mo
 
 void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
 {
+    // Taken out, its text no longer knows the sizes that it follows, and would tell another area than it covers.
+    const auto *shape = dynamic_cast<const AbstractShape *>(model);
+    for (size_t i = 0; shape && !shape->hasGraphicData() && i < model->visuals().size(); ++i) {
+        if (AbstractVisual *visual = model->visuals()[i].visual; !visual->isGeometryDirty())
+            visual->beforeChangeModel(model, ChangeHint::Anchor);
+    }
     VynIndividualShape *placeholder = asPlaceholder(model);
     if (placeholder && !isTransactionExecuting())
         detachFollowers(placeholder);

@@ -141,19 +141,15 @@ static std::vector<PlaceholderType> placeholderSet(ISlideLayout *layout)
 }
 
 /// Its type. Where a master has none for titles or contents, its first layout is for titles and the second for contents.
-static int purposeOf(ISlideLayout *layout)
+static int purposeOf(ISlideLayout *layout, const std::vector<ISlideLayout *> &ofMaster)
 {
     constexpr int Content = 16, usual[] = { LayoutTitle, Content };
     const int type = layout->slideLayoutType();
-    auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
-    const int place = !master ? -1 : layout == master->followLayout(0) ? 0 : layout == master->followLayout(1) ? 1 : -1;
-    if (type != LayoutCustom || place < 0)
+    const size_t place = size_t(std::find(ofMaster.begin(), ofMaster.begin() + std::min<long>(2, long(ofMaster.size())), layout) - ofMaster.begin());
+    if (type != LayoutCustom || place >= std::min(std::size(usual), ofMaster.size()))
         return type;
-    for (int i = 0; i < master->followLayoutCount(); ++i) {
-        if (master->followLayout(i)->slideLayoutType() == usual[place])
-            return type;
-    }
-    return usual[place];
+    const auto isIt = [wanted = usual[place]](ISlideLayout *other) { return other->slideLayoutType() == wanted; };
+    return std::any_of(ofMaster.begin(), ofMaster.end(), isIt) ? type : usual[place];
 }
 
 ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layout) const
@@ -170,9 +166,10 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     ISlideLayout *match = nullptr;
     // Masters of old files have several layouts of one name: the second has the second as its counterpart.
     auto *own = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    const std::vector<ISlideLayout *> siblings = own ? layoutsOf(own) : std::vector<ISlideLayout *>();
     int before = 0;
-    for (int i = 0; own && own->followLayout(i) && own->followLayout(i) != layout; ++i)
-        before += pageName(own->followLayout(i)) == name && placeholderSet(own->followLayout(i)) == placeholders;
+    for (size_t i = 0; i < siblings.size() && siblings[i] != layout; ++i)
+        before += pageName(siblings[i]) == name && placeholderSet(siblings[i]) == placeholders;
     if (before && !name.isEmpty())
         match = search([&](ISlideLayout *candidate) {
             return nameWithoutNumber(pageName(candidate)) == plainName && placeholderSet(candidate) == placeholders && !before--;
@@ -182,9 +179,9 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     if (!match && !plainName.isEmpty())
         match = search([&](ISlideLayout *candidate) { return pageName(candidate) == plainName; });
     // Custom ones have no more in common than that nobody said what they are for.
-    const int type = purposeOf(layout);
+    const int type = purposeOf(layout, siblings);
     if (!match && type != LayoutCustom)
-        match = search([type](ISlideLayout *candidate) { return purposeOf(candidate) == type; });
+        match = search([this, type](ISlideLayout *candidate) { return purposeOf(candidate, m_layouts) == type; });
     // A new version of a template may have more places on a layout.
     const auto newVersion = std::find_if(m_layouts.begin(), m_layouts.end(), [&](ISlideLayout *candidate) {
         const auto places = placeholderSet(candidate);
@@ -194,28 +191,37 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     return match || newVersion == m_layouts.end() ? match : *newVersion;
 }
 
-QStringList collectLayoutNames(IMaster *master)
+std::vector<ISlideLayout *> layoutsOf(IMaster *master)
 {
-    QStringList names;
-    for (int i = 0; i < master->followLayoutCount(); ++i) {
-        const QString name = pageName(master->followLayout(i));
-        if (!name.isEmpty())
-            names.append(name);
+    const VynDocumentLayer *document = master->getPresentation()->documentLayer();
+    const int id = master->getSlideLayer()->getSlideId();
+    std::vector<ISlideLayout *> layouts;
+    for (int i = 0; i < document->getSlideCount(CategoryLayout); ++i) {
+        SlideLayer *layout = document->getSlide(CategoryLayout, i);
+        if (layout->getFollowId() == id)
+            layouts.push_back(static_cast<ISlideLayout *>(layout->getSlide()));
     }
-    names.sort();
-    return names;
+    return layouts;
 }
 
-void regulateLayoutName(ISlideLayout *layout, QStringList *names)
+LayoutNames::LayoutNames(IMaster *master)
+{
+    for (ISlideLayout *layout : layoutsOf(master))
+        m_names.insert(pageName(layout));
+    m_names.remove({});
+}
+
+void LayoutNames::add(ISlideLayout *layout)
 {
     QString name = pageName(layout);
-    if (names->contains(name)) {
+    if (contains(name)) {
         const QString plainName = nameWithoutNumber(name);
-        for (int n = 1; names->contains(name); ++n)
-            name = QStringLiteral("%1_%2").arg(n).arg(plainName);
+        int &number = m_numbers[plainName];
+        while (contains(name))
+            name = QStringLiteral("%1_%2").arg(++number).arg(plainName);
         layout->setName(wstr(name));
     }
-    names->append(name);
+    m_names.insert(name);
 }
 
 int changeLayoutApiPosToContainerIndex(IMaster *master, int position)

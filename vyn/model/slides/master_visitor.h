@@ -1,5 +1,7 @@
 #pragma once
-#include <QStringList>
+#include <QHash>
+#include <QSet>
+#include <QString>
 #include <vector>
 
 struct IMaster;
@@ -59,10 +61,23 @@ private:
     std::vector<Entry> m_entries;
 };
 
-/// Sorted, for regulateLayoutName.
-QStringList collectLayoutNames(IMaster *master);
-/// Gives the layout a number before its name when the name is in the list, and puts its name there.
-void regulateLayoutName(ISlideLayout *layout, QStringList *names);
+/// Those that follow the master, in one go: each question to it goes through the layouts of all masters.
+std::vector<ISlideLayout *> layoutsOf(IMaster *master);
+
+/// The names of a master's layouts.
+class LayoutNames {
+public:
+    LayoutNames() = default;
+    explicit LayoutNames(IMaster *master);
+
+    bool contains(const QString &name) const { return m_names.contains(name); }
+    /// Gives the layout a number before its name when another one has that. From now on its name is taken, too.
+    void add(ISlideLayout *layout);
+
+private:
+    QSet<QString> m_names;
+    QHash<QString, int> m_numbers; ///< the last that a name got: all before it are taken
+};
 
 /// Where in the list of all layouts a layout stands that is to be at a position among those of its master; -1 appends.
 int changeLayoutApiPosToContainerIndex(IMaster *master, int position);

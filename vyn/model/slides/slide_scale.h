@@ -29,9 +29,31 @@ enum class LayoutSize { Old, New };
 class ILinedContent {
 public:
     virtual void scaleLines(double factor) = 0;
+    /// Answers what was before.
+    virtual bool setLaidOutLater(bool isLater) = 0;
 
 protected:
     ~ILinedContent() = default;
+};
+
+/// While many of its texts change one by one, or each would lay out all of them.
+class LaterLayout {
+public:
+    explicit LaterLayout(ILinedContent *content) ///< or null
+        : m_content(content)
+        , m_before(content && content->setLaidOutLater(true))
+    {
+    }
+    ~LaterLayout()
+    {
+        if (m_content)
+            m_content->setLaidOutLater(m_before);
+    }
+    LaterLayout(const LaterLayout &) = delete;
+
+private:
+    ILinedContent *const m_content;
+    const bool m_before;
 };
 
 /// Moves and resizes what lies on a page whose size changes, text and lines included. Sizes are twips.

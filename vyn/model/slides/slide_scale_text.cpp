@@ -252,6 +252,7 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
         return;
     }
     auto *shape = dynamic_cast<VynIndividualShape *>(model);
+    const LaterLayout later(shape ? dynamic_cast<ILinedContent *>(shape->getGraphicData()) : nullptr);
     const double growth = isStretched ? getPlaceholderScalingRatio() : getShapeScalingRatio();
     if (shape && !changesNothing(growth))
         scaleLook(shape, growth);

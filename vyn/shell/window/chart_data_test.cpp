@@ -1,11 +1,14 @@
+#include "core/app/command/commands.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/layer/command_ids.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/maths/equations.h"
 #include "vyn/shell/window/front_for_tests.h"
 
 #include <QAction>
@@ -49,6 +52,29 @@ struct ChartDataTest : FrontTest {
     QPointer<QTableView> cells;
 };
 
+}
+
+// Words went nowhere; a formula vanished, and left a file that others couldn't read.
+TEST_F(ChartDataTest, newTitlesAreTypedOverAndTakeFormulasAsWords)
+{
+    const auto run = [](ULONG command) { return runCommand(CommandCall::here(command)); };
+    press(window->currentView(), { 5, 5 });
+    ASSERT_EQ(S_OK, equations::insert(QStringLiteral("E_n=1/n^2")));
+    run(CmdSelectAll);
+    run(CmdCopy);
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    const chart::KCTChartLayer *layer = charts::active()->chart();
+    window->commands()->findCommand("ChartAxisTitleValue")->trigger();
+    settle();
+    run(CmdSelectAll); // the words of what is selected in the chart
+    type("Energy: ");
+    EXPECT_FALSE(equations::canInsert());
+    run(CmdPaste);
+    type(Qt::Key_Escape);
+    const chart::Node *title = chart::axisOf(layer->shown(), chart::ValueAxis)->find("c:title/c:tx/c:rich");
+    ASSERT_TRUE(title);
+    EXPECT_EQ("Energy: E_n=1/n^2", chart::plainText(title->find("a:p")->toFragment()));
+    EXPECT_FALSE(layer->markup().contains("oMath"));
 }
 
 // They went on changing a chart that nobody saw.

@@ -183,7 +183,10 @@ TEST_F(DocumentTabsTest, everyDocumentHasAWindowOfItsOwnWherePeopleWantIt)
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)
 {
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2" }));
+    const KDocTabbarEx *bar = window->getMdiArea()->tabBarEx();
+    const QRect before = bar->tabRect(1);
     edit(second);
+    EXPECT_EQ(before, bar->tabRect(1)) << "its cross stays below the pointer";
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));
     EXPECT_TRUE(window->windowTitle().startsWith("Presentation2 * -")) << window->windowTitle().toStdString();
     closeTab(0);

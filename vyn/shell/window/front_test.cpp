@@ -17,6 +17,7 @@
 #include <QDialog>
 #include <QListWidget>
 #include <QMenu>
+#include <QPushButton>
 #include <QTimer>
 
 TEST_F(FrontTest, keysStayAwayFromARolledUpDocument)
@@ -246,6 +247,25 @@ TEST_F(FrontTest, whatProgramsOpenStaysBehindATalk)
     made->Close(VARIANT_FALSE);
     settle();
     EXPECT_FALSE(window->isActiveWindow());
+}
+
+// A slide may end its show as soon as the mouse is over it.
+TEST_F(FrontTest, clicksMeantForASlidePressNothingBelowIt)
+{
+    QPushButton below(window);
+    below.show();
+    int pressed = 0;
+    QObject::connect(&below, &QPushButton::clicked, [&pressed] { ++pressed; });
+    type(Qt::Key_F5);
+    QWidget *show = QApplication::activeWindow();
+    ASSERT_NE(window, show);
+    qt_handleMouseEvent(show->windowHandle(), { 9, 9 }, { 9, 9 }, {}, {}, QEvent::MouseMove, {}, ++time);
+    second->ExitSlideShow();
+    press(&below);
+    EXPECT_EQ(0, pressed);
+    wait(800);
+    press(&below);
+    EXPECT_EQ(1, pressed);
 }
 
 // The menu was freed twice, and what had opened it went on without its window.

@@ -1,5 +1,8 @@
 // What people type goes to what they began it for, and nothing moves below a hand that only clicks.
 #include "core/app/command/command_widgets.h"
+#include "core/app/command/commands.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/popup/show_menu.h"
 #include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
@@ -15,6 +18,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -79,6 +83,16 @@ struct TypingTest : FrontTest {
         QRect area;
         pane()->GetViewportService()->GetViewRect(&area);
         return area;
+    }
+    /// Of texts of 18 points.
+    KCommandComboBox *listOfSizes()
+    {
+        KxApplication::ForceIdle();
+        settle();
+        KCommandComboBox *sizes = nullptr;
+        for (auto *box : window->headerBar()->findChildren<KCommandComboBox *>())
+            sizes = box->isVisible() && box->isEnabled() && box->currentText() == "18" ? box : sizes;
+        return sizes;
     }
     static drawing::TextSelection *caret()
     {
@@ -388,6 +402,85 @@ TEST_F(TypingTest, aClickBesideAMenuDoesWhatItIsFor)
     }
 }
 
+// It left a shape of an inch there.
+TEST_F(TypingTest, aClickThatShutsAMenuDrawsNothing)
+{
+    window->setGeometry(0, 0, 800, 600);
+    settle();
+    drawing::AbstractShape *shape = add({ 400, 300, 300, 100 });
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    auto *rectangle = dynamic_cast<ShapeCreateShareInfo *>(tools->getShareInfo(ShareCreateShape));
+    press(window->currentView(), placeOf(shape), Qt::RightButton);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    rectangle->shapeType = drawing::ShapeRect;
+    rectangle->setActive();
+    const int before = shapes()->childCount();
+    press(window->currentView(), { 100, 100 });
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(before, shapes()->childCount());
+    EXPECT_TRUE(rectangle->isActive()) << "the tool stays";
+    press(window->currentView(), { 100, 100 });
+    EXPECT_EQ(before + 1, shapes()->childCount());
+}
+
+// They did nothing, and nothing said so.
+TEST_F(TypingTest, keysOfCommandsWorkWhileAMenuIsOpen)
+{
+    window->setGeometry(0, 0, 800, 600);
+    settle();
+    drawing::AbstractShape *shape = add({ 400, 300, 300, 100 });
+    const int before = shapes()->childCount();
+    press(window->currentView(), placeOf(shape), Qt::RightButton);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    type(Qt::Key_Control, Qt::ControlModifier);
+    EXPECT_TRUE(QApplication::activePopupWidget());
+    type(Qt::Key_Z, Qt::ControlModifier, QStringLiteral("\x1a"));
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(before - 1, shapes()->childCount());
+}
+
+// "12" made "4212" of the size, and Ctrl+Z took nothing back.
+TEST_F(TypingTest, aButtonBesideAFieldOfTheRibbonLeavesTheKeysToTheText)
+{
+    window->setGeometry(0, 0, 1200, 700);
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_Home"));
+    settle();
+    drawing::AbstractShape *text = add({ 400, 300, 300, 100 }, QStringLiteral("here"));
+    pressShape(text);
+    KCommandComboBox *sizes = listOfSizes();
+    QWidget *bold = nullptr;
+    for (auto *button : window->headerBar()->findChildren<KToolButton *>())
+        bold = button->isVisible() && button->command() == window->commands()->findCommand("Bold") ? button : bold;
+    ASSERT_TRUE(sizes && bold);
+    press(sizes, { sizes->width() - 5, sizes->height() / 2 });
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(bold);
+    EXPECT_FALSE(window->headerBar()->isAncestorOf(QApplication::focusWidget()));
+    letter();
+    EXPECT_TRUE(shapeText(text).contains('x')) << shapeText(text).toStdString();
+}
+
+// Lines that had run over the slide's edge stayed there until something else was painted.
+TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
+{
+    drawing::AbstractShape *title = shapes()->childAt(0);
+    pane()->GetViewportService()->SetZoomValue(35, 1);
+    {
+        KTransToolGuard step(&second->undo(), u"text");
+        setShapeText(title, QString("line\r").repeated(14));
+        step.done = true;
+    }
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    ASSERT_EQ(S_OK, selectShapes({ title }, true));
+    settle();
+    view->grab();
+    type(Qt::Key_Delete);
+    const QPixmap shown = view->grab();
+    view->Invalidate(nullptr);
+    settle();
+    EXPECT_TRUE(shown.toImage() == view->grab().toImage());
+}
+
 // The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
 TEST_F(TypingTest, aMessageLeavesLettersToTheText)
 {
@@ -462,6 +555,28 @@ TEST_F(TypingTest, aWindowShowsWhatStaysWhenATabIsDraggedToAnOlderOne)
     EXPECT_TRUE(area->subWindowList().first()->isMaximized());
 }
 
+// The question "Continue from the beginning?" gave the keys back to the window, and that shut the next comment.
+TEST_F(TypingTest, aCardStaysWhenItsWindowComesBackFromAQuestion)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    QWidget question;
+    question.show();
+    QApplication::setActiveWindow(&question);
+    view->comments()->edit(comment.get());
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    question.hide();
+    QApplication::setActiveWindow(nullptr);
+    Q_EMIT qApp->focusWindowChanged(window->windowHandle());
+    settle();
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    EXPECT_TRUE(window->isActiveWindow());
+    type(QStringLiteral("word"));
+    closePopups();
+    EXPECT_EQ("word", toQString(comment->GetText()));
+}
+
 // It came up again in the window behind, and had the keys.
 TEST_F(TypingTest, aCardWaitsUntilPeopleComeBack)
 {
@@ -495,11 +610,7 @@ TEST_F(TypingTest, aListOfTheRibbonKeepsItsKeysUntilAnEntryIsTaken)
 {
     drawing::AbstractShape *shape = add({ 100, 100, 200, 100 }, "Words");
     pressShape(shape, { 0.5, 0 });
-    KxApplication::ForceIdle();
-    settle();
-    KCommandComboBox *sizes = nullptr;
-    for (auto *box : window->headerBar()->findChildren<KCommandComboBox *>())
-        sizes = box->isVisible() && box->isEnabled() && box->currentText() == "18" ? box : sizes;
+    KCommandComboBox *sizes = listOfSizes();
     ASSERT_TRUE(sizes);
     const QPointF place = shape->offset();
     press(sizes, { 8, sizes->height() / 2 });

@@ -465,14 +465,6 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
     KConnectHelper2::UpdateAllConnections(frame());
 }
 
-LaterLayout::LaterLayout(TableGraphic *table)
-    : m_table(table)
-    , m_before(std::exchange(table->m_isLaidOutLater, true))
-{
-}
-
-LaterLayout::~LaterLayout() { m_table->m_isLaidOutLater = m_before; }
-
 TableChange::TableChange(TableGraphic *table)
     : m_table(table)
 {

@@ -14,6 +14,7 @@
 #include <QSizeF>
 
 #include <functional>
+#include <utility>
 
 namespace objtable {
 
@@ -74,6 +75,7 @@ public:
     void fitLetters() override;
     /// Those of its style stay with it unless the table becomes far smaller.
     void scaleLines(double factor) override;
+    bool setLaidOutLater(bool isLater) override { return std::exchange(m_isLaidOutLater, isLater); }
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 
@@ -151,7 +153,6 @@ public:
     void notePictureRooms();
 
 private:
-    friend class LaterLayout;
     /// Pictures that lay in their cells as usual do so again after these got another size.
     void fitPictures();
     const TableData &data() const { return *static_cast<const TableData *>(m_data.get()); }
@@ -162,18 +163,6 @@ private:
     bool m_needsLayout = true, m_mayHavePictures = true, m_isLaidOutLater = false;
     std::vector<int> m_rowPositions, m_columnPositions, m_rowsLack;
     mutable std::shared_ptr<const std::vector<KObjTableCellRange>> m_areas; ///< null: not known
-};
-
-/// While many cells change one by one, or each would lay out the whole table.
-class LaterLayout {
-public:
-    explicit LaterLayout(TableGraphic *table);
-    ~LaterLayout();
-    LaterLayout(const LaterLayout &) = delete;
-
-private:
-    TableGraphic *const m_table;
-    const bool m_before;
 };
 
 /// Lays out the cells of a range anew with one step of notifications around the change.

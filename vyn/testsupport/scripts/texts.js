@@ -320,4 +320,17 @@ same(state(ownersOf(read)), before, "texts in the file");
 same(read.TextFrame.TextRange.Paragraphs(3).ParagraphFormat.Bullet.StartValue, 7, "numbering in the file");
 again.Close();
 fails(() => read.TextFrame.TextRange.Text, "a text of a closed presentation");
+
+// A master decides whether texts shrink, also those that did so before they were saved
+const verses = Application.Presentations.Add(0);
+verses.Slides.Add(1, vyLayoutText).Shapes(2).TextFrame.TextRange.Text = Array(20).fill("A verse").join("\r");
+same(verses.Slides(1).Shapes(2).TextFrame2.AutoSize, 2, "a long text shrinks");
+verses.SaveAs(file);
+verses.Close();
+const reopened = Application.Presentations.Open(file), verse = reopened.Slides(1).Shapes(2);
+same(verse.TextFrame2.AutoSize, 2, "a long text in the file");
+reopened.SlideMaster.Shapes(2).TextFrame2.AutoSize = 0;
+same(verse.TextFrame2.AutoSize, 0, "a long text whose master lets it run over");
+same(verse.TextFrame.TextRange.BoundHeight > verse.Height, true, "letters of their full size");
+reopened.Close();
 print("texts written, undone, saved and found again");

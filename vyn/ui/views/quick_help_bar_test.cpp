@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/slide_smart_widget.h"
@@ -42,6 +43,21 @@ TEST_F(SlideToolsTest, toolsLieBesideATable)
     table->Select(KVariant(int32_t(-1)));
     EXPECT_EQ(barsShown(), 1);
     box->Select(KVariant(int32_t(-1)));
+    EXPECT_EQ(barsShown(), 0);
+}
+
+// A click on them opened the styles of tables for a title.
+TEST_F(SlideToolsTest, toolsOfATableStayInItsWindow)
+{
+    makeWidgetsForMainWindows();
+    tv_stdptr<vynoldapi::Shape> title, table;
+    ASSERT_EQ(S_OK, shapesOf(second)->AddShape(oldapi::ZavAutoShapeType(1), 100, 300, 100, 50, title.put()));
+    title->Select(KVariant(int32_t(-1)));
+    KVPresentation *other = program->addPresentation();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(dynamic_cast<KVDocumentWindow *>(other->GetActiveDocumentWindow())));
+    QCoreApplication::processEvents();
+    ASSERT_EQ(S_OK, shapesOf(other)->AddTable(2, 2, 100, 100, 300, 100, table.put()));
+    table->Select(KVariant(int32_t(-1)));
     EXPECT_EQ(barsShown(), 0);
 }
 

@@ -4,11 +4,60 @@
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/player.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPointer>
 
 #include <algorithm>
 #include <cmath>
+
+namespace {
+/// A slide may end its show under the mouse, where a button lies below. No click counts until people have made a pause.
+class PauseAfterShow final : public QObject {
+public:
+    PauseAfterShow()
+        : QObject(qApp)
+    {
+        startTimer(Tick);
+        qApp->installEventFilter(this);
+    }
+
+private:
+    // Clicks wait while the window stands still, and must not find the pause over by then: so no clock tells it.
+    void timerEvent(QTimerEvent *) override
+    {
+        constexpr int Pause = 500;
+        m_rested += Tick;
+        if (m_rested >= Pause)
+            deleteLater();
+    }
+    bool eventFilter(QObject *target, QEvent *event) override
+    {
+        const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::TouchBegin;
+        if (!isClick || !target->isWindowType())
+            return false;
+        m_rested = 0;
+        return true;
+    }
+
+    static constexpr int Tick = 50;
+    int m_rested = 0;
+};
+
+QPointer<PauseAfterShow> s_pause;
+}
+
+void ShowFingers::enter()
+{
+    delete s_pause;
+}
+
+void ShowFingers::leave() const
+{
+    constexpr int Moment = 2000;
+    if (!s_pause && m_sinceMouse.isValid() && !m_sinceMouse.hasExpired(Moment))
+        s_pause = new PauseAfterShow;
+}
 
 void ShowFingers::tell(unsigned message, bool on) const
 {

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/view/view.h"
 
+#include <QElapsedTimer>
 #include <QGestureEvent>
 #include <QKeyEvent>
 #include <QPointF>
@@ -25,6 +26,13 @@ public:
     void beginGesture(const QGestureEvent *event);
     bool follow(const KxGesture &gesture);
 
+    void noteMouse() { m_sinceMouse.start(); }
+    /// Whoever ends the show by one knows that it is over.
+    void noteKey() { m_sinceMouse.invalidate(); }
+    /// The show begins here, or is over. What comes in its place gets no click that was meant for a slide, but for the next show.
+    static void enter();
+    void leave() const;
+
 private:
     bool hasArrow() const;
     void tell(unsigned message, bool on = true) const;
@@ -34,6 +42,7 @@ private:
     QPointF m_way; ///< of the gesture so far
     QPointF m_touch; ///< where a single finger went down
     bool m_hasTurned = false, m_isTouched = false;
+    QElapsedTimer m_sinceMouse; ///< moved or was pressed
 };
 
 /// A view of a running show.
@@ -47,6 +56,14 @@ protected:
     {
         if (event->type() == QEvent::Gesture)
             m_fingers.beginGesture(static_cast<QGestureEvent *>(event));
+        else if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress)
+            m_fingers.noteMouse();
+        else if (event->type() == QEvent::KeyPress)
+            m_fingers.noteKey();
+        else if (event->type() == QEvent::Hide && !event->spontaneous())
+            m_fingers.leave();
+        else if (event->type() == QEvent::Show)
+            m_fingers.enter();
         m_wasSeen |= event->type() == QEvent::Paint;
         return View::event(event);
     }

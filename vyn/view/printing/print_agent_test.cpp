@@ -156,4 +156,7 @@ TEST_F(PrintPages, ofLongNotesGoOn)
     EXPECT_GT(beside->GetPageCount(), 6);
     EXPECT_EQ(0, beside->GetPageOfSlide(1));
     EXPECT_EQ(beside->GetPageCount() - 3, beside->GetPageOfSlide(2));
+    for (int i = 0; i < 100; ++i)
+        notes->InsertParagraph(notes->GetLength() - 1);
+    EXPECT_EQ(beside->GetPageCount(), service()->GetPageCount()) << "no place without words";
 }

@@ -374,7 +374,10 @@ void KPrintPageLayout::addNotesBeside(int item)
     while (text && text->height() * scale > room && scale - Step > Smallest - 0.01)
         text = notesBeside(item, scale -= Step);
     m_notesPlaces.push_back({ item, {}, 0, false, scale });
-    for (int line = 0; text && line < int(text->lines().size()); ++line) {
+    int count = text ? int(text->lines().size()) : 0;
+    while (count && text->lineBox(count - 1).width <= 0) // nothing is written behind it
+        --count;
+    for (int line = 0; line < count; ++line) {
         const double top = text->lines()[size_t(line)].top, bottom = top + text->lineBox(line).height;
         const NotesStretch &last = m_notesPlaces.back().text;
         if ((bottom - last.first) * scale > room && last.second > last.first)

@@ -22,7 +22,7 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/opening/custom_documents.h"
-#include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/passwords.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -167,10 +167,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         for (const QString &file : Gate::filesToRead(Asker::of(this)))
             drawing::linkFolderOf(data->pictureStore()).allow(file);
     }
-    if (args.untitled && isFile)
-        keepLinks(this, QFileInfo(path).path(), {});
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
+        if (isFile)
+            keepLinks(this, QFileInfo(path).path(), {});
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);

@@ -102,9 +102,9 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *
 }
 
 /// A web page has pictures beside it, and slides as pictures are many.
-HRESULT placeAll(const QString &from, const QString &wanted)
+HRESULT placeAll(const QString &from, const QString &path)
 {
-    const QString path = QDir::cleanPath(wanted), to = QFileInfo(path).absolutePath();
+    const QString to = QFileInfo(path).absolutePath();
     HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
     for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
         const QString made = each.next(), folder = to + QFileInfo(made).path().mid(from.size());
@@ -174,8 +174,9 @@ void CopyJob::stopMaker()
     QTimer::singleShot(Patience, m_maker, &QProcess::kill);
 }
 
-CopyJob *CopyJob::start(KVPresentation *presentation, const OutputRequest &request, QString *problem)
+CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QString *problem)
 {
+    request.path = QDir::cleanPath(request.path); // a folder typed with a slash at its end would have no name
     const QString name = QFileInfo(request.path.isEmpty() ? presentation->fullPath() : request.path).fileName();
     const QString noCopy = tr("“%1” can't be made: no copy of the presentation could be written to %2.").arg(name, QDir::tempPath());
     if (presentation->IsDestroyed()) { // closed during the show

@@ -29,7 +29,7 @@ class CopyJob : public QObject {
     Q_OBJECT
 public:
     /// Null when the copy can't be made; problem tells why.
-    static CopyJob *start(KVPresentation *presentation, const OutputRequest &request, QString *problem);
+    static CopyJob *start(KVPresentation *presentation, OutputRequest request, QString *problem);
     ~CopyJob() override;
     /// At once: what stood there stays as it was.
     void cancel();

@@ -3,36 +3,28 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
+#include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/playable_medium.h"
 #include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
-#include "core/drawing/link_folder.h"
-#include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/resource_file.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
-#include "vyn/api/interfaces/links.h"
-#include "vyn/api/interfaces/masters.h"
-#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/script_objects.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/slides/notes_page.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/model/shapes/shape_tree.h"
 
 #include <QDir>
 #include <QFile>
@@ -45,91 +37,15 @@ using zbase::tv_stdptr;
 
 namespace {
 
-using Change = std::function<QString(const QString &)>;
-
-/// Visits where clicks on a page lead.
-template <class Page> void eachLink(Page *page, const Change &change)
-{
-    tv_stdptr<vynoldapi::Hyperlinks> links;
-    int32_t count = 0;
-    if (FAILED(page->get_Hyperlinks(links.put())) || FAILED(links->get_Count(&count)))
-        return;
-    for (int32_t i = 1; i <= count; ++i) {
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        zbase::tv_bstr address, place;
-        if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Address(address.put())))
-            continue;
-        const QString wanted = change(address.toQString());
-        if (wanted == address.toQString())
-            continue;
-        // A new address begins at its start.
-        link->get_SubAddress(place.put());
-        link->put_Address(zbase::tv_bstr(wanted).get());
-        if (!place.empty())
-            link->put_SubAddress(place.get());
-    }
-}
-
-/// Visits every address that leads out of the presentation; what change answers takes its place.
-void eachAddress(KVPresentation *presentation, const Change &change)
-{
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put()))) {
-        for (const auto &medium : data->media()) {
-            const QString now = medium->data() ? QString() : medium->text(MediaLink), wanted = change(now);
-            if (wanted != now)
-                medium->setText(MediaLink, wanted);
-        }
-    }
-    if (scriptObjects().eachShownFile)
-        scriptObjects().eachShownFile(presentation, change);
-    tv_stdptr<vynoldapi::Slides> slides;
-    tv_stdptr<vynoldapi::Designs> designs;
-    tv_stdptr<vynoldapi::_Slide> slide;
-    tv_stdptr<vynoldapi::Design> design;
-    forScripts(presentation)->get_Slides(slides.put());
-    forScripts(presentation)->get_Designs(designs.put());
-    for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i) {
-        eachLink(slide.get(), change);
-        // Asking for the page would fill an empty one.
-        ISlide *model = presentation->coreDocument()->slides()->item(i - 1);
-        INotesPage *notes = model ? model->getNotesPage() : nullptr;
-        tv_stdptr<vynoldapi::SlideRange> page;
-        if (notes && notes->getShapeTree()->getChildCount() && SUCCEEDED(slide->get_NotesPage(page.put())))
-            eachLink(page.get(), change);
-    }
-    for (int32_t i = 1; SUCCEEDED(designs->Item(KVariant(i), design.put())); ++i) {
-        tv_stdptr<vynoldapi::_Master> master;
-        tv_stdptr<vynoldapi::CustomLayouts> layouts;
-        tv_stdptr<vynoldapi::CustomLayout> layout;
-        if (FAILED(design->get_SlideMaster(master.put())))
-            continue;
-        eachLink(master.get(), change);
-        if (FAILED(master->get_CustomLayouts(layouts.put())))
-            continue;
-        for (int32_t k = 1; SUCCEEDED(layouts->Item(KVariant(k), layout.put())); ++k)
-            eachLink(layout.get(), change);
-    }
-}
-
 /// Files that the presentation plays or shows, as opposed to those that a click opens.
 QStringList playedFiles(KVPresentation *presentation)
 {
-    tv_stdptr<IKDrawingDataMgr> data;
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath();
     QStringList files;
-    if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put()))) {
-        for (const auto &medium : data->media()) {
-            if (!medium->data())
-                files += localFile(medium->text(MediaLink), folder);
-        }
-    }
-    if (scriptObjects().eachShownFile) {
-        scriptObjects().eachShownFile(presentation, [&](const QString &file) {
-            files += localFile(file, folder);
-            return file;
-        });
-    }
+    eachShownAddress(presentation, [&](const QString &file) {
+        files += localFile(file, folder);
+        return file;
+    }, LinkedPictures::Seen);
     return files;
 }
 
@@ -165,10 +81,10 @@ bool isMedium(const QString &path)
     return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/"));
 }
 
-/// Of what lies elsewhere, only what people see or hear, and let the presentation read.
-bool belongsTo(KVPresentation *presentation, const QString &real, bool isPlayed)
+/// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read.
+bool belongsTo(KVPresentation *presentation, const QString &address, const QString &real, bool isPlayed)
 {
-    if (liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
+    if (!isExactLink(address) && liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
         return true;
     return !real.contains(QLatin1String("/.")) && isPlayed && isMedium(real) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
 }
@@ -183,7 +99,7 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
         if (!file.isEmpty() && file != own.absoluteFilePath())
             files.insert(address, file);
         return address;
-    });
+    }, LinkedPictures::Seen);
     return files;
 }
 
@@ -360,48 +276,19 @@ private:
 
 }
 
-void keepLinks(KVPresentation *presentation, const QString &from, const QString &to)
-{
-    // Nobody changed anything, so there is nothing to undo.
-    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())))
-        eachAddress(presentation, [&](const QString &address) { return movedLink(address, from, to, drawing::linkFolderOf(data->pictureStore())); });
-}
-
-LinksOfCopy::LinksOfCopy(KVPresentation *presentation, const QString &to)
-    : m_presentation(presentation)
-{
-    const QString from = QFileInfo(presentation->fullPath()).path();
-    if (!presentation->hasFile() || from == to)
-        return;
-    eachAddress(presentation, [&](const QString &address) {
-        m_former.append(address);
-        return address;
-    });
-    keepLinks(presentation, from, to);
-}
-
-LinksOfCopy::~LinksOfCopy()
-{
-    if (m_former.isEmpty() || !m_presentation->coreDocument())
-        return;
-    const TransactionLockGuard unrecorded(m_presentation->coreDocument(), true);
-    int next = 0;
-    eachAddress(m_presentation, [&](const QString &address) { return next < m_former.size() ? m_former[next++] : address; });
-}
-
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
 {
     const QStringList played = playedFiles(presentation);
-    QStringList paths = filesByAddress(presentation).values();
-    paths.removeDuplicates();
+    const QMap<QString, QString> all = filesByAddress(presentation);
     QVector<LinkedFile> files;
-    for (const QString &path : qAsConst(paths)) {
-        const QString real = realPath(path);
-        const LinkedFile file { real, belongsTo(presentation, real, played.contains(path)) };
-        if (std::none_of(files.begin(), files.end(), [&file](const LinkedFile &other) { return other.path == file.path; }))
-            files.append(file);
+    for (auto path = all.begin(); path != all.end(); ++path) {
+        const QString real = realPath(path.value());
+        const bool belongs = belongsTo(presentation, path.key(), real, played.contains(path.value()));
+        const auto known = std::find_if(files.begin(), files.end(), [&real](const LinkedFile &other) { return other.path == real; });
+        if (known == files.end())
+            files.append({ real, belongs });
+        else
+            known->belongs |= belongs;
     }
     return files;
 }

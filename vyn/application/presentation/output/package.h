@@ -37,22 +37,6 @@ struct PackageRequest {
 HRESULT packagePresentation(KVPresentation *presentation, const PackageRequest &request,
     const std::function<bool(int done, int total)> &goOn);
 
-/// Before the presentation moves from one folder to another, or loses its own: links that begin there go on leading to the
-/// same files.
-void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
-
-/// The same for a copy: as long as it lives.
-class LinksOfCopy {
-public:
-    LinksOfCopy(KVPresentation *presentation, const QString &to);
-    ~LinksOfCopy();
-    LinksOfCopy(const LinksOfCopy &) = delete;
-
-private:
-    KVPresentation *const m_presentation;
-    QStringList m_former; ///< in the order in which they are visited
-};
-
 /// Several files, presentations with what belongs to them, into a folder that doesn't exist yet. Open ones as they are now;
 /// paths that lead nowhere are left out. Nothing remains when it fails.
 HRESULT packToFolder(KVApplication *application, const QString &folder, const QStringList &files);

@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/base/new_file.h"
 #include "core/base/variant.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -27,6 +28,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
@@ -301,6 +303,91 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+
+    // Another program may say that its slides come from any folder.
+    drawing::pictureOf(picture).blip().blipAtom()->setFileName(seen);
+    const auto copied = vynMimeData::copyOfShapes({ picture });
+    QMimeData told;
+    for (const QString &type : copied->QMimeData::formats())
+        told.setData(type, copied->data(type));
+    added.clear();
+    ASSERT_EQ(pasteOntoPage(&told, receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+    EXPECT_FALSE(isShown());
+}
+
+/// Whatever holds the links of a stranger's deck: people's own files beside its new place stay theirs.
+TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
+{
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    QDir().mkpath(program.file("one"));
+    write("two/own.wav", "sound");
+    write("two/own.xlsx", "numbers");
+    ASSERT_TRUE(red.save(program.file("two/own.png")));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made[3];
+    write("one/sound.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    slide(presentation)->get_Shapes(shapes.put());
+    shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, made[0].put());
+    shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made[1].put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("one/sound.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, made[2].put()));
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    ISlide *page = presentation->coreDocument()->slides()->item(0);
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
+    chart::KCTChartLayer *chart = chart::chartOf(getCoreShapeOfApiShape(made[1].get()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture.get()));
+        getCoreShapeOfApiShape(made[0].get())->setFill(fill);
+        for (ISlideBase *each : std::initializer_list<ISlideBase *> { page, page->getFollowedSlide() })
+            each->getBackground(1)->setFill(fill);
+        data->media().front()->setText(MediaLink, QStringLiteral("own.wav"));
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : chart->parts().parts())
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("own.xlsx") } : part);
+        chart->setParts(parts);
+    }
+    picture.reset();
+    const auto expectNothing = [&](KVPresentation *of, const char *how) {
+        tv_stdptr<IKDrawingDataMgr> data;
+        of->coreDocument()->getDrawingDataManager(data.put());
+        const auto pictures = drawing::linkedPictures(data->pictureStore());
+        EXPECT_FALSE(pictures.empty()) << how;
+        for (const auto &each : pictures)
+            EXPECT_TRUE(each->image().isNull()) << how << each->fileName().toStdString();
+        const std::vector<drawing::AbstractShape *> links = KVynOleLinks(of).CollectLinks();
+        EXPECT_EQ(2u, links.size()) << how;
+        for (const drawing::AbstractShape *shape : links)
+            EXPECT_FALSE(links::mayTravel(shape, links::fileOf(shape))) << how << links::sourceOf(shape).toStdString();
+        for (const LinkedFile &file : linkedFiles(of))
+            EXPECT_FALSE(file.belongs) << how << file.path.toStdString();
+    };
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/copied.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ page });
+    EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    expectNothing(receiver, "copied ");
+    tv_stdptr<vynoldapi::Shapes> own;
+    tv_stdptr<vynoldapi::Shape> painted;
+    slide(receiver)->get_Shapes(own.put());
+    own->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put());
+    made[0]->PickUp();
+    painted->Apply();
+    ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
+    expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    expectNothing(presentation, "saved ");
+    for (KVPresentation *each : { receiver, presentation }) {
+        const QString path = each->fullPath();
+        each->Save();
+        each->Close(0);
+        expectNothing(program.open(path), "opened again ");
+    }
 }
 
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)

@@ -19,7 +19,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
-#include "vyn/application/presentation/output/package.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"

@@ -78,7 +78,7 @@ void KVynOleItemManager::followNewNames()
     }
     for (const auto &[path, now] : renamed) {
         const QString &from = path, &to = now;
-        eachShownFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
+        eachUpdatedFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
         m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
     }

@@ -62,7 +62,8 @@ Kind kindOf(const AbstractShape *shape)
 
 static IKBlipAtom *linkedPicture(const AbstractShape *shape) { return pictureOf(shape).blip().blipAtom(); }
 
-QString sourceOf(const AbstractShape *shape)
+/// As it was stored.
+static QString linkOf(const AbstractShape *shape)
 {
     switch (kindOf(shape)) {
     case Kind::Object: {
@@ -74,6 +75,12 @@ QString sourceOf(const AbstractShape *shape)
     case Kind::Picture: return linkedPicture(shape) ? linkedPicture(shape)->fileName() : QString();
     default: return {};
     }
+}
+
+QString sourceOf(const AbstractShape *shape)
+{
+    const QString link = linkOf(shape);
+    return isExactLink(link) ? pathOfLink(link) : link;
 }
 
 static QString folderOf(IKDocument *document)
@@ -107,8 +114,8 @@ static KVynOleLinkRecord recordOf(const AbstractShape *shape)
 QString fileOf(const AbstractShape *shape)
 {
     if (kindOf(shape) == Kind::Medium)
-        return fileOfMedium(folderOf(documentOf(shape)), sourceOf(shape));
-    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : sourceOf(shape));
+        return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
+    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
 }
 
 static LinkFolder &placesOfPictures(AbstractShape *shape)
@@ -126,7 +133,10 @@ static void letRead(AbstractShape *shape, const QString &source)
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
 }
 
-bool mayTravel(const AbstractShape *shape, const QString &file) { return placesOfPictures(const_cast<AbstractShape *>(shape)).mayRead(file); }
+bool mayTravel(const AbstractShape *shape, const QString &file)
+{
+    return placesOfPictures(const_cast<AbstractShape *>(shape)).mayRead(file, isExactLink(linkOf(shape)));
+}
 
 /// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
 static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &copy = {})
@@ -177,12 +187,7 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     case Kind::Medium:
         letRead(shape, source);
         return shape->media()->setText(MediaLink, source);
-    case Kind::Chart: {
-        const bool isBeside = QDir::isRelativePath(source);
-        chart::chartOf(shape)->setLinkedFile(
-            isBeside ? QString::fromLatin1(QUrl::toPercentEncoding(source, "/")) : QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded));
-        return S_OK;
-    }
+    case Kind::Chart: chart::chartOf(shape)->setLinkedFile(linkToFile(source)); return S_OK;
     case Kind::Picture:
         letRead(shape, source);
         return linkPicture(shape, source);
@@ -261,7 +266,7 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
     case Kind::Picture: {
         auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
         Fill picture = pictureOf(shape), read;
-        const HRESULT hr = page ? readPicture(page, fileOf(document, sourceOf(shape)), PictureFile::Stored, &read) : E_FAIL;
+        const HRESULT hr = page ? readPicture(page, fileOf(document, linkOf(shape)), PictureFile::Stored, &read) : E_FAIL;
         if (FAILED(hr))
             return hr;
         picture.setBlip(read.blip());
@@ -330,7 +335,7 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
             return S_OK;
         });
     } else if (kind == links::Kind::Picture) {
-        hr = links::setSource(shape, links::sourceOf(shape));
+        hr = links::setSource(shape, links::linkOf(shape));
     } else {
         shape->notifyModelChanged(ChangeHint::Fill);
     }
@@ -361,7 +366,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (cameAlong(path, asker.folder()) && !isExactLink(links::sourceOf(shape)))
+        if (cameAlong(path, asker.folder()) && !isExactLink(links::linkOf(shape)))
             readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);
@@ -393,22 +398,19 @@ void KVynOleLinks::LetMediaTravel() const
     }
 }
 
-void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)
+void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)
 {
     for (AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
         const links::Kind kind = links::kindOf(shape);
-        if (kind == links::Kind::Medium)
+        if (kind != links::Kind::Object && kind != links::Kind::Chart)
             continue;
         const KVynOleLinkRecord link = kind == links::Kind::Object ? links::recordOf(shape) : KVynOleLinkRecord();
-        const QString file = kind == links::Kind::Object ? link.linkFile : links::sourceOf(shape), wanted = change(file);
+        const QString file = kind == links::Kind::Object ? link.linkFile : links::linkOf(shape), wanted = change(file);
         if (wanted == file)
             continue;
-        const bool mayRead = kind == links::Kind::Picture && links::placesOfPictures(shape).mayRead(links::fileOf(presentation, file));
         if (kind == links::Kind::Object)
             links::setLinkedFile(shape, wanted, link.linkItem);
-        else if (kind != links::Kind::Picture)
+        else
             links::setSource(shape, wanted);
-        else if (SUCCEEDED(links::linkPicture(shape, wanted, links::linkedPicture(shape)->source())) && mayRead)
-            links::letRead(shape, wanted); // also from its new place
     }
 }

@@ -15,7 +15,7 @@ namespace links {
 enum class Kind { None, Object, Medium, Picture, Chart };
 Kind kindOf(const drawing::AbstractShape *shape);
 
-/// As it was stored; behind a "!" the part of the file that is meant.
+/// As people read it; behind a "!" the part of the file that is meant.
 QString sourceOf(const drawing::AbstractShape *shape);
 /// The file that a link means; relative ones start where the presentation lies.
 QString fileOf(IKDocument *document, const QString &link);
@@ -40,7 +40,7 @@ HRESULT breakLink(const Asker &asker, drawing::AbstractShape *shape);
 }
 
 /// See ScriptObjects.
-void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change);
+void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change);
 
 /// The links of a presentation. Nothing is ever read because a file says so: a picture of somebody's own files would travel
 /// on with the presentation.

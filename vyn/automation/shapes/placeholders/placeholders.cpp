@@ -188,16 +188,13 @@ HRESULT deleteByUser(AbstractShape *shape)
         source = nullptr;
     PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
     fresh.back() = source;
-    ISlideBase *page = getSlideBase(shape);
     const HRESULT hr = deleteShape(shape);
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
-    if (SUCCEEDED(hr) && page && page->getCategory() == CategorySlide)
-        keepFootersSeen(page);
     return hr;
 }
 
-HRESULT deleteByUser(const ShapeList &shapes)
+HRESULT deleteByUser(const ShapeList &shapes, bool isCut)
 {
     ShapeList fresh;
     for (AbstractShape *shape : shapes) {
@@ -205,11 +202,11 @@ HRESULT deleteByUser(const ShapeList &shapes)
         if (!tree)
             return E_FAIL; // gone already
         const int index = shape->getIndex(), count = tree->childCount();
-        const bool isOuter = !shape->isChildShape();
+        const bool isSelected = !shape->isChildShape() && !(isCut && placeholderTypeFor(shape));
         const HRESULT hr = deleteByUser(shape);
         if (FAILED(hr))
             return hr;
-        if (isOuter && tree->childCount() == count)
+        if (isSelected && tree->childCount() == count)
             fresh.append(tree->childAt(index));
     }
     if (!fresh.isEmpty())

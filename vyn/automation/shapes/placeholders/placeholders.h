@@ -47,8 +47,9 @@ bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
 HRESULT deleteByUser(drawing::AbstractShape *shape);
-/// Selects the empty placeholders that come back.
-HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes);
+/// Selects the empty placeholders that come back. Where a photo, table or the like was cut, it would come back in their size instead
+/// of its own: these aren't selected.
+HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes, bool isCut = false);
 
 /// An empty placeholder of the slide that takes such contents: the selected one, else one for nothing else, else one for
 /// anything. Null when there is none.

@@ -55,7 +55,7 @@ HRESULT KVSlideLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
 }
 
 /// The number counts on while the program runs, whichever master is next.
-static QString nameOfNewLayout(const QStringList &names)
+static QString nameOfNewLayout(const LayoutNames &names)
 {
     static int number = 0;
     const QString base = NamedText("Custom Layout").text();
@@ -76,7 +76,7 @@ HRESULT KVSlideLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     const HRESULT hr = apiCall(
         this, m_master.document(), { "CustomLayouts", "Add" },
         [&] {
-            const QString name = nameOfNewLayout(collectLayoutNames(master));
+            const QString name = nameOfNewLayout(LayoutNames(master));
             const HRESULT made =
                 KVynObjectCreator::newDefaultSlideLayout(master, std::max(0, index - 1), LayoutCustom, layout.put());
             if (FAILED(made))

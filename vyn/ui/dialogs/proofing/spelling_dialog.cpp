@@ -39,14 +39,15 @@ public:
 private:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (m_isOver || event->type() != QEvent::KeyPress)
+        const bool isKey = event->type() == QEvent::KeyPress;
+        if (m_isOver || !(isKey || event->type() == QEvent::MouseButtonPress))
             return false;
-        const int key = static_cast<QKeyEvent *>(event)->key();
+        const int key = isKey ? static_cast<QKeyEvent *>(event)->key() : 0;
         m_isOver = key != Qt::Key_Return && key != Qt::Key_Enter;
         return !m_isOver;
     }
 
-    bool m_isOver = false; ///< whoever writes on means it
+    bool m_isOver = false; ///< whoever goes on otherwise means the next one
 };
 
 }

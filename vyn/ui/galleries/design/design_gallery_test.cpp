@@ -45,6 +45,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
@@ -676,6 +677,37 @@ TEST_F(PreviewTest, whatWordsGetForAPhotoGoesWithIt)
     }
 }
 
+TEST_F(PreviewTest, chosenColoursComeBackWithTheGroundThatTheyWereChosenFor)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    VynShapeTree *tree = slide->getShapeTree();
+    const KTransToolGuard step(&second->undo(), u"chosen"); // all is taken back
+    const QColor words(0x602010), line(0x081838);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, tree, shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 200, 30, nullptr));
+    auto *text = dynamic_cast<KTextStreamBase *>(static_cast<VynIndividualShape *>(tree->childAt(tree->childCount() - 1))->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Crown", 5, nullptr, 0);
+    setInk(text, { 0, 5 }, drawing::Color::fromQColor(words), TxMerge);
+    ASSERT_EQ(S_OK, shapes->AddLine(20, 20, 200, 200, nullptr));
+    drawing::AbstractShape *drawn = tree->childAt(tree->childCount() - 1);
+    drawn->mutableOutline().setFill(drawing::Fill(drawing::Color::fromQColor(line)));
+    const auto isSeenOn = [&](const QColor &ground) {
+        tv_stdptr<KTextFontBase> font;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const drawing::SchemeColorInterpreter colors = tree->colorScheme();
+        const QColor ink = drawing::FillFetcher(colors, font->GetTextFill()).fillColor(), shown = drawing::FillFetcher(colors, drawn->outline().fill()).fillColor();
+        return ground == Qt::white ? ink == words && shown == line : std::min(drawing::contrast(ink, ground), drawing::contrast(shown, ground)) >= 2.5;
+    };
+    ASSERT_TRUE(isSeenOn(Qt::white));
+    for (const QColor ground : { Qt::black, Qt::darkBlue, Qt::white }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
+        grounds.keepWordsSeen();
+        EXPECT_TRUE(isSeenOn(ground)) << ground.name().toStdString();
+    }
+}
+
 TEST_F(PreviewTest, aLineThatGetsLighterOnAPhotoIsAsDarkAsBeforeWithoutIt)
 {
     ISlide *slide = second->coreDocument()->slides()->item(0);
@@ -782,12 +814,10 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     const chart::PartRef legend { chart::Part::Legend };
     auto *text = dynamic_cast<KTextStreamBase *>(static_cast<drawing::AbstractTextFrame *>(chart->textFrame(legend))->textstream());
     ASSERT_TRUE(text);
-    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::black))));
-    zav::KPropertyBagRef color(getDefaultTextPropTable());
-    color.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
-    text->SetTextProp({ 0, text->GetLength() }, color.get(), TxMerge, 0, 0, nullptr);
+    const QColor own(0x304050);
+    setInk(text, { 0, text->GetLength() }, drawing::Color::fromQColor(own), TxMerge);
     const auto shown = [&] { return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), chart->wordsOf(legend).front()->runs.front().fill).fillColor(); };
-    ASSERT_EQ(QColor(Qt::black), shown());
+    ASSERT_EQ(own, shown());
     EXPECT_EQ(S_OK, chart->edit([](chart::Node &root) {
         chart::Node *bars = root.make("c:chart/c:plotArea/c:barChart/c:ser/c:spPr/a:solidFill");
         bars->clear();
@@ -797,6 +827,48 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
     EXPECT_LE(drawing::ReadableContrast, drawing::contrast(shown(), Qt::black));
     EXPECT_FALSE(chart->markup().contains("101010")) << "black bars on black";
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    EXPECT_EQ(own, shown());
+}
+
+TEST_F(PreviewTest, wordsLoseWhatTheyGotForAShapeThatIsNoLongerBelowThem)
+{
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const VynIndividualShape *designed = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderDate);
+    ASSERT_TRUE(designed);
+    KPresentationUndo &undo = second->undo();
+    const auto step = [&](const std::function<void()> &change) {
+        KTransToolGuard guard(&undo, u"change");
+        change();
+        guard.done = 1;
+    };
+    const auto isSeenOn = [&](const QColor &ground) {
+        tv_stdptr<KTextFontBase> font;
+        auto *text = static_cast<KTextStreamBase *>(GetPlaceholderShape(slide, PlaceholderDate)->textFrame()->textstream());
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        return drawing::contrast(drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor(), ground) >= 3;
+    };
+    drawing::AbstractShape *block = nullptr;
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        { "moved away", [&] { block->setOffset({ 0, -9000000 }); } },
+        { "light", [&] { block->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); } },
+        { "deleted", [&] { slide->getShapeTree()->removeChild(block); } },
+    };
+    for (const auto &[what, change] : changes) {
+        SCOPED_TRACE(what);
+        step([&] {
+            block = LayoutCreator::CreateShape(slide, 0);
+            block->setTransform2D(*designed->transform2DFetcher());
+            block->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+            AddHeadersFooters(slide, { const_cast<VynIndividualShape *>(designed) });
+        });
+        EXPECT_TRUE(isSeenOn(Qt::black));
+        step(change);
+        EXPECT_TRUE(isSeenOn(Qt::white));
+        EXPECT_EQ(S_OK, undo.Undo(0, 1));
+        EXPECT_TRUE(isSeenOn(Qt::black));
+        EXPECT_EQ(S_OK, undo.Undo(0, 1));
+    }
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)

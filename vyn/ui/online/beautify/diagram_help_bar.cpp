@@ -9,7 +9,6 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/units/diagram_filter.h"
 
-#include <QApplication>
 #include <QDomDocument>
 #include <QFile>
 
@@ -37,8 +36,7 @@ bool KxDiagramQuickHelpBarContainer::needHidding(IKShapeRange *)
     IBeautifyDiagramFilter *filter = activeDiagramFilter();
     if (filter && !alwaysAtHand.contains(m_type) && filter->selectionInUnit())
         return true;
-    return !m_content || !filter || QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget()
-        || beautify::firstModelType(filter->unitShapes()) != m_type;
+    return !m_content || !filter || isBusy() || beautify::firstModelType(filter->unitShapes()) != m_type;
 }
 
 void KxDiagramQuickHelpBarContainer::updateHelpBar()

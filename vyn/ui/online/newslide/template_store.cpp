@@ -87,7 +87,7 @@ QVector<SlideTemplate> KTemplateStore::slides() const
 void KTemplateStore::askService(const QString &design)
 {
     const QUrl address = serviceAddress();
-    if ((std::exchange(m_hasAsked, true) && design.isEmpty()) || address.isEmpty())
+    if (address.isEmpty() || (std::exchange(m_hasAsked, true) && design.isEmpty()))
         return;
     QUrl list = address.resolved(QUrl(QStringLiteral("slides.json")));
     if (!design.isEmpty())
@@ -210,7 +210,7 @@ void KTemplateStore::insertKind(const QString &kind)
         m_offered.begin(), m_offered.end(), [&](const SlideTemplate &offered) { return offered.kind == kind; });
     if (slide != m_offered.end()) {
         insert(SlideTemplate(*slide));
-    } else if (!m_hasAsked) {
+    } else if (!m_hasAsked && !serviceAddress().isEmpty()) {
         m_wantedKind = kind;
         askService();
     } else {

@@ -51,9 +51,9 @@ TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
             { 200,
                 R"([{"name":"Theirs","file":"theirs.pptx","kind":"cover","file_key":"file 1"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } }
     };
-    _zav_RegSetValue(RootVyn, u"Services", u"slides", wstr(server.url("s").toString()));
-
     KTemplateStore *store = KTemplateStore::instance();
+    store->askService(); // as galleries do before somebody gives an address
+    _zav_RegSetValue(RootVyn, u"Services", u"slides", wstr(server.url("s").toString()));
     EXPECT_EQ(store->slides().size(), 1);
     EXPECT_TRUE(server.asked.isEmpty()) << "nobody looked for slides yet";
     store->askService();

@@ -30,6 +30,7 @@ public:
     }
     void onTriggered() override
     {
+        const PartRef before = shownTitle();
         charts::change(kStep, [this](Node &root) {
             const PartRef selected = charts::element();
             if (!trend().isEmpty()) {
@@ -43,12 +44,20 @@ public:
                 applyElement(root, toggled() ? number() + (things(root) ^ toggled()) : number(), selected);
             }
         });
+        // Whoever asks for a title types its words next.
+        if (const PartRef title = shownTitle(); title.part != Part::None && title != before)
+            charts::active()->selectElement(title);
     }
 
 private:
     enum { NoTrend = 600 };
     int number() const { return property("element").toInt(); }
     int toggled() const { return property("toggles").toInt(); }
+    PartRef shownTitle() const
+    {
+        const Node *root = charts::shown();
+        return root ? titleBy(*root, number()) : PartRef();
+    }
     int things(const Node &root) const { return elementNow(root, number()) - number(); }
     QByteArray trend() const { return property("trend").toByteArray(); }
     QByteArray lines() const { return property("lines").toByteArray(); }
