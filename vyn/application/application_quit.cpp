@@ -10,6 +10,7 @@
 
 #include <QDateTime>
 #include <QFile>
+#include <QScopedValueRollback>
 
 /// Answers S_FALSE, as a program that is held does.
 static HRESULT hold(const char *reason)
@@ -73,10 +74,16 @@ KVApplication::MacroStep::~MacroStep()
 
 int KVApplication::QueryQuit()
 {
+    static bool isAsking = false; // listeners may want to quit, too
+    if (isAsking)
+        return 1;
     if (waitsForTelling([this] { QueryQuit(); }))
         return 0;
-    if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
-        return 1;
+    {
+        const QScopedValueRollback<bool> asking(isAsking, true);
+        if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
+            return 1;
+    }
     zavQueryQuitNotify notify(this);
     if (FireCoreNotify(&notify))
         TryToQuit();
