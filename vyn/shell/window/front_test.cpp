@@ -146,6 +146,7 @@ TEST_F(FrontTest, buttonsOfAShowMayCloseItsPresentation)
     press(show);
     EXPECT_EQ(1u, open().size());
     EXPECT_EQ(first, front()->GetPresentation());
+    wait(700); // clicks right after a show count for nothing
 }
 
 // They belonged to the main window where the document had been opened, and went with it. A look at a slide ended the program.
