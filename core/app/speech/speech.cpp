@@ -258,6 +258,7 @@ static void tellWhatHasKeys()
     if (s_heard.id == QAccessible::uniqueId(object) && object->object() && s_heard.words != wordsOf(object)) {
         KnownObject::forget(s_heard.id);
         object = QAccessible::queryAccessibleInterface(widget);
+        speaking = dynamic_cast<SpokenWidget *>(object); // the other one has gone
     }
     if (s_heard.id == QAccessible::uniqueId(object)) {
         if (speaking) {

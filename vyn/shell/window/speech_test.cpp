@@ -5,6 +5,7 @@
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/speech/spoken_widget.h"
+#include "core/app/taskpane/format_pane.h"
 #include "core/app/window/shortcuts.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -154,6 +155,18 @@ TEST_F(SpeechTest, keysThatLeaveTheFocusWhereItIs)
         Q_EMIT window->shortcuts()->shortcutAt(c.keys)->activated();
         EXPECT_EQ(c.heard, heard.take().toStdString()) << c.keys;
     }
+}
+
+TEST_F(SpeechTest, headingsThatOpenAndClose)
+{
+    QDialog dialog(window);
+    KxFormatGroup *group = KxFormatGroup::create(1, "ALT TEXT", new KxFormatGroupContent(nullptr), nullptr);
+    group->setParent(&dialog);
+    dialog.show();
+    group->setFocus();
+    heard.take();
+    for (const char *words : { "ALT TEXT open", "ALT TEXT closed" })
+        EXPECT_EQ(words, after(Qt::Key_Space));
 }
 
 TEST_F(SpeechTest, listsAreSilentWithoutKeys)
