@@ -5,6 +5,7 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/telling.h"
 #include "core/store/trans_guard.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
@@ -102,9 +103,11 @@ void KShowView::finishNow()
 /// Scripts go on as soon as this returns, so the show must have ended by then.
 HRESULT KShowView::Exit()
 {
-    const tv_stdptr<IKCoreObject> alive(this);
+    const tv_stdptr<KShowView> alive(this);
     if (m_preview)
         return finish(), S_OK;
+    if (waitsForTelling([alive] { alive->Exit(); }))
+        return S_OK;
     const auto document = m_document;
     noteTime();
     dropInkBackup(document.get());

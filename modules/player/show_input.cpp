@@ -115,11 +115,11 @@ void KShowView::follow(const SlideAction &action)
     } else if ((action.kind == OpenLink || action.kind == RunProgram) && !action.address.isEmpty()) {
         followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide);
     } else if (action.kind == RunMacro) {
-        // Nobody runs anything by moving the mouse.
+        // Nobody runs anything by moving the mouse. Not within the click: the macro may close what was clicked.
         if (action.event == SlideAction::OnClick)
-            changeAfterDialogs(m_document.get(), [macro = action.address, asker = Asker::of(m_document.query<IKDocument>().get())] {
-                KMacroStore::instance().run(macro, asker, nullptr, nullptr);
-            });
+            QMetaObject::invokeMethod(qApp, [document = m_document, macro = action.address, asker = Asker::of(m_document.query<IKDocument>().get())] {
+                changeAfterDialogs(document.get(), [=] { KMacroStore::instance().run(macro, asker, nullptr, nullptr); });
+            }, Qt::QueuedConnection);
     } else if (action.kind == RunVerb && action.event == SlideAction::OnClick) {
         drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;

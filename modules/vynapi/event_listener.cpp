@@ -1,5 +1,7 @@
 #include "modules/vynapi/event_listener.h"
 
+#include "core/runtime/telling.h"
+
 namespace script {
 
 EventListener::EventListener(IUnknown *application, Handler handler)
@@ -24,6 +26,7 @@ HRESULT EventListener::Sink::Notify(
     if (!handler)
         return S_FALSE;
     const Handler current = handler;
+    const Telling telling;
     const bool stops = current(sender, event, value, toQString(name));
     if (answer)
         *answer = stops;
@@ -40,6 +43,7 @@ bool CollectionListener::dispatch(zavNotify *notify)
     case NotifyItemSelected:
     case NotifyItemUnselected: {
         const Handler handler = m_handler; // it may stop listening
+        const Telling telling;
         handler(notify->code, notify->sender);
         break;
     }

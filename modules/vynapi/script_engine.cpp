@@ -11,6 +11,7 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/encoding.h"
 #include "core/runtime/product.h"
+#include "core/runtime/telling.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/script_session.h"
@@ -356,6 +357,7 @@ ScriptEngine::Visit::~Visit()
         keepWorkSafe();
     engine->m_lastVisit = milliseconds();
     --engine->m_visits;
+    actAfterTelling();
 }
 
 QJSValue ScriptEngine::get(int object, const QString &name)

@@ -420,6 +420,19 @@ TEST_F(Scripts, stopOperationsOnlyByTheWordTrue)
     }
 }
 
+// The work that told them went on with what was gone, and ended the program.
+TEST_F(Scripts, whatListenersCloseGoesWhenThatWorkIsDone)
+{
+    registerWindows();
+    for (const char *close : { "p.Close()", "ActiveWindow.Close()", "while (Presentations.Count) Presentations(1).Close()" }) {
+        for (const char *times : { "1", "2", "4" }) {
+            const std::string said = run(QByteArray("const p = Presentations.Add(); let told = 0; p.Slides.Add(1, 2); const hear = () => { if (++told === ") + times + ") { p.Saved = true; " + close + " } };"
+                + "const ends = [listen(hear), listen(p.Slides, hear), listen(p.Windows, hear)]; p.Slides.Add(1, 2); p.Slides.Add(1, 2); ends.forEach(end => end()); print(told, Presentations.Count)");
+            EXPECT_EQ(0, program.application->presentations()->GetCount()) << close << ' ' << times << said;
+        }
+    }
+}
+
 TEST_F(Scripts, runCommandsInTheActiveWindow)
 {
     registerWindows();

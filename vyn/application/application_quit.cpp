@@ -3,12 +3,14 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/telling.h"
 #include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 
 #include <QDateTime>
 #include <QFile>
+#include <QScopedValueRollback>
 
 /// Answers S_FALSE, as a program that is held does.
 static HRESULT hold(const char *reason)
@@ -72,8 +74,16 @@ KVApplication::MacroStep::~MacroStep()
 
 int KVApplication::QueryQuit()
 {
-    if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
+    static bool isAsking = false; // listeners may want to quit, too
+    if (isAsking)
         return 1;
+    if (waitsForTelling([this] { QueryQuit(); }))
+        return 0;
+    {
+        const QScopedValueRollback<bool> asking(isAsking, true);
+        if (!fireEvent(static_cast<IKCoreObject *>(this), EventBeforeQuit, 0, {}))
+            return 1;
+    }
     zavQueryQuitNotify notify(this);
     if (FireCoreNotify(&notify))
         TryToQuit();

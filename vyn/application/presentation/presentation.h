@@ -79,6 +79,8 @@ public:
     /// What plays on its slides.
     KMediaGraphs &media();
     KPresentationNotices &notices() { return m_notices; }
+    /// A listener has closed it, in the middle of work that still needs it. Scripts don't find it any more.
+    bool isLeaving() const { return m_isLeaving; }
     KPresDocProtection &protection(); ///< not after closing
     /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
     IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
@@ -329,6 +331,7 @@ private:
     bool m_originalKept = false; ///< a copy of the file as it was opened
     QString m_storedTitle; ///< of the first slide, when it was last opened or saved
     bool m_closing = false;
+    bool m_isLeaving = false;
 };
 
 /// The same object with all members that scripts have; null for null.

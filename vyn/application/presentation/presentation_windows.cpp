@@ -3,6 +3,7 @@
 #include "core/layer/context.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
+#include "core/runtime/telling.h"
 #include "vyn/api/interfaces/events.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
@@ -123,6 +124,14 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     if (m_closing || IsDestroyed())
         return S_FALSE;
     const tv_stdptr<KVPresentation> hold(this);
+    if (m_isLeaving)
+        return E_FAIL; // or who closes until nothing is open would go on for ever
+    m_isLeaving = waitsForTelling([hold, saveChanges] {
+        hold->m_isLeaving = false;
+        hold->Close(saveChanges);
+    });
+    if (m_isLeaving)
+        return S_OK;
     const tv_stdptr<KVApplication> program(application());
     IUnknown *const self = static_cast<IKCoreObject *>(this);
     m_closing = true; // listeners may want to close it, too

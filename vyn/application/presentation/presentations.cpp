@@ -239,11 +239,22 @@ static bool mayComeToFront(KVApplication *application)
     return !application->slideShowWindows()->GetCount();
 }
 
+/// As scripts see them.
+static std::vector<KVPresentation *> staying(KVPresentations *all)
+{
+    std::vector<KVPresentation *> found;
+    for (uint32_t i = 0; i < all->GetCount(); ++i) {
+        if (KVPresentation *one = all->presentationAt(i); one && !one->isLeaving())
+            found.push_back(one);
+    }
+    return found;
+}
+
 HRESULT KVPresentations::get_Count(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    *result = int32_t(GetCount());
+    *result = int32_t(staying(this).size());
     return S_OK;
 }
 
@@ -263,7 +274,8 @@ HRESULT KVPresentations::Item(VARIANT index, _Presentation **result)
                 found = presentationAt(i);
         }
     } else if (SUCCEEDED(VariantChangeType(&value, &value, 0, VT_I4))) {
-        found = presentationAt(uint32_t(value.lVal - 1));
+        const auto all = staying(this);
+        found = value.lVal > 0 && size_t(value.lVal) <= all.size() ? all[size_t(value.lVal - 1)] : nullptr;
     }
     if (!found)
         return S_OK;

@@ -307,11 +307,14 @@ HRESULT insertSlides(const NamedText &name, int position, const std::function<HR
     });
     if (hr != S_OK)
         return hr;
-    showSectionOf(presentation->slides()->item(position));
+    if (ISlide *first = presentation->slides()->item(position)) // whoever heard of it may have deleted it
+        showSectionOf(first);
     const auto info = selection::info();
     // All of them, so that the next ones come behind them. The first is shown.
-    for (int i = added - 1; info && i >= 0; --i)
-        info->SelectSlide(presentation->slides()->item(position + i), i < added - 1);
+    for (int i = added - 1; info && i >= 0; --i) {
+        if (ISlide *slide = presentation->slides()->item(position + i))
+            info->SelectSlide(slide, i < added - 1);
+    }
     return S_OK;
 }
 

@@ -30,6 +30,7 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/second_display_for_tests.h"
 #include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_mask.h"
@@ -55,8 +56,6 @@
 #include <QToolButton>
 #include <QTouchDevice>
 
-#include <qpa/qplatformscreen.h>
-#include <qpa/qwindowsysteminterface.h>
 
 #include <algorithm>
 
@@ -677,17 +676,6 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
         label("");
         EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
-}
-
-namespace {
-
-/// Beside the one that tests have.
-struct SecondDisplay : QPlatformScreen {
-    QRect geometry() const override { return { 4000, 0, 1280, 720 }; }
-    int depth() const override { return 32; }
-    QImage::Format format() const override { return QImage::Format_RGB32; }
-};
-
 }
 
 TEST_F(DeskTest, opensWhenADisplayComesDuringTheTalk)

@@ -846,6 +846,35 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     QStringList done;
     QElapsedTimer time;
     const int most = wish("VYN_CHANCE_ACTIONS", 1 << 20); // to find the one that did it
+    // What needs no hand.
+    const auto useKeys = [&] {
+        KVPane *pane = view()->activePane();
+        switch (number(5)) {
+        case 0:
+            done += QStringLiteral("type");
+            for (int i = number(5); pane && i >= 0; --i)
+                pane->OnWideChar(ULONG('a' + number(26)));
+            break;
+        case 1: {
+            constexpr ULONG keys[] = { KeyDelete, KeyEnter, KeyEscape, KeyLeft, KeyRight, KeyUpArrow, KeyDownArrow, KeyHome, KeyEnd };
+            const ULONG key = keys[number(int(std::size(keys)))];
+            done += QStringLiteral("key %1").arg(key);
+            if (pane)
+                pane->OnKeyboard(KeyDown, key, number(3) ? ZAV_ShiftState() : ZAV_ShiftState(ShiftKey));
+            break;
+        }
+        default: {
+            const CommandInfo &info = commands[size_t(number(int(commands.size())))];
+            if (const CommandState state = stateOf(CommandCall::here(info.id)); !state.known || !state.enabled)
+                break;
+            done += QString::fromLatin1(info.name);
+            const QVariant answer = QVariant::fromValue(close);
+            prepareTestAnswers({ answer, answer, answer });
+            runCommand(CommandCall::here(info.id));
+            prepareTestAnswers({});
+        }
+        }
+    };
     for (time.start(); time.elapsed() < patience * 1000 && done.size() < most;) {
         KVPane *pane = view()->activePane();
         const auto mouse = [&](uint32_t event, const QPoint &at) {
@@ -871,33 +900,18 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
             mouse(MousePress, from);
             mouse(MouseDragQuery, from);
             mouse(MouseDragStart, from);
+            mouse(MouseMove, (from + to) / 2);
+            if (number(3) == 0) { // the other hand doesn't wait
+                done += QStringLiteral("meanwhile");
+                useKeys();
+            }
             mouse(MouseMove, to);
             mouse(MouseRelease, to);
-            break;
-        case 3:
-            done += QStringLiteral("type");
-            for (int i = number(5); pane && i >= 0; --i)
-                pane->OnWideChar(ULONG('a' + number(26)));
-            break;
-        case 4: {
-            constexpr ULONG keys[] = { KeyDelete, KeyEnter, KeyEscape, KeyLeft, KeyRight, KeyUpArrow, KeyDownArrow, KeyHome, KeyEnd };
-            const ULONG key = keys[number(int(std::size(keys)))];
-            done += QStringLiteral("key %1").arg(key);
-            if (pane)
-                pane->OnKeyboard(KeyDown, key, number(3) ? ZAV_ShiftState() : ZAV_ShiftState(ShiftKey));
-            break;
-        }
-        default: {
-            const CommandInfo &info = commands[size_t(number(int(commands.size())))];
-            if (const CommandState state = stateOf(CommandCall::here(info.id)); !state.known || !state.enabled)
-                break;
-            done += QString::fromLatin1(info.name);
-            const QVariant answer = QVariant::fromValue(close);
-            prepareTestAnswers({ answer, answer, answer });
-            runCommand(CommandCall::here(info.id));
-            prepareTestAnswers({});
             tidy();
-        }
+            break;
+        default:
+            useKeys();
+            tidy();
         }
         QCoreApplication::processEvents();
     }

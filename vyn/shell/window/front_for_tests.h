@@ -8,10 +8,13 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -23,12 +26,14 @@
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
 #include <QRandomGenerator>
 #include <QThread>
 #include <QWindow>
 
+#include <functional>
 #include <map>
 
 #include <private/qguiapplication_p.h>
@@ -150,8 +155,8 @@ struct FrontTest : WindowTest {
             QCoreApplication::processEvents();
         }
     }
-    /// A hand's way: it rests at each place for as long.
-    void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds)
+    /// A hand's way: it rests at each place for as long. What happens meanwhile happens there.
+    void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds, const std::function<void()> &meanwhile = {})
     {
         activate(widget);
         time += 1000;
@@ -167,6 +172,8 @@ struct FrontTest : WindowTest {
             if (alive)
                 QCursor::setPos(widget->mapToGlobal(at));
             send(at, Qt::LeftButton, Qt::NoButton, QEvent::MouseMove);
+            if (meanwhile)
+                meanwhile();
         }
         send(way.back(), Qt::NoButton, Qt::LeftButton, QEvent::MouseButtonRelease);
         settle();
@@ -259,6 +266,20 @@ struct FrontTest : WindowTest {
         }
         type(Qt::Key_Escape);
     }
+
+    /// As an add-in, which may do anything.
+    void loadMacros(const QByteArray &text)
+    {
+        setMacroSecurityLevel(RunAllMacros);
+        QFile script(program->file("Macros.js"));
+        ASSERT_TRUE(script.open(QFile::WriteOnly) && script.write(text) == text.size() && script.flush());
+        zbase::tv_stdptr<vynoldapi::AddIns> addIns;
+        zbase::tv_stdptr<vynoldapi::AddIn> addIn;
+        forScripts(program->application)->get_AddIns(addIns.put());
+        ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
+        ASSERT_EQ(S_OK, addIn->put_Loaded(1));
+    }
+    void runMacro(const QString &name) { forScripts(program->application)->Run(zbase::tv_bstr(name).get(), nullptr, nullptr); }
 
     /// The field or button of a command on the ribbon.
     QWidget *widgetOf(const char *command) const

@@ -131,6 +131,24 @@ TEST_F(FrontTest, theCardOfACommentClosesWhenAProgramBringsAnotherDocument)
     EXPECT_EQ("", faults());
 }
 
+// The click went on in what had gone, and ended the program.
+TEST_F(FrontTest, buttonsOfAShowMayCloseItsPresentation)
+{
+    makeWidgetsForMainWindows();
+    loadMacros("function Begin() {"
+               "const deck = ActivePresentation, click = deck.Slides(1).Shapes.AddShape(1, 0, 0, 720, 540).ActionSettings(1);"
+               "Object.assign(click, { Action: 8, Run: 'Macros.js!Leave' }); deck.SlideShowSettings.Run() }\n"
+               "function Leave() { ActivePresentation.Saved = true; ActivePresentation.Close() }\n");
+    runMacro(QStringLiteral("Begin"));
+    settle();
+    QWidget *show = QApplication::activeWindow();
+    ASSERT_TRUE(show && show != window);
+    press(show);
+    EXPECT_EQ(1u, open().size());
+    EXPECT_EQ(first, front()->GetPresentation());
+    wait(700); // clicks right after a show count for nothing
+}
+
 // They belonged to the main window where the document had been opened, and went with it. A look at a slide ended the program.
 TEST_F(FrontTest, buttonsBesideTheSlidesComeAlong)
 {

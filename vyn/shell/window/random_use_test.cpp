@@ -1,9 +1,6 @@
 #include "core/app/popup/show_menu.h"
 #include "core/layer/command_ids.h"
-#include "vyn/api/interfaces/application.h"
-#include "vyn/application/gate/macro_security.h"
 #include "vyn/application/windows/document_windows.h"
-#include "vyn/automation/presentation/script_application.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/shell/window/front_for_tests.h"
@@ -39,7 +36,6 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         settle();
     };
     // An add-in that watches all that happens, and whose macros work in the deck in front.
-    setMacroSecurityLevel(RunAllMacros);
     QFile sound(program->file("beep.wav"));
     ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f00000100080064617461080000008080808080808080")) && sound.flush());
     const QStringList macros {
@@ -54,17 +50,10 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
         "Presentations(1).Slides(1).Shapes.AddShape(1, 0, 0, 50, 50)",
         QStringLiteral("s.Shapes.AddMediaObject('%1', false, true, 0, 0, 50, 50)").arg(sound.fileName()),
     };
-    QFile script(program->file("Chance.js"));
-    ASSERT_TRUE(script.open(QFile::WriteOnly));
-    script.write("let heard = 0;\nfunction Auto_Open() { listen(() => { ++heard }) }\n");
+    QByteArray script = "let heard = 0;\nfunction Auto_Open() { listen(() => { ++heard }) }\n";
     for (int i = 0; i < macros.size(); ++i)
-        script.write(QStringLiteral("function Macro%1() { try { const s = ActivePresentation.Slides(1); %2 } catch (e) { } }\n").arg(i).arg(macros[i]).toUtf8());
-    script.close();
-    zbase::tv_stdptr<vynoldapi::AddIns> addIns;
-    zbase::tv_stdptr<vynoldapi::AddIn> addIn;
-    forScripts(program->application)->get_AddIns(addIns.put());
-    ASSERT_EQ(S_OK, addIns->Add(zbase::tv_bstr(script.fileName()).get(), addIn.put()));
-    ASSERT_EQ(S_OK, addIn->put_Loaded(1));
+        script += QStringLiteral("function Macro%1() { try { const s = ActivePresentation.Slides(1); %2 } catch (e) { } }\n").arg(i).arg(macros[i]).toUtf8();
+    loadMacros(script);
     std::mt19937 random;
     const auto pick = [&random](int count) { return count > 0 ? int(random() % unsigned(count)) : 0; };
     const QMdiSubWindow *chosen = nullptr; // comes to the front
@@ -199,7 +188,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 viewport->ScrollToRect(QRect(pick(20000), pick(15000), 100, 100));
             } },
         { "a macro", false,
-            [&] { forScripts(program->application)->Run(zbase::tv_bstr(QStringLiteral("Macro%1").arg(pick(macros.size()))).get(), nullptr, nullptr); } },
+            [&] { runMacro(QStringLiteral("Macro%1").arg(pick(macros.size()))); } },
         { "a field of the ribbon", false,
             [&] {
                 const auto boxes = window->headerBar()->findChildren<QComboBox *>();

@@ -204,6 +204,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
     if (window->hasOwnWidget())
         Front::get().add(window.get());
     window->Activate();
+    if (m_player != player) // who heard of it has ended it
+        return S_FALSE;
     result = window->enter();
     if (SUCCEEDED(result))
         result = player->windowReady();

@@ -3,6 +3,7 @@
 #include "core/layer/share_info.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
+#include "core/runtime/telling.h"
 #include "core/runtime/typing.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -223,6 +224,8 @@ HRESULT KVDocumentWindow::Close()
     const zbase::tv_stdptr<KVDocumentWindow> alive(this);
     if (!m_presentation)
         return S_FALSE;
+    if (waitsForTelling([alive] { alive->Close(); }))
+        return S_OK;
     const zbase::tv_stdptr<IKPresentation> presentation(m_presentation);
     // Nobody wants to lose a talk.
     zbase::tv_stdptr<vynoldapi::SlideShowWindow> show;
