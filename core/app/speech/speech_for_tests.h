@@ -94,6 +94,8 @@ private:
             return;
         QAccessibleTextInterface *text = object->textInterface();
         askLater(QAccessible::uniqueId(object));
+        if (words().size() > 1000) // nobody takes them
+            words().clear();
         const auto line = [text] {
             int start = 0, end = 0;
             return QStringLiteral("<%1>").arg(text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end));

@@ -1,5 +1,6 @@
 // People press whatever they see, in any order, and nothing ends the program.
 #include "core/app/dialog/message_box.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "vyn/shell/window/front_for_tests.h"
 
 #include <QDialog>
@@ -97,6 +98,7 @@ struct PressAnything : FrontTest {
 
 TEST_F(PressAnything, DISABLED_endsNothing)
 {
+    const Heard reader; // it asks for things that nobody else does, also for what has gone
     makeWidgetsForMainWindows();
     KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     answerMenus();
