@@ -66,13 +66,13 @@ private:
             object->rect();
             object->relations();
             for (const int child : { 0, object->childCount() - 1 }) {
-                if (QAccessibleInterface *below = object->child(child); below && below->isValid())
+                if (QAccessibleInterface *below = object->tableInterface() ? nullptr : object->child(child); below && below->isValid())
                     object->indexOfChild(below), below->text(QAccessible::Name), below->state();
             }
-            if (QAccessibleTextInterface *text = object->textInterface()) {
+            if (QAccessibleTextInterface *text = object->textInterface(); text && text->characterCount()) {
                 int start = 0, end = 0;
                 text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end);
-                text->attributes(text->cursorPosition(), &start, &end);
+                text->attributes(0, &start, &end);
                 text->characterRect(text->cursorPosition());
             }
             object = object->parent();
@@ -119,6 +119,7 @@ private:
             }
             break;
         }
+        case QAccessible::TextRemoved: words().append(QLatin1Char('-') + static_cast<QAccessibleTextRemoveEvent *>(event)->textRemoved()); break;
         case QAccessible::TextCaretMoved:
             if (!event->object())
                 words().append(line());
