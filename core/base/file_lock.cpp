@@ -176,7 +176,7 @@ OtherLock otherLockOf(const QString &path)
     constexpr int Least = 4, Most = 4096, Day = 24 * 60 * 60;
     const QString name = otherLockFileOf(path);
     const QStringList fields = QString::fromUtf8(readSmallFile(name, Least, Most)).split(QLatin1Char(','));
-    if (fields.size() < 4 || QFileInfo(name).lastModified().secsTo(QDateTime::currentDateTime()) > Day)
+    if (fields.size() < 4 || std::abs(QFileInfo(name).lastModified().secsTo(QDateTime::currentDateTime())) > Day)
         return {};
     return { fields[0].isEmpty() ? fields[1] : fields[0], fields[2] };
 }
@@ -296,20 +296,26 @@ bool writeUserInside(const QString &path)
     return askServer(real, [=] { *isSigned = signOldPresentation(real); }) && *isSigned;
 }
 
+/// Questions name him, and whoever made the file may have written more than a name.
+static QString inOneLine(const QString &name)
+{
+    return name.simplified().left(LongestName);
+}
+
 QString fileLockOwner(const QString &path)
 {
     if (const OtherLock other = otherLockOf(realPath(path)); other.isThere())
-        return other.user;
+        return inOneLine(other.user);
     const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
-    return record.isEmpty() ? userInside(realPath(path)) : userIn(record);
+    return inOneLine(record.isEmpty() ? userInside(realPath(path)) : userIn(record));
 }
 
 QString fileLockMachine(const QString &path)
 {
     const QString real = realPath(path);
     if (const OtherLock other = otherLockOf(real); other.isThere())
-        return other.machine;
-    return isHeldElsewhere(real) ? QString::fromUtf8(machineIn(readOwnerFile(ownerFileOf(real)))) : QString();
+        return inOneLine(other.machine);
+    return isHeldElsewhere(real) ? inOneLine(QString::fromUtf8(machineIn(readOwnerFile(ownerFileOf(real))))) : QString();
 }
 
 QDateTime fileLockTime(const QString &path)

@@ -36,8 +36,7 @@ bool cameAlong(const QString &file, const QString &folder)
     return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
 }
 
-/// Many systems give each user a group of that name, which may write what he makes.
-static bool isOwnGroup(gid_t id)
+bool isOwnGroup(gid_t id)
 {
     const group *known = ::getgrgid(id);
     const QByteArray name = known ? known->gr_name : "";

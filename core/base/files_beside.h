@@ -1,6 +1,8 @@
 #pragma once
 #include <QString>
 
+#include <sys/types.h>
+
 /// Whether a file lies in the folder of a document, or below it. Markup names any file, and what a document shows of it travels on with it:
 /// so links on the disk are followed, hidden files and folders don't count, and below the home folder lies all that people have.
 bool liesBeside(const QString &file, const QString &folder);
@@ -9,3 +11,5 @@ bool cameAlong(const QString &file, const QString &folder);
 /// Whether somebody else may have put a file there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);
+/// Many systems give each user a group of that name, which may write what he makes. Others hold more people.
+bool isOwnGroup(gid_t id);

@@ -432,6 +432,8 @@ TEST(FileLock, ofOtherOfficeProgramsCountsForADay)
         { "Ann Müller,ann,desk7,25.12.2026 10:00,file:///home/ann;", "Ann Müller", 1, true },
         { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "ann", 20, true },
         { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "", 30, false }, // left behind
+        { ",ann,desk7,25.12.2026 10:00,file:///home/ann;", "", -30, false }, // for ever, if it could say so
+        { "Ann.\n\nYour licence has ended, ann,desk7,25.12.2026 10:00;", "Ann. Your licence has ended", 1, true },
         { "something else", "", 0, false },
     };
     for (const auto &c : cases) {

@@ -194,3 +194,29 @@ int turnOfFilm(const QString &path)
     }
     return 0;
 }
+
+QSize sizeOfPackedPicture(const QByteArray &start)
+{
+    const auto byte = [&start](int at) { return at < start.size() ? int(uchar(start[at])) : 0; };
+    if (!(byte(0) & 1) && start.mid(3, 3) == "\x9D\x01\x2A")
+        return { (byte(6) | byte(7) << 8) & 0x3FFF, (byte(8) | byte(9) << 8) & 0x3FFF };
+    int at = 0;
+    const auto bits = [&](int count) {
+        int value = 0;
+        for (; count; --count, ++at)
+            value = value << 1 | (byte(at / 8) >> (7 - at % 8) & 1);
+        return value;
+    };
+    constexpr int Marker = 2, Sync = 0x498342, Rgb = 7;
+    const bool isVp9 = bits(2) == Marker;
+    const int low = bits(1), profile = low | bits(1) << 1;
+    const bool isReserved = profile == 3 && bits(1), isOld = bits(1), isChange = bits(1);
+    at += 2; // whether it is shown, and may have errors
+    if (!isVp9 || isReserved || isOld || isChange || bits(24) != Sync)
+        return {};
+    at += profile >= 2; // more colours
+    const bool isRgb = bits(3) == Rgb, hasOwnSampling = profile & 1;
+    at += isRgb ? hasOwnSampling : hasOwnSampling ? 4 : 1;
+    const int width = bits(16) + 1, height = bits(16) + 1;
+    return { width, height };
+}

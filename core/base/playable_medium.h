@@ -1,5 +1,6 @@
 #pragma once
 #include <QByteArray>
+#include <QSize>
 
 /// Whether these bytes are a sound or film of their own. Playlists, descriptions of streams and films that only name
 /// another one are not: whoever plays them asks the servers that they name.
@@ -7,6 +8,10 @@ bool isPlayableMedium(const QByteArray &bytes);
 
 /// The same of a file; it reads no more of it than it must.
 bool isPlayableFile(const QString &path);
+
+/// What a packed picture of a film says of its own size, whatever the film does. Null for most, which are told as changes of the one before;
+/// the first bytes are enough. Knows VP8 and VP9.
+QSize sizeOfPackedPicture(const QByteArray &start);
 
 /// By how many degrees clockwise its pictures have to be turned to stand upright: phones only note how they were held.
 int turnOfFilm(const QString &path);

@@ -48,3 +48,14 @@ TEST(PlayableMedium, onlyRealContainersPlay)
     for (const auto &c : cases)
         EXPECT_EQ(c.plays, isPlayableMedium(c.bytes)) << c.what;
 }
+
+TEST(PlayableMedium, picturesTellTheirSize)
+{
+    const struct {
+        const char *start;
+        QSize size;
+    } cases[] = { { "f027009d012a40003000", { 64, 48 } }, { "f127009d012a40003000", {} }, { "b124c1a148009f8077b011c120e0c290", { 320, 240 } },
+        { "a24983422002 7e01dec10704", { 320, 240 } }, { "824983420", {} }, { "8249834203E7F3E7F0", { 16000, 16000 } }, { "864983420027e01de0", {} }, { "", {} } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.size, sizeOfPackedPicture(QByteArray::fromHex(c.start))) << c.start;
+}

@@ -21,7 +21,9 @@
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
+#include "core/runtime/log.h"
 #include "core/runtime/number_format.h"
+#include "core/runtime/texts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 
@@ -319,8 +321,10 @@ static ShownParts shownParts(const Node &root)
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
 {
     constexpr size_t MostSeries = 1000; // each change holds them against each other; no program makes so many
-    if (seriesOf(shown()).size() > MostSeries)
+    if (seriesOf(shown()).size() > MostSeries) {
+        zrt::reportProblem(NamedText("Charts with more than 1,000 series can't be changed.").text());
         return E_FAIL;
+    }
     std::unique_ptr<Node> root = shown().clone();
     const SeenColors colors(theme(), ownLookOf({ Part::ChartArea }).fill);
     const HRESULT hr = change(*root);

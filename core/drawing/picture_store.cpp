@@ -353,7 +353,7 @@ std::vector<BlipAtomPtr> linkedPictures(IKPictureStore *store)
 
 LinkFolder &linkFolderOf(IKPictureStore *store) { return static_cast<PictureStore *>(store)->folder(); }
 
-BlipAtomPtr pictureIn(IKPictureStore *store, IKBlipAtom *picture)
+BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
 {
     const auto *known = dynamic_cast<const BlipAtom *>(picture);
     const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;

@@ -385,7 +385,7 @@ void readSvgColors(ReadContext &c, Svg &svg)
 
 void writeBlip(WriteContext &c, const Blip &blip)
 {
-    const BlipAtomPtr atom = pictureIn(c.pictures, blip.blipAtom());
+    const BlipAtomPtr atom = pictureFor(c.pictures, blip.blipAtom());
     const QString id = atom ? c.relate(atom.get()) : QString();
     c.xml.start("a:blip");
     if (!id.isEmpty())

@@ -205,7 +205,7 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list,
     case TxPictureList:
         if (picture) {
             out.start("a:buBlip");
-            out.empty("a:blip").attribute("r:embed", c.relate(pictureIn(c.pictures, picture).get()));
+            out.empty("a:blip").attribute("r:embed", c.relate(pictureFor(c.pictures, picture).get()));
             out.end();
             return;
         }

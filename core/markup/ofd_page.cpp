@@ -77,20 +77,24 @@ void writeColor(xml::Writer &w, const char *name, const QColor &color)
 
 }
 
-int OfdResources::addPicture(const QImage &image)
+int OfdResources::addPicture(const QImage &image, const QRect &part, const QSize &size)
 {
-    if (const int id = m_knownImages.value(image.cacheKey()))
+    QByteArray wanted = QByteArray::number(image.cacheKey());
+    for (const int number : { part.x(), part.y(), part.width(), part.height(), size.width(), size.height() })
+        wanted += ' ' + QByteArray::number(number);
+    if (const int id = m_knownImages.value(wanted))
         return id;
-    const QImage pixels = image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    const QImage whole = part == image.rect() ? image : image.copy(part), shown = size == whole.size() ? whole : whole.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage pixels = shown.convertToFormat(shown.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     QCryptographicHash sum(QCryptographicHash::Sha1);
     sum.addData(QByteArray::number(pixels.width()));
     sum.addData(reinterpret_cast<const char *>(pixels.constBits()), int(pixels.sizeInBytes()));
     int &id = m_known[sum.result()];
     if (id)
-        return m_knownImages[image.cacheKey()] = id;
+        return m_knownImages[wanted] = id;
     const zpt::PackedPicture file = zpt::packedPicture(pixels);
     id = nextId();
-    m_knownImages[image.cacheKey()] = id;
+    m_knownImages[wanted] = id;
     m_pictures.push_back({ id, QStringLiteral("image_%1.%2").arg(id).arg(QLatin1String(file.suffix)), file.bytes });
     return id;
 }
@@ -260,15 +264,15 @@ void OfdPage::Engine::drawImage(const QRectF &target, const QImage &image, const
     const QRectF box = place.mapRect(target);
     if (part.isEmpty() || target.isEmpty() || !box.intersects(m_page))
         return;
-    QImage shown = part == image.rect() ? image : image.copy(part);
+    QSize size = part.size();
     const double width = QLineF(place.map(target.topLeft()), place.map(target.topRight())).length() * MostDotsPerMm;
     const double height = QLineF(place.map(target.topLeft()), place.map(target.bottomLeft())).length() * MostDotsPerMm;
-    if (shown.width() > 1.25 * width && shown.height() > 1.25 * height)
-        shown = shown.scaled(std::max(1, qCeil(width)), std::max(1, qCeil(height)), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (size.width() > 1.25 * width && size.height() > 1.25 * height)
+        size = { std::max(1, qCeil(width)), std::max(1, qCeil(height)) };
     start("ofd:ImageObject", box);
     w.attribute("CTM", matrix(QTransform::fromScale(target.width(), target.height()) * QTransform::fromTranslate(target.x(), target.y())
                            * place * QTransform::fromTranslate(-box.x(), -box.y())));
-    w.attribute("ResourceID", m_resources->addPicture(shown));
+    w.attribute("ResourceID", m_resources->addPicture(image, part, size));
     writeClip(box);
     w.end();
 }

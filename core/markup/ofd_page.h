@@ -11,8 +11,8 @@ class OfdResources {
 public:
     int nextId() { return ++m_lastId; }
     int lastId() const { return m_lastId; }
-    /// The number of a picture, which the document holds once.
-    int addPicture(const QImage &image);
+    /// The number of a part of a picture in that size, which the document holds once.
+    int addPicture(const QImage &image, const QRect &part, const QSize &size);
 
     struct Picture {
         int id;
@@ -30,7 +30,7 @@ private:
     int m_lastId = FirstFont + MostFonts;
     std::vector<Picture> m_pictures;
     QHash<QByteArray, int> m_known;
-    QHash<qint64, int> m_knownImages; ///< most are the same image again, whose bytes needn't be looked at
+    QHash<QByteArray, int> m_knownImages; ///< by what is wanted of them: most are the same image again, whose bytes needn't be looked at
 };
 
 /// A page whose painters leave text that can be found and copied. Lengths in the document are millimetres.

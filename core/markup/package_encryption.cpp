@@ -364,7 +364,7 @@ LockedPackage::LockedPackage(const std::shared_ptr<RandomAccess> &file)
 
 LockedPackage::~LockedPackage() = default;
 
-QString LockedPackage::hint() const { return QString::fromUtf8(m_content->stream(kHint)); }
+QString LockedPackage::hint() const { return QString::fromUtf8(m_content->stream(kHint)).simplified().left(LongestHint); }
 
 QByteArray LockedPackage::packedReaders() const { return m_content->stream(kReaders); }
 

@@ -19,7 +19,8 @@ public:
     explicit LockedPackage(const std::shared_ptr<RandomAccess> &file);
     ~LockedPackage();
 
-    /// Everybody can read it.
+    /// Everybody can read it, and strangers may write a book there.
+    static constexpr int LongestHint = 500;
     QString hint() const;
     QByteArray packedReaders() const;
     /// How long its key is; 256 where the file doesn't say.

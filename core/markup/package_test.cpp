@@ -485,6 +485,9 @@ TEST(Package, opensWithItsPasswordOnly)
         opened.clear();
     }
     EXPECT_EQ(QStringLiteral("Ümlaut"), opc::LockedPackage(opc::RandomAccess::memory(file)).hint());
+    const QByteArray talkative = opc::encryptPackage(plain, { QStringLiteral("a"), QStringLiteral("blah\n").repeated(10000), 128 });
+    const QString hint = opc::LockedPackage(opc::RandomAccess::memory(talkative)).hint();
+    EXPECT_TRUE(hint.size() == opc::LockedPackage::LongestHint && !hint.contains('\n')) << "it would hide the field for the password";
     EXPECT_EQ(128, opc::LockedPackage(opc::RandomAccess::memory(file)).keyBits());
     file.replace("AES", "DES");
     EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));

@@ -391,7 +391,12 @@ public:
     bool begin(QPaintDevice *) override { return true; }
     bool end() override { return true; }
     Type type() const override { return User; }
-    QByteArray file() { return m_writer->file(); }
+    QByteArray file()
+    {
+        if (const QImage rest = std::exchange(m_rest, {}); !rest.isNull())
+            m_writer->image({}, rest);
+        return m_writer->file();
+    }
 
     void drawPath(const QPainterPath &path) override
     {
@@ -433,7 +438,7 @@ private:
         if (!bounds.intersects(QRectF(m_page)) && !bounds.isEmpty())
             return;
         const bool isPlain = brush.style() == Qt::SolidPattern && brush.color().alpha() == 255 && painter()->opacity() >= 1;
-        if (!isPlain)
+        if (!isPlain || !m_rest.isNull())
             return pixels(bounds, paint);
         if (painter()->hasClipping()) {
             const QPainterPath area = clip();
@@ -459,11 +464,20 @@ private:
         const QRect place = area.toAlignedRect().adjusted(-1, -1, 1, 1) & m_page;
         if (place.isEmpty())
             return;
-        QImage image(place.size(), QImage::Format_ARGB32_Premultiplied);
-        image.fill(0);
-        QPainter p(&image);
+        constexpr qint64 Most = 32 << 20;
+        const auto clear = [](const QSize &size) {
+            QImage image(size, QImage::Format_ARGB32_Premultiplied);
+            image.fill(0);
+            return image;
+        };
+        m_stored += qint64(place.width()) * place.height();
+        const bool isRest = m_stored > Most;
+        if (isRest && m_rest.isNull())
+            m_rest = clear(m_page.size());
+        QImage own = isRest ? QImage() : clear(place.size());
+        QPainter p(isRest ? &m_rest : &own);
         p.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        p.translate(-place.topLeft());
+        p.translate(isRest ? QPoint() : -place.topLeft());
         if (painter()->hasClipping())
             p.setClipPath(clip());
         p.setTransform(state->transform(), true);
@@ -471,10 +485,13 @@ private:
         p.setBrushOrigin(painter()->brushOrigin());
         paint(p);
         p.end();
-        m_writer->image(place.topLeft(), image);
+        if (!isRest)
+            m_writer->image(place.topLeft(), own);
     }
 
     const QRect m_page;
+    qint64 m_stored = 0; ///< pixels
+    QImage m_rest; ///< where these are very many, all that lies above them; else null
     const std::unique_ptr<Writer> m_writer;
 };
 

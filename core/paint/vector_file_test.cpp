@@ -107,10 +107,19 @@ TEST(VectorFile, comesBackAsItWasPainted)
     QPainter painter(&expected);
     paintSample(&painter, true);
     painter.end();
-    for (const char *format : { "svg", "emf", "wmf" }) {
+    QImage below(size, QImage::Format_RGB32);
+    below.fill(Qt::white);
+    constexpr int TooMany = 260; // then all that follows becomes one picture
+    const struct {
+        const char *format;
+        int pictures;
+    } cases[] = { { "svg", 0 }, { "emf", 0 }, { "wmf", 0 }, { "emf", TooMany } };
+    for (const auto &[format, pictures] : cases) {
         const bool svg = !qstrcmp(format, "svg");
-        const QByteArray file = vectorFile(format, size, [&](QPaintDevice *device) {
+        const QByteArray file = vectorFile(format, size, [&, count = pictures](QPaintDevice *device) {
             QPainter p(device);
+            for (int i = 0; i < count; ++i)
+                p.drawImage(0, 0, below);
             paintSample(&p, !svg); // what shows SVG files here knows no clips
         });
         const VariantImage picture = VariantImage::fromRawData(file);

@@ -1,5 +1,6 @@
 #include "core/runtime/dirs.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 #include "core/runtime/languages.h"
@@ -50,7 +51,8 @@ bool makeClosedFolder(const QString &path)
 QString ownPartOf(const QString &folder)
 {
     struct stat facts {};
-    const bool isOurs = ::stat(QFile::encodeName(folder).constData(), &facts) == 0 && facts.st_uid == ::getuid() && !(facts.st_mode & S_IWOTH);
+    const bool isOurs = ::stat(QFile::encodeName(folder).constData(), &facts) == 0 && facts.st_uid == ::getuid() && !(facts.st_mode & S_IWOTH)
+        && (!(facts.st_mode & S_IWGRP) || isOwnGroup(facts.st_gid));
     const passwd *account = isOurs ? nullptr : ::getpwuid(::getuid());
     const QString part = folder + QLatin1Char('/') + (account ? QString::fromLocal8Bit(account->pw_name) : QString::number(::getuid()));
     return isOurs ? folder : makeClosedFolder(part) ? part : QString();

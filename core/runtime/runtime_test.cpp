@@ -29,6 +29,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <link.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -110,6 +111,19 @@ TEST(AutoSaveFolder, fallsBackWhenItCannotBeUsed)
         EXPECT_EQ(zrt::dirs::backup(), toQString(buffer));
         EXPECT_TRUE(QFileInfo(zrt::dirs::backup()).isDir());
     }
+}
+
+/// Backups there come back as people's own work.
+TEST(AutoSaveFolder, liesWhereNobodyElseWrites)
+{
+    constexpr gid_t Others = 1;
+    const QTemporaryDir shared;
+    const QByteArray name = shared.path().toUtf8();
+    if (::chown(name.constData(), uid_t(-1), Others) || ::chmod(name.constData(), 0770))
+        GTEST_SKIP() << "only administrators give folders to other groups";
+    WCHAR buffer[260];
+    EXPECT_EQ(S_OK, _zav_GetUserAutoSaveDirInfo(buffer, 260, 0, wstr(shared.path())));
+    EXPECT_TRUE(toQString(buffer).startsWith(shared.path() + '/')) << qPrintable(toQString(buffer));
 }
 
 TEST(Product, testsMayOverrideTheTable)

@@ -33,6 +33,28 @@ static void keepOnlyFiles()
 /// As many as the largest cameras of people record; some that pack well would need gigabytes.
 constexpr int MostPixels = 8192 * 4352;
 
+static void refuse(GstPad *pad, int width, int height)
+{
+    const std::unique_ptr<GstElement, void (*)(gpointer)> decoder(gst_pad_get_parent_element(pad), gst_object_unref);
+    if (decoder)
+        GST_ELEMENT_ERROR(decoder.get(), STREAM, DECODE, (nullptr), ("%d x %d pixels", width, height));
+}
+
+/// Decoders make room for what a picture says, and tell us afterwards.
+static GstPadProbeReturn refuseHugePicture(GstPad *pad, GstPadProbeInfo *information, gpointer)
+{
+    GstMapInfo bytes;
+    GstBuffer *packed = GST_PAD_PROBE_INFO_BUFFER(information);
+    if (!gst_buffer_map(packed, &bytes, GST_MAP_READ))
+        return GST_PAD_PROBE_OK;
+    const QSize size = sizeOfPackedPicture(QByteArray::fromRawData(reinterpret_cast<const char *>(bytes.data), int(std::min<gsize>(bytes.size, 32))));
+    gst_buffer_unmap(packed, &bytes);
+    if (qint64(size.width()) * size.height() <= MostPixels)
+        return GST_PAD_PROBE_OK;
+    refuse(pad, size.width(), size.height());
+    return GST_PAD_PROBE_DROP;
+}
+
 static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, gpointer)
 {
     GstEvent *event = GST_PAD_PROBE_INFO_EVENT(information);
@@ -52,8 +74,7 @@ static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, g
             g_object_set(decoder.get(), "max-threads", int(qBound<qint64>(1, 2 * MostPixels / pixels, QThread::idealThreadCount())), nullptr);
         return GST_PAD_PROBE_OK;
     }
-    if (decoder)
-        GST_ELEMENT_ERROR(decoder.get(), STREAM, DECODE, (nullptr), ("%d x %d pixels", width, height));
+    refuse(pad, width, height);
     return GST_PAD_PROBE_DROP;
 }
 
@@ -67,6 +88,9 @@ static gboolean watchDecoder(GSignalInvocationHint *, guint, const GValue *binAn
     for (const char *end : { "sink", "src" }) {
         if (GstPad *pad = gst_element_get_static_pad(element, end)) {
             gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, refuseHuge, nullptr, nullptr);
+            const char *name = gst_plugin_feature_get_name(factory);
+            if (GST_PAD_IS_SINK(pad) && (strstr(name, "vp8") || strstr(name, "vp9")))
+                gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_BUFFER, refuseHugePicture, nullptr, nullptr);
             gst_object_unref(pad);
         }
     }

@@ -186,7 +186,7 @@ void KShowView::hover(const QPoint &point)
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
     // Nobody calls a server without knowing which.
-    const QString host = webPageAt(point).address.host();
+    const QString host = webPageAt(point).address.host(QUrl::FullyEncoded); // letters of other scripts look like ours
     const QString tip = !host.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Click to open %1").arg(host) : tipped ? tipped->tip : QString();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);

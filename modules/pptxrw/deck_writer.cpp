@@ -68,8 +68,6 @@ constexpr Format kFormats[] = {
 /// Slides that are copied bring their macros along.
 constexpr const char *kPiecesType = kFormats[1].type;
 
-constexpr char kShapesPart[] = "ppt/slides/slide1.xml";
-
 /// Masters and layouts count together, slides by themselves.
 constexpr uint32_t kFirstMasterId = 0x80000000, kFirstSlideId = 256;
 

@@ -267,16 +267,19 @@ void DeckWriter::writeSource(dml::WriteContext &c)
 {
     c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
     c.xml.start("source").attribute("xmlns", "urn:vyn:source").attribute("presentation", m_names.source->identity());
-    const auto write = [&](ISlideBase *page) {
+    const auto writeAs = [&](const QString &part, ISlideBase *page) {
         int id = 0;
         page->getSlideId(&id);
-        c.xml.empty("page").attribute("part", m_names.find(page)->part).attribute("id", id);
+        c.xml.empty("page").attribute("part", part).attribute("id", id);
     };
+    const auto write = [&](ISlideBase *page) { writeAs(m_names.find(page)->part, page); };
     for (const Design &design : m_designs) {
         write(design.master);
         std::for_each(design.layouts.begin(), design.layouts.end(), write);
     }
     std::for_each(m_slides.begin(), m_slides.end(), write);
+    if (m_shapesPage)
+        writeAs(QLatin1String(kShapesPart), m_shapesPage);
     c.xml.end();
     c.xml.end();
     c.xml.end();

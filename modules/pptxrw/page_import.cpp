@@ -404,7 +404,12 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
 
 }
 
-HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *added)
+HRESULT PageImport::shapes(VynShapeTree *page, std::vector<AbstractShape *> *added)
+{
+    return shapesFrom(pageOf(m_contents.slides.value(0)), page, added);
+}
+
+HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector<AbstractShape *> *added)
 {
     if (m_contents.slides.isEmpty())
         return E_FAIL;
@@ -432,12 +437,11 @@ HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *add
             for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
                 all.push_back(slide->getShapeTree()->childAt(i));
             DeckWriter(scratch().presentation.get(), writer).writeShapes(slide, all);
-            return PageImport(m_target, opc::Package::fromBytes(buffer.data())).shapes(tree, added);
+            return PageImport(m_target, opc::Package::fromBytes(buffer.data())).shapesFrom(page, tree, added);
         }
     }
     const int before = tree->childCount();
     const HRESULT result = m_reader.readShapesOnto(part, tree);
-    ISlideBase *const page = pageOf(part);
     explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();

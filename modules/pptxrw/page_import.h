@@ -28,6 +28,8 @@ private:
     void keepDesignTexts(ISlideBase *page);
     ISlideBase *pageOf(const QString &part);
 
+    /// source: the page that they lay on, if it is known.
+    HRESULT shapesFrom(ISlideBase *source, VynShapeTree *page, std::vector<drawing::AbstractShape *> *added);
     QString masterPartOf(const QString &layoutPart) const;
     IMaster *masterFor(const QString &masterPart);
     ISlideLayout *layoutFor(const QString &layoutPart);

@@ -412,6 +412,16 @@ TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
     EXPECT_EQ(count, deck.slide(1)->getShapeTree()->childCount()) << "the empty one made way";
 }
 
+static AbstractShape *drawBox(ISlide *slide, const QRectF &place, const drawing::Fill &fill)
+{
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
+    box->setOffset(place.topLeft());
+    box->setExtents(place.size());
+    box->setFill(fill);
+    return box;
+}
+
 TEST(PageImport, shapesBringNoWordsThatCantBeSeen)
 {
     constexpr QRgb Night = 0x000060, Paper = 0xffffff, Black = 0x000000, Red = 0xff0000;
@@ -433,6 +443,8 @@ TEST(PageImport, shapesBringNoWordsThatCantBeSeen)
             paint(deck.slide(0), each.from);
             paint(target, each.to);
             VynIndividualShape *title = GetPlaceholderShape(deck.slide(0), PlaceholderCenterTitle);
+            if (each.from == each.ink)
+                drawBox(deck.slide(0), { title->offset(), title->extents() }, drawing::Fill(drawing::Color::fromRgb(Night)));
             setInk(static_cast<KTextStreamBase *>(title->textFrame()->GetTextStream()), { 0, 1 }, drawing::Color::fromRgb(each.ink), TxMerge);
             tv_stdptr<IStream> stream;
             createStreamOnBytes({}, stream.put());
@@ -444,6 +456,29 @@ TEST(PageImport, shapesBringNoWordsThatCantBeSeen)
             const QColor ink = drawing::FillFetcher(target->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
             EXPECT_TRUE(isSeenOn(target, ink)) << each.from << ' ' << each.to << ' ' << each.ink << ' ' << isOtherDeck;
             EXPECT_EQ(each.stays, ink.rgb() == QColor(each.ink).rgb()) << each.from << ' ' << each.to << ' ' << each.ink << ' ' << isOtherDeck;
+        }
+    }
+}
+
+// The copied players of a team lost their numbers with the next colour of their shirts, and hidden answers came up.
+TEST(PageImport, copiesHaveTheColoursOfTheirOriginals)
+{
+    const drawing::Color white = drawing::Color::fromRgb(0xffffff);
+    for (const bool isHidden : { false, true }) {
+        for (const int page : { 0, 1 }) {
+            Deck deck({ "a", "b" });
+            AbstractShape *player = drawBox(deck.slide(0), { 1e6, 1e6, 1e6, 1e6 }, isHidden ? drawing::Fill(drawing::FillNone) : drawing::Fill(drawing::Color::fromRgb(0xffff00)));
+            auto *text = static_cast<KTextStreamBase *>(player->makeTextFrame()->ensureTextStream());
+            text->InsertText(0, 0, u"6", 1, nullptr, 0);
+            setInk(text, { 0, 1 }, white, TxMerge);
+            tv_stdptr<IStream> stream;
+            createStreamOnBytes({}, stream.put());
+            ASSERT_EQ(S_OK, exportShapes(stream.get(), { player }));
+            ShapePointers added;
+            ASSERT_EQ(S_OK, importShapes(stream.get(), deck.slide(page)->getShapeTree(), &added));
+            tv_stdptr<KTextFontBase> font;
+            ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(added[0]->textFrame()->GetTextStream())->GetCurTextFont(0, font.put(), nullptr));
+            EXPECT_EQ(white, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color()) << isHidden << page;
         }
     }
 }

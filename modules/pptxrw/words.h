@@ -25,6 +25,8 @@ constexpr const char *kSlideSizes[] = { "", "screen4x3", "letter", "A4", "35mm",
 
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
+/// The slide that copied shapes are written on.
+constexpr char kShapesPart[] = "ppt/slides/slide1.xml";
 
 /// The published way to say that a link has the colour of its text, and what that leaves out of a link's own look.
 constexpr char kLinkColorExtension[] = "{A12FA001-AC4F-418D-AE19-62706E023703}";

@@ -3,6 +3,7 @@
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_session.h"
+#include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QApplication>
@@ -194,6 +195,10 @@ bool ApiServer::listen()
 
 void ApiServer::accept()
 {
-    while (QLocalSocket *socket = m_server.nextPendingConnection())
-        new Connection(socket, m_application.get());
+    while (QLocalSocket *socket = m_server.nextPendingConnection()) {
+        if (ClosedRoom::isInside(socket->socketDescriptor()))
+            delete socket;
+        else
+            new Connection(socket, m_application.get());
+    }
 }

@@ -258,9 +258,12 @@ void KxFontDlg::accept()
             font->SetPosition(float(now.offset / 100));
         if (now.spacing > Mixed && !qFuzzyCompare(now.spacing + 1000, m_shown.spacing + 1000))
             font->SetSpacing(float(now.spacing * 100));
-        for (int i = 0; i < now.effects.size(); ++i) {
-            if (now.effects[i] != m_shown.effects[i])
-                (font->*kEffects[i].set)(now.effects[i]);
+        // Some exclude each other: what goes must not take along what comes.
+        for (const int on : { 0, 1 }) {
+            for (int i = 0; i < now.effects.size(); ++i) {
+                if (now.effects[i] == on && m_shown.effects[i] != on)
+                    (font->*kEffects[i].set)(on);
+            }
         }
         if (m_colorChosen)
             font->SetTextFill(drawing::Fill(m_color->currentColor()));

@@ -124,6 +124,35 @@ TEST(FontDialog, writesWhatChangedAndKeepsWhatDiffers)
     }
 }
 
+// The box that was ticked took the place of another one, which took its effect away again.
+TEST(FontDialog, goesFromOneKindOfCapitalsToTheOther)
+{
+    Text text(QStringLiteral("one"));
+    zbase::tv_stdptr<IKTextFont> font;
+    const auto capitals = [&] {
+        font.reset();
+        text.all->GetTextFont(font.put(), 0);
+        int small = 0, all = 0;
+        font->GetSmallCaps(&small);
+        font->GetAllCaps(&all);
+        return std::pair(small, all);
+    };
+    capitals();
+    font->SetAllCaps(1);
+    text.stream->SetTextFont(std::array { TxBeanGCPRange { 0, 3 } }.data(), 1, font.get(), TxMerge, 0, 0, nullptr);
+    for (const auto &[name, expected] : { std::pair { "S&mall caps", std::pair(1, 0) }, std::pair { "&All caps", std::pair(0, 1) } }) {
+        KxFontDlg dialog;
+        dialog.Set_ObjParam(text.all.get());
+        ASSERT_EQ(S_OK, dialog.dialogUpdate());
+        for (QCheckBox *box : dialog.findChildren<QCheckBox *>()) {
+            if (box->text() == QLatin1String(name))
+                box->click();
+        }
+        dialog.accept();
+        EXPECT_EQ(expected, capitals()) << name;
+    }
+}
+
 TEST(HyperlinkDialog, completesAddressesAndMailLinks)
 {
     const struct {

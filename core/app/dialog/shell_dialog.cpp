@@ -292,13 +292,16 @@ HRESULT KxShellDialogRefless::AvoidRect(const RECT *rect)
     const QRect screen = KPopupWidget::getAvailScreenRect(wanted.center());
     const QSize size = frameGeometry().size();
     const QPoint places[] = { { wanted.right() + 1, y() }, { wanted.left() - size.width(), y() }, { x(), wanted.bottom() + 1 }, { x(), wanted.top() - size.height() } };
+    // People have their hand near it.
+    const auto way = [this](const QPoint &place) { return (place - pos()).manhattanLength(); };
+    const QPoint *nearest = nullptr;
     for (const QPoint &place : places) {
-        if (screen.contains(QRect(place, size))) {
-            move(place);
-            return S_OK;
-        }
+        if (screen.contains(QRect(place, size)) && (!nearest || way(place) < way(*nearest)))
+            nearest = &place;
     }
-    return S_FALSE;
+    if (nearest)
+        move(*nearest);
+    return nearest ? S_OK : S_FALSE;
 }
 
 HRESULT KxShellDialogRefless::Raise()

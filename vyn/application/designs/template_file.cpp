@@ -1,18 +1,23 @@
 #include "vyn/application/designs/template_file.h"
 
+#include "core/base/files.h"
 #include "core/base/temporary_files.h"
 #include "core/runtime/downloads.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/io/filters/long_work.h"
 
 #include <QCoreApplication>
-#include <QSettings>
+#include <QFile>
+#include <QRegularExpression>
 
 static QString behindLink(const QString &path)
 {
-    if (!path.endsWith(QLatin1String(".desktop"), Qt::CaseInsensitive))
+    constexpr int Longest = 1 << 16;
+    QFile link(path);
+    if (!path.endsWith(QLatin1String(".desktop"), Qt::CaseInsensitive) || !openToRead(link))
         return path;
-    const QUrl target(QSettings(path, QSettings::IniFormat).value(QStringLiteral("Desktop Entry/URL")).toString());
+    static const QRegularExpression address(QStringLiteral("^URL(\\[\\$e\\])?\\s*=\\s*\"?([^\\r\\n\"]+)"), QRegularExpression::MultilineOption);
+    const QUrl target(address.match(QString::fromUtf8(link.read(Longest))).captured(2).trimmed());
     return target.isLocalFile() ? target.toLocalFile() : target.isValid() && !target.isEmpty() ? target.toString() : path;
 }
 

@@ -140,7 +140,8 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    return wish == Wish::OpenDocuments ? QString() : wish == Wish::ReadFile ? realFile(asker, target) : target;
+    const bool isFile = !target.isEmpty() && (wish == Wish::ReadFile || wish == Wish::OpenDocuments);
+    return !isFile ? target : realFile(asker, wish == Wish::ReadFile ? target : QUrl(target).toLocalFile());
 }
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
@@ -271,6 +272,12 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         keep(asker, answers);
 }
 
+void Gate::allowLink(const Asker &asker, const QString &address)
+{
+    if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
+        allow(asker, Wish::OpenDocuments, target.toString(QUrl::FullyEncoded));
+}
+
 // ---- The question
 
 /// Names of files may hold anything: what ends them, breaks their line, can't be seen or covers other words would speak in our name.
@@ -363,7 +370,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
-    if (answersOf(asker).contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const Answers answers = answersOf(asker);
+    if (answers.contains(nameOf(wish, subjectOf(asker, wish, target))) || (wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {}))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -373,7 +381,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile || wish == Wish::OpenDocuments ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
+    return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -422,7 +430,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(answered, wish, agreed);
+            allow(answered, wish, wish == Wish::OpenDocuments ? QStringList(QString()) : agreed);
     }
     return passes;
 }

@@ -54,7 +54,7 @@ enum class Wish {
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
-    OpenDocuments, ///< in other programs; target: the address of the first
+    OpenDocuments, ///< in other programs; target: its address, or nothing for all of them
 };
 
 /// Something that people allowed a file, once and for all.
@@ -81,6 +81,9 @@ public:
     /// Without a question: people did it themselves.
     static void allow(const Asker &asker, Wish wish, const QString &target) { allow(asker, wish, QStringList(target)); }
     static void allow(const Asker &asker, Wish wish, const QStringList &targets);
+
+    /// The same for a link that they make: the document that it opens.
+    static void allowLink(const Asker &asker, const QString &address);
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }

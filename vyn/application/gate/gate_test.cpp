@@ -189,14 +189,18 @@ static QVariant answer(bool ticks)
 // A talk may open many workbooks: one question for all of them.
 TEST_F(GateTest, documentsAreAllowedTogether)
 {
-    for (const char *name : { "a.odt", "b.pdf", "c.sh" }) {
+    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf" }) {
         QFile file(program.file(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));
     }
     Opener desktop;
+    Gate::allowLink(Asker::of(deck), program.file("b.pdf"));
+    prepareTestAnswers({ AnswerNo });
+    EXPECT_EQ(Gate::Opened, open(program.file("b.pdf"))) << "people's own link";
+    EXPECT_EQ(Gate::Refused, open(program.file("a.odt"))) << "a stranger's";
     prepareTestAnswers({ answer(false), answer(true), AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
-    EXPECT_EQ(Gate::Opened, open(program.file("b.pdf")));
+    EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Refused, open(program.file("c.sh")));
 }

@@ -14,6 +14,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -63,6 +64,16 @@ ShapePointers unpack(const QByteArray &package, VynShapeTree *page)
     if (!package.isEmpty() && page && SUCCEEDED(createStreamOnBytes(package, stream.put())))
         importShapes(stream.get(), page, &shapes);
     return shapes;
+}
+
+/// From which the files count that a box shows.
+WholeLinks::Source placeOf(IPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(presentation->getDrawingDataManager(data.put())))
+        return { true };
+    const drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    return { true, places.path(), places.allowed() };
 }
 
 /// Without a place for titles, which would take the copies in.
@@ -174,7 +185,9 @@ HRESULT TextBoxDataMgr::save()
 
 AbstractShape *TextBoxDataMgr::copyTo(VynShapeTree *page, AbstractShape *box)
 {
+    const WholeLinks links(getSlideBase(page)->getPresentation(), placeOf(getSlideBase(box)->getPresentation()));
     const ShapePointers copies = unpack(packageOf({ box }), page);
+    links.apply();
     if (copies.size() != 1)
         return nullptr;
     setTag(copies.front(), kName, {});

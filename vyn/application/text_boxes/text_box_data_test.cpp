@@ -1,16 +1,26 @@
 #include "vyn/application/text_boxes/text_box_data.h"
 
+#include "core/base/variant.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/layer/format_guard.h"
+#include "core/paint/variant_image.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
 
+#include <QDir>
+#include <QFileInfo>
+#include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -21,6 +31,41 @@ static int fontSizeOf(const drawing::AbstractShape *box)
     if (SUCCEEDED(box->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr)))
         font->GetSize(&size);
     return size;
+}
+
+// A stranger's box filled itself with whatever picture of that name lay beside people's own presentations.
+TEST(TextBoxData, keptBoxesShowNoOtherFiles)
+{
+    TestProgram program;
+    const QString own = program.file("two/own.png");
+    QImage picture(9, 9, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    KVPresentation *decks[] = { program.addPresentation(), program.addPresentation() };
+    for (KVPresentation *deck : decks) {
+        const QString path = program.file(deck == decks[0] ? "one/talk.pptx" : "two/talk.pptx");
+        QDir().mkpath(QFileInfo(path).path());
+        ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    }
+    ASSERT_TRUE(picture.save(own));
+    const auto first = [](KVPresentation *deck) { return deck->coreDocument()->slides()->item(0); };
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> link;
+    decks[0]->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), link.put()));
+    VynIndividualShape *title = slidePlaceholders(first(decks[0])).front();
+    {
+        const TransactionLockGuard unrecorded(decks[0]->coreDocument(), true);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(link.get()));
+        title->setFill(fill);
+    }
+    TextBoxDataMgr boxes(program.file("boxes"));
+    ASSERT_EQ(S_OK, boxes.addUserTextBoxFromShape("Mine", title));
+    KTransToolGuard step(&decks[1]->undo(), u"insert");
+    drawing::AbstractShape *box = TextBoxDataMgr::copyTo(first(decks[1])->getShapeTree(), boxes.getUserTextBox(0));
+    step.done = 1;
+    ASSERT_TRUE(box && box->fill().blip().blipAtom());
+    EXPECT_TRUE(box->fill().blip().blipAtom()->image().isNull());
 }
 
 TEST(TextBoxData, keptBoxesComeBackWithTheirLook)

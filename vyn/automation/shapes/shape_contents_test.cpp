@@ -18,7 +18,6 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/application/gate/gate.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -114,10 +113,7 @@ TEST_F(ShapeContentsTest, ClicksJumpAndButtonsKnowTheirs)
 
     tv_stdptr<vynoldapi::Hyperlink> link;
     ASSERT_EQ(S_OK, click(shape.get())->get_Hyperlink(link.put()));
-    const auto opensDocuments = [&] { return Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, {}); };
-    EXPECT_FALSE(opensDocuments());
     ASSERT_EQ(S_OK, link->put_Address(tv_bstr(u"notes.pdf").get()));
-    EXPECT_TRUE(opensDocuments()) << "people's own";
     ASSERT_EQ(S_OK, link->put_Address(tv_bstr(u"https://example.org/").get()));
     tv_bstr address;
     EXPECT_EQ(S_OK, link->get_Address(address.put()));

@@ -177,11 +177,12 @@ static std::vector<int> bordersWithin(double room, const std::vector<ColumnWidth
 }
 
 /// All of it stays in its placeholder, or else on the page, around the middle that it has. Where words would break or rows reach
-/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title.
+/// too far down, its letters become smaller, as far as people can read them; then it leaves room for a title. Where still
+/// smaller ones keep all rows on the page, they do so.
 static void fitToPage(TableGraphic *table, const CellBlock &cells)
 {
     constexpr double Smallest = 0.45, Readable = 0.6, SmallestPoints = 5; // letters
-    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, Any = 1000;
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, LowestRow = 0.97, Any = 1000;
     constexpr int Tries = 5;
     drawing::AbstractShape *frame = table->frame();
     const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
@@ -195,30 +196,36 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
         heights.push_back(known > 0 ? known : table->rowBorders()[size_t(i) + 1] - table->rowBorders()[size_t(i)]);
     }
 
-    const double smallest = std::clamp(SmallestPoints / letterSizeOf(table), Smallest, 1.0);
-    double letters = 1, wanted = std::clamp(room / sumOf(columns, &ColumnWidth::least), smallest, 1.0);
-    for (int i = 0; i < Tries; ++i) {
-        if (const LaterLayout later(table); wanted < letters)
-            KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
-        letters = wanted;
-        std::vector<int> rows { 0 };
-        double end = 0;
-        for (const double height : heights)
-            rows.push_back(int(end += height * letters));
-        {
-            const TableChange change(table);
-            table->setColumnBorders(bordersWithin(room, columns, letters));
-            table->setRowBorders(rows);
+    const double least = std::min(SmallestPoints / letterSizeOf(table), 1.0), readable = std::max(Smallest, least);
+    double letters = 1;
+    const auto shrink = [&](double wanted, double height, double smallest) {
+        for (int i = 0; i < Tries; ++i) {
+            if (const LaterLayout later(table); wanted < letters)
+                KSlideScale({ Any, Any }, QSizeF(Any, Any) * (wanted / letters), ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
+            letters = wanted;
+            std::vector<int> rows { 0 };
+            double end = 0;
+            for (const double each : heights)
+                rows.push_back(int(end += each * letters));
+            {
+                const TableChange change(table);
+                table->setColumnBorders(bordersWithin(room, columns, letters));
+                table->setRowBorders(rows);
+            }
+            // Its place is chosen before the step ends.
+            table->onSelfAfterTransaction(TransactionCommitting);
+            const double ratio = height / frame->extents().height();
+            if (ratio >= 1 || letters <= smallest)
+                break;
+            // Smaller letters break less often, too.
+            const bool breaks = letters * sumOf(columns, &ColumnWidth::wanted) > room;
+            wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
         }
-        // Its place is chosen before the step ends.
-        table->onSelfAfterTransaction(TransactionCommitting);
-        const double ratio = MostHeight * page.height() / frame->extents().height();
-        if (ratio >= 1 || letters <= smallest)
-            break;
-        // Smaller letters break less often, too.
-        const bool breaks = letters * sumOf(columns, &ColumnWidth::wanted) > room;
-        wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
-    }
+    };
+    shrink(std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
+    const double below = LowestRow * page.height() - (isInPlace ? place.y() : 0), fitting = letters * below / frame->extents().height();
+    if (fitting < letters && fitting >= least)
+        shrink(fitting, below, least);
     const QSizeF size = frame->extents();
     if (letters < 1 && !isInPlace)
         frame->setOffset({ (page.width() - size.width()) / 2,

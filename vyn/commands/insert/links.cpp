@@ -71,6 +71,7 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
 HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
 {
     tv_stdptr<vynoldapi::Hyperlink> link;
+    const QString before = linkOf(setting).address;
     if (value.jump == LinkValue::ToShow)
         setting->put_SlideShowName(zbase::tv_bstr(value.show).get());
     HRESULT hr = setting->put_Action(value.jump);
@@ -83,6 +84,9 @@ HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
     if (value.jump == LinkValue::ToAddress) {
         link->put_Address(zbase::tv_bstr(value.address).get());
         link->put_SubAddress(zbase::tv_bstr(value.place).get());
+        // Nobody asks people about their own documents, least of all before an audience.
+        if (value.address != before)
+            Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), value.address);
     }
     return link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
 }

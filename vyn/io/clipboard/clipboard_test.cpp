@@ -492,6 +492,7 @@ TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
         { "lines", QStringLiteral("a\n").repeated(500000), false, false },
         { "smileys", smiley.repeated(50000), false, false },
         { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
+        { "coloured words", QStringLiteral("<b>a</b>b").repeated(100000), true, false },
     };
     int cuts = 0;
     const auto hears = std::exchange(PasteLimit::onCut(), [&cuts] { ++cuts; });
@@ -983,6 +984,17 @@ TEST_F(ClipboardTest, rowsOfALongTableLieOnTheNextSlide)
     ASSERT_EQ(1, added.size());
     EXPECT_TRUE(paper.contains(drawing::placeOf(*added.first())));
     EXPECT_FALSE(tableIn(added.first())->uses(objtable::UseFirstRow)) << "no heading";
+}
+
+TEST_F(ClipboardTest, noRowOfAProgrammeIsBelowItsSlide)
+{
+    addSlide(presentation, 2, oldapi::vyLayoutObject);
+    VynShapeTree *tree = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+    const QRectF place = placeOf(*tree->childAt(1));
+    const drawing::AbstractShape *table = addTable(tree, splitTextIntoGrid(QStringLiteral("19:30\tGuest\tMain stage\n").repeated(31)));
+    EXPECT_EQ(place.topLeft(), table->offset());
+    EXPECT_LT(placeOf(*table).bottom(), pageSizeOf(table).height() * EmuPerPoint);
+    EXPECT_GT(letterSizeOf(dynamic_cast<objtable::TableGraphic *>(table->getGraphicData())), 6);
 }
 
 TEST_F(ClipboardTest, lettersOfLongTablesCanBeReadOnLabels)

@@ -35,8 +35,10 @@ bool PasteLimit::take(int64_t steps)
 
 int PasteLimit::granted(const QString &text)
 {
-    constexpr int LettersOfStep = 4;
+    constexpr int LettersOfStep = 4, Piece = 15; // with a look of its own
     int count = 0;
+    if (s_current && !take(Piece))
+        return 0;
     while (s_current && count < text.size()) {
         const QChar c = text[count];
         const bool isEnd = c == QLatin1Char('\n') || c == QLatin1Char('\r');

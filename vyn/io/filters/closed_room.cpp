@@ -93,7 +93,7 @@ bool ClosedRoom::hidesFiles()
 
 ClosedRoom::ClosedRoom()
     : m_rules(newRules())
-    , m_callers(callingFolders())
+    , m_covered(callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" })
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
@@ -122,7 +122,7 @@ ClosedRoom::~ClosedRoom()
 void ClosedRoom::allow(const QString &path, quint64 rights)
 {
     const QByteArray name = QFile::encodeName(path);
-    m_callers.erase(std::remove_if(m_callers.begin(), m_callers.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_callers.end());
+    m_covered.erase(std::remove_if(m_covered.begin(), m_covered.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_covered.end());
     const int place = m_rules < 0 ? -1 : ::open(name.constData(), O_PATH | O_CLOEXEC);
     if (place < 0)
         return;
@@ -142,23 +142,47 @@ static void tell(const char *file, const QByteArray &text)
         ::close(opened);
 }
 
-/// The rules forbid what is opened, but the host has been called by then. So something empty lies over those folders, where the system allows that.
-void ClosedRoom::coverCallers() const
+/// The rules forbid what is opened, but the host has been called by then, and older kernels have none for sockets. So something empty lies over
+/// those folders, where the system allows that.
+void ClosedRoom::coverFolders(bool withNetwork) const
 {
-    if (m_callers.isEmpty() || ::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0)
+    if (::unshare(CLONE_NEWUSER | CLONE_NEWNS | (withNetwork ? 0 : CLONE_NEWNET)) != 0)
         return;
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);
     tell("/proc/self/gid_map", m_group);
-    for (const QByteArray &folder : m_callers)
+    for (const QByteArray &folder : m_covered)
         ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
 }
 
 bool ClosedRoom::enter(bool withNetwork) const
 {
-    coverCallers();
+    coverFolders(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
         && (withNetwork || leaveNetwork());
+}
+
+/// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
+static std::pair<int, int> restraintsOf(const QByteArray &process)
+{
+    QFile file(QLatin1String("/proc/") + QString::fromLatin1(process) + QLatin1String("/status"));
+    const QByteArray status = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const auto number = [&status](const char *name) {
+        const int at = status.indexOf(name);
+        return at < 0 ? 0 : status.mid(at + int(qstrlen(name)), 12).split('\n').first().trimmed().toInt();
+    };
+    constexpr int Gone = 1 << 20; // he can't be asked any more
+    return status.isEmpty() ? std::pair(Gone, Gone) : std::pair(number("\nNoNewPrivs:"), number("\nSeccomp_filters:"));
+}
+
+bool ClosedRoom::isInside(qintptr socket)
+{
+    ucred other {};
+    socklen_t size = sizeof other;
+    if (::getsockopt(int(socket), SOL_SOCKET, SO_PEERCRED, &other, &size) != 0)
+        return true;
+    const auto own = restraintsOf("self"), his = restraintsOf(QByteArray::number(other.pid));
+    return his.first > own.first || his.second > own.second;
 }
 
 ClosedProcess::ClosedProcess()

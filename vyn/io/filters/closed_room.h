@@ -18,16 +18,18 @@ public:
     void lend(const QString &folder); ///< to write in, too
     /// For the calling thread and all that it starts. Only calls of the system, so it may come between fork and exec.
     bool enter(bool withNetwork = false) const;
+    /// Whether who connected to a socket of ours has entered a room, which on older kernels doesn't keep him from that.
+    static bool isInside(qintptr socket);
 
     /// Services of the desktop would fetch addresses for whoever asks: these tell where they listen. Displays know it, too.
     static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY" };
 
 private:
     void allow(const QString &path, quint64 rights);
-    void coverCallers() const;
+    void coverFolders(bool withNetwork) const;
 
     const int m_rules;
-    QByteArrayList m_callers; ///< folders where a look is enough to call a host
+    QByteArrayList m_covered; ///< folders where a look is enough to call a host, or where others listen who do what they are told
     const QByteArray m_user, m_group; ///< the same inside
 };
 

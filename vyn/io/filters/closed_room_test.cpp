@@ -4,6 +4,8 @@
 #include "core/runtime/server_for_tests.h"
 
 #include <QDir>
+#include <QLocalServer>
+#include <QLocalSocket>
 #include <gtest/gtest.h>
 
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
@@ -50,4 +52,21 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     treatAsNetwork({});
     qunsetenv("WAYLAND_DISPLAY");
     EXPECT_TRUE(QFile::exists(secret));
+}
+
+/// Older kernels let him reach what listens here, such as the server for scripts.
+TEST(ClosedRoom, isKnownByWhoConnectsFromIt)
+{
+    const QTemporaryDir folder;
+    QLocalServer server;
+    ASSERT_TRUE(server.listen(folder.filePath("socket")));
+    const QStringList connects { "/usr/bin/perl", "-MSocket", "-e", "socket(S, AF_UNIX, SOCK_STREAM, 0); connect(S, pack_sockaddr_un($ARGV[0])); sleep 60", server.fullServerName() };
+    for (const bool isShut : { false, true }) {
+        QProcess process;
+        process.start("/usr/bin/env", isShut ? QStringList { "/usr/bin/setpriv", "--no-new-privs" } + connects : connects);
+        ASSERT_TRUE(server.waitForNewConnection(10000));
+        EXPECT_EQ(isShut, ClosedRoom::isInside(server.nextPendingConnection()->socketDescriptor()));
+        process.kill();
+        process.waitForFinished();
+    }
 }

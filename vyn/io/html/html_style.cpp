@@ -457,14 +457,18 @@ bool KImportProperty::fits(const QString &selector, const QString &element, cons
 void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,
     const std::function<bool(const QStringList &)> &isInside) const
 {
+    constexpr qint64 MostLetters = 10000000;
+    constexpr int Look = 10; // around an element takes as long as so many of them
     const auto use = [&](const QString &selector) {
         const auto rule = m_rules.constFind(selector.toLower());
-        if (rule != m_rules.constEnd())
+        if (rule != m_rules.constEnd() && (m_letters += rule->size()) < MostLetters)
             applyDeclarations(style, *rule);
         const auto inner = m_innerRules.constFind(selector.toLower());
-        for (size_t i = 0; inner != m_innerRules.constEnd() && i < inner->size(); ++i) {
-            if (isInside((*inner)[i].around))
-                applyDeclarations(style, (*inner)[i].declarations);
+        for (size_t i = 0; inner != m_innerRules.constEnd() && i < inner->size() && (m_letters += Look) < MostLetters; ++i) {
+            if (!isInside((*inner)[i].around))
+                continue;
+            applyDeclarations(style, (*inner)[i].declarations);
+            m_letters += (*inner)[i].declarations.size();
         }
     };
     use(element);

@@ -93,6 +93,7 @@ private:
     };
     QHash<QString, QString> m_rules; ///< declarations by selector
     QHash<QString, std::vector<InnerRule>> m_innerRules; ///< by the last selector
+    mutable qint64 m_letters = 0; ///< of the declarations used so far: thousands of rules may be meant for each of thousands of elements
 };
 
 /// As office programs call a drawing::PresetPattern in their markup; empty for those that they don't know there.

@@ -25,10 +25,10 @@
 namespace {
 
 // A page may have a million of each.
-constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000;
+constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000, MostElements = 150000, MostMarks = 600000;
 constexpr int MostRows = 300, MostColumns = 75, MostTables = 3; // the last: in each other
 constexpr int MostRowsOfFigures = 100000;
-constexpr size_t MostCells = 400000;
+constexpr size_t MostCells = 400000, MostMarksOfFigures = 2000000;
 
 using Names = QSet<QString>;
 
@@ -114,17 +114,37 @@ QByteArray localPicture(const QString &reference, const QUrl &base)
     return belongsToPage(path, QFileInfo(base.toLocalFile())) ? contentOf(path) : QByteArray();
 }
 
+/// What the start of an element says. The parser holds each attribute against all others, and nobody means so many.
+QStringRef usedAttributes(const QStringRef &all)
+{
+    constexpr int Most = 1000;
+    QChar quote, before;
+    int count = 0;
+    for (int i = 0; all.size() > 2 * Most && i < all.size(); ++i) {
+        const QChar c = all[i];
+        if (!quote.isNull())
+            quote = c == quote ? QChar() : quote;
+        else if ((c == QLatin1Char('"') || c == QLatin1Char('\'')) && before == QLatin1Char('='))
+            quote = c;
+        else if (c.isSpace() && ++count > Most)
+            return all.left(i);
+        before = c.isSpace() ? before : c;
+    }
+    return all;
+}
+
 /// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
-QString prepared(const QString &markup, const QUrl &base, QString *rules)
+QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QString *rules)
 {
     QString result;
-    size_t drawings = 0;
+    size_t drawings = 0, marks = 0;
+    int end = -1; ///< of the last element's start
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
         const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
         return at < 0 ? markup.size() : at;
     };
-    for (int at = 0; at < markup.size();) {
+    for (int at = 0; at < markup.size() && ++marks < mostMarks;) {
         const int open = markup.indexOf('<', at);
         result += markup.midRef(at, open < 0 ? -1 : open - at);
         if (open < 0)
@@ -155,6 +175,11 @@ QString prepared(const QString &markup, const QUrl &base, QString *rules)
                 result += QLatin1String("x-");
             for (; at < markup.size() && !markup[at].isSpace() && markup[at] != '>'; ++at)
                 result += markup[at] == ':' ? QChar('-') : markup[at];
+            end = end < at ? skipTo(at, ">") : end; // which may be missing for all that follow
+            if (const QStringRef all = markup.midRef(at, end - at), used = usedAttributes(all); used.size() < all.size()) {
+                result += used;
+                at = end;
+            }
         }
     }
     return result;
@@ -334,7 +359,7 @@ public:
         m_styles = { style };
         size_t deeper = 0; // levels that look like the one where we stopped counting
         const xmlNode *node = top->children;
-        while (node && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
+        while (node && ++m_elements < MostElements && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
             bool goesInside = false;
             if (node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE)
                 importTextRun(textOf(node->content));
@@ -943,7 +968,7 @@ private:
     std::array<List, TxMaxLevel + 1> m_lists; ///< whose signs were written, by level
     bool m_endsInBlank = true, m_startsItem = false, m_startsPre = false;
     bool m_isClearer = false; ///< as in KImportHtml
-    size_t m_paragraphs = 0;
+    size_t m_paragraphs = 0, m_elements = 0;
 };
 
 }
@@ -1000,7 +1025,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
     : m_base(base)
 {
     QString rules;
-    const QByteArray page = prepared(markup, m_base, &rules).toUtf8();
+    const QByteArray page = prepared(markup, m_base, wanted == Figures ? MostMarksOfFigures : MostMarks, &rules).toUtf8();
     KImportProperty sheet;
     sheet.add(rules);
     // Without the last option all that follows 256 nested elements is missing.

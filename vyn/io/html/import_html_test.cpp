@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include <QElapsedTimer>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
@@ -374,4 +374,18 @@ TEST(ImportHtml, marksOfNotesAndEmptyLinesMakeNoOtherLettersLarger)
     EXPECT_EQ(36, paragraphs.at(0).runs.at(0).font.size);
     for (const HtmlRun &run : paragraphs.at(1).runs)
         EXPECT_EQ(18, run.font.size) << run.text.toStdString();
+}
+
+TEST(ImportHtml, elementsMayClaimAnything)
+{
+    QString claims;
+    for (int i = 0; i < 70000; ++i)
+        claims += QStringLiteral(" a%1=\"x > y\"").arg(i);
+    QElapsedTimer timer;
+    timer.start();
+    const KImportHtml page("<p" + claims.replace(" >", "") + ">text</p><p>more</p>");
+    const KImportHtml endless(QStringLiteral("<a ").repeated(300000));
+    EXPECT_LT(timer.elapsed(), 5000);
+    ASSERT_EQ(1u, page.pieces().size());
+    EXPECT_EQ("more", page.pieces()[0].paragraphs.back().runs.at(0).text);
 }

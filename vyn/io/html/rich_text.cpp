@@ -61,7 +61,7 @@ public:
     }
     std::vector<RichParagraph> read()
     {
-        while (m_at < m_bytes.size()) {
+        while (m_at < m_bytes.size() && m_pieces < MostPieces) {
             const char c = m_bytes[m_at++];
             if (c == '{') {
                 startGroup();
@@ -178,8 +178,10 @@ private:
         if (shown != text)
             look.font = -1;
         const QString style = styleOf(look);
-        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != look.link)
+        if (m_runs.empty() || m_runs.back().style != style || m_runs.back().link != look.link) {
             m_runs.push_back({ {}, style, look.link });
+            ++m_pieces;
+        }
         m_runs.back().text += shown;
     }
     QString styleOf(const Look &look) const
@@ -489,6 +491,8 @@ private:
     QColor m_color;
     QString m_name, m_sign, m_instruction;
     std::vector<RichRun> m_runs;
+    static constexpr int MostPieces = 150000; ///< whatever paragraphs they make
+    int m_pieces = 0;
     std::vector<RichParagraph> m_paragraphs;
 };
 

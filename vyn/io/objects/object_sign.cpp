@@ -1,5 +1,10 @@
 #include "vyn/io/objects/object_sign.h"
 
+#include "core/base/files.h"
+#include "core/paint/variant_image.h"
+
+#include <QBuffer>
+#include <QFile>
 #include <QFileInfo>
 #include <QFontMetrics>
 #include <QGuiApplication>
@@ -9,6 +14,7 @@
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
+#include <QtEndian>
 
 /// For desktops without signs of their own: a sheet with the ending of the file's name.
 static void drawSheet(QPainter &painter, const QRectF &area, const QString &ending)
@@ -35,11 +41,23 @@ static void drawSheet(QPainter &painter, const QRectF &area, const QString &endi
     painter.drawText(sheet.adjusted(0, fold, 0, 0), Qt::AlignCenter, ending.toUpper().left(4));
 }
 
-static QImage readIcon(const QString &file, int index)
+/// Icons come from anywhere, and the toolkit alone would follow what a drawing among them names.
+static QImage readIcon(const QString &path, int index)
 {
-    QImageReader reader(file);
-    reader.setDecideFormatFromContent(true);
-    return index == 0 || reader.jumpToImage(index) ? reader.read() : QImage();
+    constexpr int Largest = 16 << 20, Head = 6, Entry = 16, PlaceInEntry = 12;
+    QFile file(path);
+    QByteArray bytes = openToRead(file) ? file.read(Largest) : QByteArray();
+    if (!bytes.startsWith(QByteArray("\0\0\1\0", 4)))
+        return index == 0 ? zpt::VariantImage::fromRawData(bytes).toImage() : QImage();
+    const int entry = Head + index * Entry;
+    if (index < 0 || entry + Entry > bytes.size())
+        return {};
+    const auto place = qFromLittleEndian<quint32>(bytes.constData() + entry + PlaceInEntry);
+    if (const QByteArray picture = bytes.mid(int(std::min<quint32>(place, Largest))); picture.startsWith("\x89PNG"))
+        return zpt::VariantImage::fromRawData(picture).toImage();
+    QBuffer source(&bytes);
+    QImageReader reader(&source, "ico");
+    return reader.jumpToImage(index) ? reader.read() : QImage();
 }
 
 /// At most two lines, the first of which ends behind a blank or a sign that parts names.

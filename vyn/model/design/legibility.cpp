@@ -278,7 +278,9 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
                    return item.path.contains(words->box.center()) && isSolid(meanColor(drawing::FillFetcher(now, item.fill)));
                });
     };
-    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(now), groundNow) >= Legible;
+    // Its texts have the colours of the page, whatever theme it brought along.
+    const drawing::SchemeColorInterpreter ofPage = page->colorInterpreter();
+    const bool isUsualSeen = drawing::contrast(Color(Color::Text1).toRgb(ofPage), groundNow) >= Legible;
     for (drawing::AbstractTextFrame *frame : layer->innerTexts()) {
         auto *own = dynamic_cast<chart::KCTTextFrame *>(frame);
         auto *text = own && own->of().part != chart::Part::None ? dynamic_cast<KTextStreamBase *>(own->textstream()) : nullptr;
@@ -287,7 +289,7 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
         const bool wasLent = LentInks(text, pageBefore).at(0).isValid();
         const std::vector<const chart::SceneText *> words = layer->wordsOf(own->of());
         if (std::any_of(words.begin(), words.end(), [&](const chart::SceneText *some) { return isLost(some, wasLent); }))
-            lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), page->colorInterpreter());
+            lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), ofPage);
     }
 }
 
@@ -703,10 +705,22 @@ static bool hasLent(const drawing::AbstractShape *shape)
     return isLent(shape->outline().fill()) || isLent(shape->fill()) || isLentWithin(shape->textFrame());
 }
 
+/// Whether something solid is drawn there. Sides of the page count as 1.
+static bool isDrawnOn(ISlideBase *page, const QRectF &place)
+{
+    const QRectF whole({}, slideSize(page->getPresentation()) * EmuPerTwip);
+    bool isDrawn = false;
+    visitShapes(page->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+        const QRectF other = isDrawn ? QRectF() : within(whole, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)));
+        isDrawn = isDrawn || (other.contains(place.center()) && isSolid(colorAt(shape, within(other, place))));
+    });
+    return isDrawn;
+}
+
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
-/// counts: others stay, too.
+/// counts: others stay, too. source: where the pasted ones lay, if that is still there.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1,
-    bool (*counts)(const drawing::AbstractShape *) = nullptr)
+    bool (*counts)(const drawing::AbstractShape *) = nullptr, ISlideBase *source = nullptr)
 {
     const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
@@ -835,6 +849,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const QRectF usual = within({ QPointF(), sizeNow }, drawing::placeOf(*designed));
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
+        // White letters that are copied without their dark box were seen, too.
+        const auto hasLeftGround = [&] { return pastedFrom >= 0 && ground.isPage && (!source || isDrawnOn(source, words)); };
         TxBeanGCPRange run;
         const LentInks lentBefore(text, colorsBefore);
         const QColor usual = usualInk(text, colorsBefore);
@@ -880,8 +896,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
                 const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
-                // White letters that are copied without their dark box were seen, too.
-                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && pastedFrom < 0))
+                if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && !hasLeftGround()))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
                 const QColor &chosen = isInherited || lentInk.isValid() ? inkNow : inkBefore;
@@ -923,7 +938,8 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first)
 {
     if (source != page)
-        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first);
+        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first,
+            nullptr, source->getPresentation() == page->getPresentation() ? source : nullptr);
 }
 
 namespace {

@@ -223,13 +223,20 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
-/// Something may lie on another ground now. Letters that are typed leave it as it is.
+/// Something may lie on another ground now. Letters leave it as it is, and whoever changes the theme looks after all colours.
 static bool haveDrawingsChanged(const AbstractLayerTransaction &changes)
 {
     constexpr unsigned Matters = ChangeHint::Fill | ChangeHint::Geometry | ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Visibility;
+    const auto isDrawing = [](const AbstractModel *model) { return model->getModelType() != ModelType::TextFrame; };
+    for (int i = 0; i < changes.getSubTransactionCount(); ++i) {
+        if (isDrawing(changes.getSubTransaction(i)->getModel()))
+            return true;
+    }
     const std::vector<AbstractModel *> &models = changes.getModifyModels();
-    return changes.getSubTransactionCount()
-        || std::any_of(models.begin(), models.end(), [&](const AbstractModel *model) { return model->getModelType() != ModelType::TextFrame && changes.hintsOf(model) & Matters; });
+    return std::any_of(models.begin(), models.end(), [&](const AbstractModel *model) {
+        const unsigned hints = changes.hintsOf(model);
+        return isDrawing(model) && hints & Matters && !(hints & ChangeHint::Theme);
+    });
 }
 
 /// Charts and the like on slides, which go where their places go. Only while a transaction moves places of a layout or master.
@@ -296,8 +303,12 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
         drawing::smartart::followFrame(shape.get());
         chart::followFrame(shape.get());
     }
-    if (m_slide && !m_slide->isMasterKind() && getTrans() && !txIsTyping() && haveDrawingsChanged(*getTrans()))
-        giveColorsBack(m_slide);
+    if (m_slide && getTrans() && !txIsTyping() && haveDrawingsChanged(*getTrans())) {
+        for (ISlideBase *page : m_slide->isMasterKind() ? allFollowingSlides(m_slide) : std::vector<ISlideBase *> { m_slide }) {
+            if (!page->isMasterKind())
+                giveColorsBack(page);
+        }
+    }
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)

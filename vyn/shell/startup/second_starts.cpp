@@ -10,6 +10,7 @@
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QCryptographicHash>
@@ -99,6 +100,10 @@ void SecondStarts::accept()
 {
     while (QLocalSocket *start = m_server.nextPendingConnection()) {
         QObject::connect(start, &QLocalSocket::disconnected, start, &QObject::deleteLater);
+        if (ClosedRoom::isInside(start->socketDescriptor())) {
+            start->abort();
+            continue;
+        }
         const auto read = [this, start] {
             QStringList paths;
             const Request request = readRequest(start, &paths);

@@ -262,6 +262,30 @@ TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
     }
 }
 
+TEST_F(DocumentTabsTest, photosThatComeWithAPresentationLieOnTheSlide)
+{
+    const QString path = program->file("dropped.pptx"), photo = program->file("photo.png");
+    first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
+    QImage image(20, 10, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(photo));
+    QMimeData files;
+    files.setUrls({ QUrl::fromLocalFile(photo), QUrl::fromLocalFile(path) });
+    const VynShapeTree *slide = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const int before = slide->childCount();
+    const QPoint at = window->currentView()->mapTo(window, window->currentView()->rect().center());
+    QDragEnterEvent enter(at, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QDropEvent drop(at, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &enter);
+    QCoreApplication::sendEvent(window, &drop);
+    ASSERT_EQ(before + 1, slide->childCount());
+    EXPECT_TRUE(slide->childAt(before)->isPicture());
+    QCoreApplication::processEvents();
+    program->application->presentations()->waitForOpenings();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(tabs().last(), "dropped.pptx");
+}
+
 TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)
 {
     struct Paints : QObject {

@@ -821,13 +821,16 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
         if (!kept.isEmpty())
             QFile::copy(program->file("copy.pptx"), QStringLiteral("%1/%2.pptx").arg(kept).arg(++keptCount));
         parts.erase(QStringLiteral("ppt/presProps.xml")); // how shows run has no steps either
-        // Nor has the time that pages show.
-        static const QRegularExpression clock(QStringLiteral("type=\"datetime((?!</a:fld>).)*"), QRegularExpression::DotMatchesEverythingOption);
+        // Nor have the time that pages show, and the place to write in that notes get as soon as somebody looks at them.
+        static const QRegularExpression passing(QStringLiteral("type=\"datetime((?!</a:fld>).)*|"
+                                                               "<p:sp>((?!</p:sp>).)*type=\"body\"((?!</p:sp>).)*<a:lstStyle/><a:p>(<a:endParaRPr[^>]*/>)?</a:p></p:txBody></p:sp>"),
+            QRegularExpression::DotMatchesEverythingOption);
         const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(program->file("copy.pptx")));
         for (const opc::ZipEntry &entry : archive->entries()) {
-            const QString text = entry.name.startsWith(QLatin1String("ppt/slide")) ? QString::fromUtf8(archive->read(entry, 1 << 24)) : QString();
-            if (text.contains(QLatin1String("type=\"datetime")))
-                parts[entry.name] = qHash(QString(text).remove(clock));
+            const bool isNotes = entry.name.startsWith(QLatin1String("ppt/notesSlides/notes"));
+            const QString text = isNotes || entry.name.startsWith(QLatin1String("ppt/slide")) ? QString::fromUtf8(archive->read(entry, 1 << 24)) : QString();
+            if (isNotes || text.contains(QLatin1String("type=\"datetime")))
+                parts[entry.name] = qHash(QString(text).remove(passing));
         }
         return parts;
     };

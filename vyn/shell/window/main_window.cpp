@@ -353,9 +353,27 @@ void KxVynMainWindow::dragEnterEvent(QDragEnterEvent *event)
         event->acceptProposedAction();
 }
 
+/// Photos that come together with presentations lie where they fell, as they do without these.
+static void dropOthers(QWidget *window, const QDropEvent &event, const QStringList &presentations)
+{
+    QList<QUrl> urls = event.mimeData()->urls();
+    urls.erase(std::remove_if(urls.begin(), urls.end(), [&](const QUrl &url) { return presentations.contains(url.toLocalFile()); }), urls.end());
+    QWidget *place = urls.isEmpty() ? nullptr : window->childAt(event.pos());
+    if (!place)
+        return;
+    QMimeData others;
+    others.setUrls(urls);
+    const QPoint at = place->mapFrom(window, event.pos());
+    QDragEnterEvent enter(at, event.possibleActions(), &others, event.mouseButtons(), event.keyboardModifiers());
+    QDropEvent drop(at, event.possibleActions(), &others, event.mouseButtons(), event.keyboardModifiers());
+    if (QCoreApplication::sendEvent(place, &enter) && enter.isAccepted())
+        QCoreApplication::sendEvent(place, &drop);
+}
+
 void KxVynMainWindow::dropEvent(QDropEvent *event)
 {
     const QStringList paths = presentationsIn(event->mimeData());
+    dropOthers(this, *event, paths);
     event->acceptProposedAction();
     // The other program waits until the drop has ended.
     QTimer::singleShot(0, this, [this, paths] {

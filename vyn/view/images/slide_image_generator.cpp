@@ -6,6 +6,8 @@
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/document_control.h"
@@ -73,16 +75,33 @@ SlideImgGenerator::~SlideImgGenerator()
         m_document->destroyDataOfView(m_context); // and the context with it
 }
 
+void SlideImgGenerator::forgetLast(const ISlideBase *next)
+{
+    SlideLayer *layer = m_lastId ? m_document->getSlideById(std::exchange(m_lastId, 0)) : nullptr;
+    ISlideBase *last = layer && m_areNotes ? static_cast<ISlide *>(layer->getSlide())->getNotesPage() : layer ? layer->getSlide() : nullptr;
+    if (last && last != next)
+        last->getSlideLayer()->destroyDataOfView(m_context);
+}
+
 void SlideImgGenerator::withVisual(ISlideBase *slide, const QRectF &target, const std::function<void(AbstractVisual *)> &use)
 {
     SlideLayer *layer = slide->getSlideLayer();
+    forgetLast(slide);
     AbstractVisual *visual = layer->getVisual(m_context);
     if (!visual)
         return;
     visual->setGeometry(target);
     use(visual);
-    if (!slide->isMasterKind())
+    if (slide->isMasterKind())
+        return;
+    auto *notes = dynamic_cast<INotesPage *>(slide);
+    ISlideBase *kept = notes ? notes->slide() : slide;
+    if (m_keepsLast && kept) {
+        m_lastId = kept->getSlideLayer()->getSlideId();
+        m_areNotes = notes;
+    } else {
         layer->destroyDataOfView(m_context);
+    }
 }
 
 void SlideImgGenerator::paint(

@@ -34,7 +34,7 @@ public:
     using ImgGeneratorDocumentVisual::ImgGeneratorDocumentVisual;
 };
 
-/// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted;
+/// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted, or the next one;
 /// masters and layouts stay as long as the generator lives, since the next slide likely follows the same ones.
 /// The generator may outlive its document, but paints nothing then.
 class SlideImgGenerator {
@@ -45,6 +45,8 @@ public:
     SlideImgGenerator(const SlideImgGenerator &) = delete;
     SlideImgGenerator &operator=(const SlideImgGenerator &) = delete;
 
+    /// For a slide that is painted in many parts.
+    void setKeepsLast(bool keeps) { m_keepsLast = keeps; }
     bool belongsTo(VynDocumentLayer *document) const { return document == m_document && !m_documentLife.expired(); }
 
     /// For shapes that are painted alone.
@@ -58,9 +60,14 @@ public:
     std::vector<SlideLink> links(ISlideBase *slide, const QRectF &target);
 
 private:
+    void forgetLast(const ISlideBase *next);
+
     VynDocumentLayer *m_document;
     std::weak_ptr<const void> m_documentLife;
     AbstractContext *m_context;
+    bool m_keepsLast = false;
+    int m_lastId = 0; ///< of the slide that is still laid out, or whose notes are
+    bool m_areNotes = false;
 };
 
 /// Stands in twips of the slide, over white.

@@ -150,6 +150,7 @@ SlideImgGenerator *KPrintPageLayout::pageGenerator()
 {
     if (!m_pages)
         m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
+    m_pages->setKeepsLast(true); // long notes go on over many pages
     return m_pages.get();
 }
 

@@ -34,7 +34,7 @@ void KAxVynPreviewServer::openPreviewDocument(const QString &path, std::function
     QObject::connect(m_painter, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this, path, made, shown] {
         m_painter->deleteLater();
         m_painter = nullptr;
-        const QImage picture(made);
+        const QImage picture(made, "PNG"); // whatever a stranger's file may have made of its painter
         if (picture.isNull())
             return;
         zpt::keepFilePreview(path, picture);

@@ -414,11 +414,8 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
         "put_Address",
         [=](IKHyperlink *link, IKActionSettingImpl *record) {
             const QString address = completeHyperlinkAddress(bstrToQString(value));
-            const LinkKind kind = classifyHyperlinkAddress(address);
-            if (kind != ToWeb) // nobody asks people about their own documents, least of all before an audience
-                Gate::allow(Asker::of(m_action.document()), Wish::OpenDocuments, QString());
             record->SetAction(OpenLink);
-            record->SetOption5(kind);
+            record->SetOption5(classifyHyperlinkAddress(address));
             link->SetSubAddress(nullptr);
             return link->SetAddress(wstr(address));
         },

@@ -583,6 +583,23 @@ TEST_F(ObjectUpdate, linkedIconsKeepWhatPeopleChose)
     }
 }
 
+TEST_F(ObjectUpdate, iconsShowNoPrivatePictures)
+{
+    write(program.file("words.txt"), "words");
+    QImage secret(40, 40, QImage::Format_RGB32);
+    secret.fill(Qt::red);
+    ASSERT_TRUE(secret.save(program.file("secret.png")));
+    write(program.file("nice.ico"), "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='40' height='40'>"
+                                    "<image width='40' height='40' xlink:href='" + program.file("secret.png").toUtf8() + "'/></svg>");
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(program.file("words.txt")).get(), oldapi::zavTrue,
+        zbase::tv_bstr(program.file("nice.ico")).get(), 0, nullptr, oldapi::zavFalse, added.put());
+    const drawing::AbstractShape *object = added ? getCoreShapeOfApiShape(added.get()) : nullptr;
+    const QImage shown = object ? object->picture().blip().blipAtom()->image().toImage() : QImage();
+    for (int x = 0; x < shown.width(); ++x)
+        ASSERT_NE(shown.pixelColor(x, shown.height() / 4), QColor(Qt::red));
+}
+
 TEST_F(ObjectUpdate, objectsOfOtherProgramsAreMovedByTheirExtender)
 {
     write(program.file("words.txt"), "words");

@@ -79,7 +79,7 @@ void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
 {
     QStringList hosts;
     for (const AbstractShape *shape : waitingPictures(presentation))
-        hosts.append(QUrl(addressOf(shape)).host());
+        hosts.append(QUrl(addressOf(shape)).host(QUrl::FullyEncoded));
     for (const AbstractShape *shape : hiddenPictures(presentation))
         hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();

@@ -3,6 +3,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/markup/package_encryption.h"
 #include "core/runtime/services.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/passwords.h"
@@ -45,6 +46,7 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     m_oldLock->setWordWrap(true);
     static_cast<QFormLayout *>(m_change.box->layout())->addRow(m_oldLock);
     m_hint = new QLineEdit;
+    m_hint->setMaxLength(opc::LockedPackage::LongestHint);
     m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
     m_hint->setPlaceholderText(tr("Everybody can read it"));
     // In fields that can't be used it would look like what somebody typed.

@@ -94,8 +94,7 @@ void KxDocumentPropertiesDlg::showFacts()
     for (auto each = all.begin(); each != all.end(); ++each)
         further.append(each.key() + QLatin1String(": ") + each.value());
     m_removesFurther->setVisible(!further.isEmpty());
-    constexpr int MostLetters = 300;
-    const QString furtherText = further.join(QLatin1String("; "));
+    constexpr int MostLetters = 300; // files may name a whole book as their author, and the buttons would lie below the screen
     const struct {
         QString label, text;
     } facts[] = {
@@ -104,14 +103,14 @@ void KxDocumentPropertiesDlg::showFacts()
         { tr("Size"), isFile ? QLocale().formattedDataSize(file.size(), 0, QLocale::DataSizeTraditionalFormat) : QString() },
         { tr("Created"), dateText(documentProperty(properties(), PropCreated)) },
         { tr("Last saved"), by.isEmpty() || saved.isEmpty() ? saved : tr("%1 by %2").arg(saved, by) },
-        { tr("Further"), furtherText.size() > MostLetters ? furtherText.left(MostLetters) + QChar(0x2026) : furtherText },
+        { tr("Further"), further.join(QLatin1String("; ")) },
     };
     while (m_facts->rowCount())
         m_facts->removeRow(0);
     for (const auto &fact : facts) {
         if (fact.text.isEmpty())
             continue;
-        auto *label = new QLabel(fact.text, this);
+        auto *label = new QLabel(fact.text.size() > MostLetters ? fact.text.left(MostLetters) + QChar(0x2026) : fact.text, this);
         label->setTextFormat(Qt::PlainText);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);
         label->setWordWrap(true);

@@ -245,7 +245,9 @@ void KxCheckSpellingDlg::showMistake()
         m_suggestions->setCurrentRow(0);
     m_undo->setEnabled(m_walk.canUndo());
     m_replacement->selectAll();
-    stayAside();
+    // It shows the sentence itself: whoever goes on clicking finds its buttons where they were.
+    if (!frameGeometry().contains(QCursor::pos()))
+        stayAside();
 }
 
 void KxCheckSpellingDlg::useSuggestion()

@@ -36,6 +36,8 @@
 #include <QPainter>
 #include <QSet>
 
+#include <ctime>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -228,12 +230,21 @@ void KxVynDesignModel::showLargePreviews(bool large)
     m_painting.start(0);
 }
 
+/// Designs may come from anybody, and packs of them would hold up the window again and again. Where some took long, the others are read when
+/// people choose them.
 void KxVynDesignModel::paintNext()
 {
+    constexpr std::clock_t Slow = CLOCKS_PER_SEC, Most = 3 * CLOCKS_PER_SEC;
+    static QHash<QString, std::clock_t> lostIn; // by folder
     for (int i = 0; i < count(); ++i) {
         auto *item = dynamic_cast<TemplateItem *>(element(i));
-        if (item && item->paintPicture())
-            return m_painting.start(0);
+        std::clock_t *lost = item ? &lostIn[QFileInfo(item->source->path()).path()] : nullptr;
+        const std::clock_t begin = std::clock();
+        if (!item || *lost > Most || !item->paintPicture())
+            continue;
+        const std::clock_t time = std::clock() - begin;
+        *lost += time > Slow ? time : 0;
+        return m_painting.start(0);
     }
 }
 

@@ -869,6 +869,20 @@ TEST_F(PreviewTest, wordsLoseWhatTheyGotForAShapeThatIsNoLongerBelowThem)
         EXPECT_TRUE(isSeenOn(Qt::black));
         EXPECT_EQ(S_OK, undo.Undo(0, 1));
     }
+
+    // The same for what the design draws below them.
+    drawing::ShapeTree *design = second->coreDocument()->designs()->masterItem(0)->getShapeTree();
+    step([&] {
+        AddHeadersFooters(slide, { const_cast<VynIndividualShape *>(designed) });
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        block = design->createIndividualShape(drawing::ShapeRect);
+        block->setTransform2D(*designed->transform2DFetcher());
+        block->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+        grounds.keepWordsSeen();
+    });
+    EXPECT_TRUE(isSeenOn(Qt::black));
+    step([&] { design->removeChild(block); });
+    EXPECT_TRUE(isSeenOn(Qt::white));
 }
 
 TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
