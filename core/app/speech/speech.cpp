@@ -108,7 +108,7 @@ QString wordsOf(QAccessibleInterface *object)
 
 QString textOf(QAccessibleInterface *object)
 {
-    QAccessibleTextInterface *text = qobject_cast<QAbstractScrollArea *>(object->object()) ? object->textInterface() : nullptr;
+    QAccessibleTextInterface *text = object && qobject_cast<QAbstractScrollArea *>(object->object()) ? object->textInterface() : nullptr;
     return text ? text->text(0, text->characterCount()) : QString();
 }
 
@@ -214,7 +214,8 @@ void onUpdate(QAccessibleEvent *event)
         if (s_untold.remove(event->object()))
             tellLook(event->object());
     }
-    if (event->object() && event->object() == s_heard.of)
+    const bool isChange = event->type() == QAccessible::TextInserted || event->type() == QAccessible::TextRemoved || event->type() == QAccessible::TextUpdated;
+    if (isChange && event->object() && event->object() == s_heard.of)
         passChange(event);
     else
         pass(event);
