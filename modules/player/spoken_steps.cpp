@@ -10,6 +10,7 @@
 
 #include <QAccessible>
 #include <QCoreApplication>
+#include <QRegularExpression>
 
 void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
 {
@@ -32,6 +33,7 @@ void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
         else
             words += shapeText(shape).split(QChar(TxParagraphMark)).mid(first, object.lastParagraph - first + 1);
     }
+    words = words.filter(QRegularExpression(QStringLiteral("\\S"))); // some paragraphs are empty
     // Others leave, move or change their looks.
     if (words.isEmpty())
         words += QCoreApplication::translate("SpokenView", "Step %1 of %2").arg(last.step + 1).arg(line.stepCount(last.sequence));

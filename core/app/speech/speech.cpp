@@ -1,11 +1,13 @@
 #include "core/app/speech/speech.h"
 
 #include "core/app/dialog/key_order.h"
+#include "core/app/speech/spoken_field.h"
 #include "core/app/speech/spoken_widget.h"
 #include "core/runtime/text_table.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -65,8 +67,14 @@ QAccessibleInterface *make(const QString &className, QObject *object)
     auto *widget = qobject_cast<QWidget *>(object);
     if (!widget)
         return nullptr;
-    if (const speech::Maker maker = makers().value(className))
-        return ifAlive(std::make_unique<SpokenWidget>(widget, maker(widget)));
+    if (className == QLatin1String(object->metaObject()->className()))
+        KnownObject::takeFreeNumber();
+    if (const speech::Maker maker = makers().value(className)) {
+        auto speaking = maker(widget);
+        return speaking ? ifAlive(std::make_unique<SpokenWidget>(widget, std::move(speaking))) : nullptr;
+    }
+    if (auto *line = qobject_cast<QLineEdit *>(object); line && className == QLatin1String("QLineEdit") && line->objectName() != QLatin1String("qt_spinbox_lineedit"))
+        return ifAlive(std::make_unique<SpokenField>(line));
     // Docks and documents have names that are worth to be heard.
     static const std::map<QString, QAccessible::Role> frames { { "QKeySequenceEdit", QAccessible::HotkeyField }, { "QDockWidget", QAccessible::Pane }, { "QMdiSubWindow", QAccessible::Pane },
         { "QMainWindow", QAccessible::Client }, { "QMdiArea", QAccessible::Client }, { "QFrame", QAccessible::Client }, { "QStackedWidget", QAccessible::Client }, { "QWidget", QAccessible::Client } };
@@ -79,6 +87,7 @@ struct Heard {
     QAccessible::Id id = 0;
     QPointer<QObject> of; ///< the widget or menu entry that it belongs to
     QString words;
+    QString text; ///< of a field with several lines
 } s_heard;
 
 QString s_unlessHeard;
@@ -95,6 +104,12 @@ QString wordsOf(QAccessibleInterface *object)
     // Boxes tell of their values themselves.
     const QString name = object->role() == QAccessible::ComboBox ? QString() : object->text(QAccessible::Name);
     return name + QLatin1Char('\n') + object->text(QAccessible::Description) + QLatin1String(object->state().expanded ? "\n+" : "");
+}
+
+QString textOf(QAccessibleInterface *object)
+{
+    QAccessibleTextInterface *text = object && qobject_cast<QAbstractScrollArea *>(object->object()) ? object->textInterface() : nullptr;
+    return text ? text->text(0, text->characterCount()) : QString();
 }
 
 void pass(QAccessibleEvent *event)
@@ -129,6 +144,7 @@ bool canWait(const QAccessibleEvent &event)
     case QAccessible::ObjectShow:
     case QAccessible::ObjectHide: return true;
     case QAccessible::StateChanged: return static_cast<const QAccessibleStateChangeEvent &>(event).changedStates().disabled;
+    case QAccessible::ValueChanged: return qobject_cast<const QComboBox *>(widget); // one that is being made may still become a field
     default: return false;
     }
 }
@@ -158,6 +174,23 @@ bool isOfOtherField(const QAccessibleEvent &event)
     }
 }
 
+/// What people remove from several lines the toolkit tells as so many spaces.
+void passChange(QAccessibleEvent *event)
+{
+    const QString before = std::exchange(s_heard.text, textOf(event->accessibleInterface()));
+    if (event->type() == QAccessible::TextRemoved && !before.isEmpty()) {
+        const auto *change = static_cast<QAccessibleTextRemoveEvent *>(event);
+        QAccessibleTextRemoveEvent removed(event->object(), change->changePosition(), before.mid(change->changePosition(), change->textRemoved().size()));
+        pass(&removed);
+    } else if (event->type() == QAccessible::TextUpdated && !before.isEmpty()) {
+        const auto *change = static_cast<QAccessibleTextUpdateEvent *>(event);
+        QAccessibleTextUpdateEvent updated(event->object(), change->changePosition(), before.mid(change->changePosition(), change->textRemoved().size()), change->textInserted());
+        pass(&updated);
+    } else {
+        pass(event);
+    }
+}
+
 void onUpdate(QAccessibleEvent *event)
 {
     if (isOfOtherField(*event))
@@ -166,6 +199,9 @@ void onUpdate(QAccessibleEvent *event)
         s_untold.insert(event->object());
         return;
     }
+    // Readers go to a window that comes forward, and forget what has the keys in it or in a popup.
+    if (event->type() == QAccessible::StateChanged && static_cast<const QAccessibleStateChangeEvent *>(event)->changedStates().active)
+        s_heard = {};
     QAccessibleInterface *object = event->accessibleInterface();
     if (event->type() == QAccessible::Focus) {
         // The toolkit knows the widget alone. What has the keys in it is told when they have settled.
@@ -174,11 +210,15 @@ void onUpdate(QAccessibleEvent *event)
         // Lists claim the keys whenever their current entry changes.
         if (const auto *list = qobject_cast<QAbstractItemView *>(event->object()); list && !list->hasFocus())
             return;
-        s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object) };
+        s_heard = { QAccessible::uniqueId(object), event->object(), wordsOf(object), textOf(object) };
         if (s_untold.remove(event->object()))
             tellLook(event->object());
     }
-    pass(event);
+    const bool isChange = event->type() == QAccessible::TextInserted || event->type() == QAccessible::TextRemoved || event->type() == QAccessible::TextUpdated;
+    if (isChange && event->object() && event->object() == s_heard.of)
+        passChange(event);
+    else
+        pass(event);
 }
 
 class Notice final : public QAccessibleInterface {
@@ -276,6 +316,8 @@ static void tellWhatHasKeys()
     QAccessible::updateAccessibility(&focus);
     s_isRefreshing = false;
     s_heard.of = widget;
+    if (speaking)
+        speech::say(speaking->selectionInWords());
 }
 
 void speech::refresh()
@@ -341,6 +383,7 @@ void speech::say(const QString &message)
     if (!QAccessible::isActive())
         return;
     auto *notice = new Notice(message);
+    KnownObject::takeFreeNumber();
     KnownObject::forget(std::exchange(latest[next++ % latest.size()], QAccessible::registerAccessibleInterface(notice)));
     QAccessibleEvent shown(notice, QAccessible::ObjectShow);
     QAccessible::updateAccessibility(&shown);

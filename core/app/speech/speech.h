@@ -8,6 +8,7 @@
 
 namespace speech {
 
+/// Null: the toolkit speaks for this one.
 using Maker = std::unique_ptr<Speaking> (*)(QWidget *widget);
 bool add(const QMetaObject &widgets, Maker maker);
 /// How a class of widgets and all derived from it speak. The answer is for a constant, so that it happens as the program loads.

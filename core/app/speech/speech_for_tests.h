@@ -66,13 +66,13 @@ private:
             object->rect();
             object->relations();
             for (const int child : { 0, object->childCount() - 1 }) {
-                if (QAccessibleInterface *below = object->child(child); below && below->isValid())
+                if (QAccessibleInterface *below = object->tableInterface() ? nullptr : object->child(child); below && below->isValid())
                     object->indexOfChild(below), below->text(QAccessible::Name), below->state();
             }
-            if (QAccessibleTextInterface *text = object->textInterface()) {
+            if (QAccessibleTextInterface *text = object->textInterface(); text && text->characterCount()) {
                 int start = 0, end = 0;
                 text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end);
-                text->attributes(text->cursorPosition(), &start, &end);
+                text->attributes(0, &start, &end);
                 text->characterRect(text->cursorPosition());
             }
             object = object->parent();
@@ -94,6 +94,8 @@ private:
             return;
         QAccessibleTextInterface *text = object->textInterface();
         askLater(QAccessible::uniqueId(object));
+        if (words().size() > 1000) // nobody takes them
+            words().clear();
         const auto line = [text] {
             int start = 0, end = 0;
             return QStringLiteral("<%1>").arg(text->textAtOffset(text->cursorPosition(), QAccessible::LineBoundary, &start, &end));
@@ -117,6 +119,7 @@ private:
             }
             break;
         }
+        case QAccessible::TextRemoved: words().append(QLatin1Char('-') + static_cast<QAccessibleTextRemoveEvent *>(event)->textRemoved()); break;
         case QAccessible::TextCaretMoved:
             if (!event->object())
                 words().append(line());

@@ -179,8 +179,9 @@ private:
 
 KnownObject::KnownObject(QAccessibleInterface *object)
     : m_object(object)
-    , m_id(QAccessible::registerAccessibleInterface(object))
 {
+    takeFreeNumber();
+    m_id = QAccessible::registerAccessibleInterface(object);
 }
 
 KnownObject::KnownObject(KnownObject &&other) noexcept
@@ -200,13 +201,15 @@ void KnownObject::forget(QAccessible::Id id)
 {
     if (!id)
         return;
-    // The toolkit goes on counting from the latest number unless that is free: so an object that says nothing has it.
-    static QAccessible::Id latest = 0;
-    const QAccessible::Id before = latest;
-    if (!QCoreApplication::closingDown())
-        latest = QAccessible::registerAccessibleInterface(new InnerObject(nullptr));
+    takeFreeNumber();
     QAccessible::deleteAccessibleInterface(id);
-    if (before && before != latest)
+}
+
+void KnownObject::takeFreeNumber()
+{
+    static QAccessible::Id latest = 0;
+    const QAccessible::Id before = std::exchange(latest, QCoreApplication::closingDown() ? 0 : QAccessible::registerAccessibleInterface(new InnerObject(nullptr)));
+    if (before)
         QAccessible::deleteAccessibleInterface(before);
 }
 
@@ -303,6 +306,18 @@ QString SpokenWidget::newMeasures()
             changed.append(m_measures.at(i));
     }
     return changed.join(QLatin1String(", "));
+}
+
+QString SpokenWidget::selectionInWords() const
+{
+    int start = 0, end = 0;
+    m_speaking->lineAt(m_writing.caret, &start, &end);
+    const int selected = m_writing.end() - m_writing.start();
+    const bool isKnown = !m_text || !selected || (start <= m_writing.start() && m_writing.end() <= end + 1);
+    if (isKnown)
+        return {};
+    const bool isAll = selected >= m_writing.text.size() - 1; // without the last line break
+    return isAll ? QCoreApplication::translate("SpokenView", "All text selected") : QCoreApplication::translate("SpokenView", "%1 letters selected").arg(selected);
 }
 
 void SpokenWidget::noteWriting()

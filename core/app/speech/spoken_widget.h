@@ -24,6 +24,9 @@ public:
 
     /// Deletes whatever has that number.
     static void forget(QAccessible::Id id);
+    /// The toolkit gives the latest number out again when its object has gone, a dialog perhaps. So before each new object one that
+    /// says nothing takes it.
+    static void takeFreeNumber();
 
 private:
     QAccessibleInterface *m_object = nullptr;
@@ -46,6 +49,8 @@ public:
     void tellWriting();
     /// The measures of the part with the keys that have changed since the last call.
     QString newMeasures();
+    /// Empty within one line: that much readers tell by themselves.
+    QString selectionInWords() const;
     /// Others may have written there while the keys were elsewhere.
     void noteWriting();
     /// As it was told.

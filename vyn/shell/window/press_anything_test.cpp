@@ -1,5 +1,6 @@
 // People press whatever they see, in any order, and nothing ends the program.
 #include "core/app/dialog/message_box.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "vyn/shell/show/second_display_for_tests.h"
 #include "vyn/shell/window/front_for_tests.h"
 
@@ -145,6 +146,7 @@ function Auto_Open() {
 
 TEST_F(PressAnything, DISABLED_endsNothing)
 {
+    const Heard reader; // it asks for things that nobody else does, also for what has gone
     makeWidgetsForMainWindows();
     KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     loadMacros(macros);

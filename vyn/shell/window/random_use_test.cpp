@@ -1,4 +1,5 @@
 #include "core/app/popup/show_menu.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/charts/charts.h"
@@ -19,6 +20,7 @@
 // Each action leaves all in agreement. VYN_RANDOM_SECONDS makes it last, VYN_RANDOM_SEED repeats a run.
 TEST_F(FrontTest, randomUseKeepsAllInAgreement)
 {
+    const Heard reader; // it asks for things that nobody else does, also for what has gone
     makeWidgetsForMainWindows();
     const QString stored = program->file("stored.pptx");
     ASSERT_EQ(S_OK, first->SaveCopyAs(zbase::tv_bstr(stored).get(), KVariant(), {}));

@@ -10,13 +10,16 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/view/painting/comment_markers.h"
 
+#include <QComboBox>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QShortcut>
 #include <QTabBar>
+#include <QTextEdit>
 
 namespace {
 
@@ -126,6 +129,13 @@ TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)
     write("Wind");
     EXPECT_EQ("<Wind>", heard.take().toStdString());
     EXPECT_EQ("-d|<Win>", after(Qt::Key_Backspace));
+    after(Qt::Key_Return);
+    write("d");
+    after(Qt::Key_Escape);
+    EXPECT_NE(std::string::npos, after(Qt::Key_Return).find("<d>|All text selected")) << "and not the last line alone";
+    type(Qt::Key_Delete);
+    write("Win");
+    heard.take();
     EXPECT_EQ("Title 1, Win", after(Qt::Key_Escape));
     EXPECT_EQ(0u, after(Qt::Key_Right).find("Horizontal position "));
     EXPECT_EQ("Subtitle 2, Click to add subtitle", after(Qt::Key_Tab));
@@ -155,6 +165,47 @@ TEST_F(SpeechTest, keysThatLeaveTheFocusWhereItIs)
         Q_EMIT window->shortcuts()->shortcutAt(c.keys)->activated();
         EXPECT_EQ(c.heard, heard.take().toStdString()) << c.keys;
     }
+}
+
+// The toolkit's own objects say less.
+TEST_F(SpeechTest, boxesAndFields)
+{
+    QDialog dialog(window);
+    auto *box = new QComboBox(&dialog);
+    auto *line = new QLineEdit(QStringLiteral("liter"), &dialog);
+    auto *lines = new QTextEdit(QStringLiteral("one two"), &dialog);
+    box->addItems({ "Slides", "Notes pages" });
+    dialog.show();
+    box->setFocus();
+    heard.take();
+    EXPECT_EQ("Notes pages", after(Qt::Key_Down));
+    line->setFocus();
+    heard.take();
+    int start = -1, end = -1;
+    QAccessible::queryAccessibleInterface(line)->textInterface()->attributes(2, &start, &end);
+    EXPECT_EQ(std::make_pair(0, 5), std::make_pair(start, end)) << "readers put the text together from these";
+    EXPECT_EQ("-r", after(Qt::Key_Backspace));
+    lines->setFocus();
+    heard.take();
+    EXPECT_EQ("-o", after(Qt::Key_Delete));
+    EXPECT_EQ("-ne ", after(Qt::Key_Delete, Qt::ControlModifier));
+}
+
+TEST_F(SpeechTest, commentsWithAllTheirLines)
+{
+    goTo(SlideView);
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    comment->SetText(u"Is this right?\r\nI would put costs first.");
+    view->comments()->edit(comment.get());
+    EXPECT_NE(std::string::npos, heard.take().toStdString().find("Comment; Is this right?\n"));
+    // What the toolkit tells when a popup opens: readers look for the keys in the window then.
+    QAccessible::State state;
+    state.active = true;
+    QAccessibleStateChangeEvent active(window, state);
+    QAccessible::updateAccessibility(&active);
+    EXPECT_EQ(0u, heard.take().toStdString().find("Comment; "));
 }
 
 TEST_F(SpeechTest, headingsThatOpenAndClose)

@@ -21,6 +21,7 @@
 #include "vyn/ui/views/document_view.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QApplication>
 #include <QBoxLayout>
 #include <QDate>
@@ -101,6 +102,15 @@ void putCaret(QTextEdit *edit, int position)
     edit->setTextCursor(caret);
 }
 
+/// Readers tell the line with the caret by themselves.
+QString otherLines(const QTextEdit *edit)
+{
+    QTextCursor line = edit->textCursor();
+    line.movePosition(QTextCursor::StartOfLine);
+    line.movePosition(QTextCursor::EndOfLine, QTextCursor::KeepAnchor);
+    return edit->toPlainText().remove(line.selectionStart(), line.selectionEnd() - line.selectionStart()).simplified();
+}
+
 }
 
 KxCommentWidget::KxCommentWidget(KxVynView *view)
@@ -171,7 +181,6 @@ void KxCommentWidget::loadComment()
     m_author->setText(signs ? getCurrentUserName() : toQString(m_comment->GetAuthorName()));
     m_date->setText(QLocale().toString(date, QLocale::ShortFormat));
     m_edit->setPlainText(toQString(m_comment->GetText()));
-    m_edit->setAccessibleDescription(m_author->text() + QLatin1String(", ") + m_date->text());
     m_text = m_edit->toPlainText();
 
     m_colors = m_comment->GetAuthorColorIndex() & 7;
@@ -209,8 +218,13 @@ void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
     m_more->setVisible(mode == Hovered && !fits());
     if (mode == Editing)
         m_edit->moveCursor(QTextCursor::End);
-    if (mode != Hovered)
-        m_edit->setFocus();
+    if (mode == Hovered)
+        return;
+    if (mode == Pinned && QAccessible::isActive())
+        m_edit->setTextInteractionFlags(m_edit->textInteractionFlags() | Qt::TextSelectableByKeyboard); // readers go with the caret
+    const QString others = otherLines(m_edit), author = m_author->text() + QLatin1String(", ") + m_date->text();
+    m_edit->setAccessibleDescription(others.isEmpty() ? author : others + QLatin1Char('\n') + author);
+    m_edit->setFocus();
 }
 
 void KxCommentWidget::preview(IComment *comment, const QRect &marker)

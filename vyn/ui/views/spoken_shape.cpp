@@ -10,6 +10,7 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 #include <QLocale>
 
 namespace {
@@ -19,10 +20,9 @@ QString tr(const char *source)
     return QCoreApplication::translate("SpokenView", source);
 }
 
-QString joined(QStringList words)
+QString joined(const QStringList &words)
 {
-    words.removeAll(QString());
-    return words.join(QLatin1String(", "));
+    return words.filter(QRegularExpression(QStringLiteral("\\S"))).join(QLatin1String(", ")); // some paragraphs are empty
 }
 
 /// What an empty placeholder asks for.
@@ -48,7 +48,7 @@ QString contentOf(drawing::AbstractShape *shape, QString *details)
     }
     if (shape->isPlaceholder() && shape->isPicture())
         return tr("Picture"); // others are called so
-    const QString text = shapeText(shape).replace(QChar(TxParagraphMark), QLatin1String(", "));
+    const QString text = joined(shapeText(shape).split(QChar(TxParagraphMark)));
     return text.isEmpty() && !content ? promptOf(shape) : text;
 }
 

@@ -45,12 +45,17 @@ QString withTitle(const QString &number, ISlideBase *slide)
     return title.isEmpty() ? number : number + QLatin1String(", ") + title;
 }
 
-template <class I> zbase::tv_stdptr<I> serviceOf(const KxView *view)
+template <class I> zbase::tv_stdptr<I> serviceOf(IKView *core)
 {
     zbase::tv_stdptr<I> service;
-    if (IKView *core = view->coreView())
+    if (core)
         core->QueryService(iidOf<I>(), service.putVoid());
     return service;
+}
+
+template <class I> zbase::tv_stdptr<I> serviceOf(const KxView *view)
+{
+    return serviceOf<I>(view->coreView());
 }
 
 /// Thumbnails: slides, and the headers of their sections.
@@ -330,9 +335,9 @@ public:
         part.role = QAccessible::Pane;
         part.place = m_view->rect();
         part.isSelected = true;
-        part.name = m_what == Notes ? notes() : slide();
+        part.name = slide();
         if (m_what == Notes)
-            part.detail = slide(); // it changes while people read here
+            part.name += QLatin1Char('\n') + notes(); // the slide changes while people read here
         return part;
     }
     int currentPart() const override { return 0; }
@@ -340,9 +345,12 @@ public:
 private:
     QString slide() const
     {
-        auto show = serviceOf<IKShowProgress>(m_view);
+        IKView *core = m_view->coreView();
+        if (auto *window = m_what == Notes && core ? dynamic_cast<IKVynWindow *>(core->GetWindow()) : nullptr)
+            core = window->GetPaneByKind(PresenterShowView); // beside the notes
+        auto show = serviceOf<IKShowProgress>(core);
         if (!show)
-            show = zbase::queryInterface<IKShowProgress>(m_view->coreView());
+            show = zbase::queryInterface<IKShowProgress>(core);
         zbase::tv_stdptr<IKShowSlides> slides;
         zbase::tv_stdptr<ISlide> shown;
         if (!show || FAILED(show->GetShowSlides(slides.put())))
