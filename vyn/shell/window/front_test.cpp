@@ -269,6 +269,24 @@ TEST_F(FrontTest, clicksMeantForASlidePressNothingBelowIt)
     EXPECT_EQ(1, pressed);
 }
 
+// A script closed it in the middle of a drag, and the buttons over the slides asked it for its pages.
+TEST_F(FrontTest, theMouseGoesOnOverAPresentationThatWasClosed)
+{
+    std::vector<QPointer<KxVynView>> views;
+    for (KxVynView *view : panes())
+        views.emplace_back(view);
+    second->Close(VARIANT_FALSE);
+    for (const auto &view : views) {
+        for (const QEvent::Type type : { QEvent::MouseMove, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, { 20, 20 }, Qt::LeftButton, Qt::LeftButton, {});
+            if (view)
+                QCoreApplication::sendEvent(view, &event);
+        }
+    }
+    settle();
+    EXPECT_EQ("", faults());
+}
+
 // The menu was freed twice, and what had opened it went on without its window.
 TEST_F(FrontTest, windowsMayGoWhileTheirMenusAreOpen)
 {

@@ -201,6 +201,9 @@ void KxVynSlideSmartWidget::selectHovered()
 
 bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
 {
+    // A drag goes on over a view whose presentation has just been closed.
+    if (!m_view->coreView())
+        return false;
     // What the buttons offer is for the slide that they lie on.
     if (watched != m_view)
         return dragSlide(qobject_cast<QAbstractButton *>(watched), event);
