@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-static int s_telling = 0;
+static int s_telling = 0, s_last = 0;
 static std::vector<std::function<void()>> s_waiting;
 
 namespace {
@@ -18,14 +18,16 @@ struct EndOfWork : QObject {
 }
 
 Telling::Telling()
+    : m_outer(std::exchange(s_telling, ++s_last))
 {
-    ++s_telling;
 }
 
 Telling::~Telling()
 {
-    --s_telling;
+    s_telling = m_outer;
 }
+
+int currentTelling() { return s_telling; }
 
 bool waitsForTelling(std::function<void()> act)
 {

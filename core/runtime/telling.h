@@ -8,7 +8,13 @@ struct Telling {
     Telling();
     ~Telling();
     Telling(const Telling &) = delete;
+
+private:
+    const int m_outer;
 };
+
+/// A number for what is being told now; 0 for nothing.
+int currentTelling();
 
 /// False when nobody is being told of anything: then the caller acts himself, at once. Else it is kept.
 bool waitsForTelling(std::function<void()> act);

@@ -483,6 +483,26 @@ TEST(PageImport, copiesHaveTheColoursOfTheirOriginals)
     }
 }
 
+TEST(PageImport, wordsCanBeReadOnWhatTheyArePastedOnto)
+{
+    const drawing::Color night = drawing::Color::fromRgb(0x000060);
+    Deck deck({ "a", "b" });
+    drawBox(deck.slide(1), { 0, 0, 9e6, 6e6 }, drawing::Fill(night));
+    AbstractShape *words = drawBox(deck.slide(0), { 1e6, 1e6, 1e6, 1e6 }, drawing::Fill(drawing::FillNone));
+    auto *text = static_cast<KTextStreamBase *>(words->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"6", 1, nullptr, 0);
+    setInk(text, { 0, 1 }, drawing::Color::fromRgb(0x000000), TxMerge);
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    ASSERT_EQ(S_OK, exportShapes(stream.get(), { words }));
+    ShapePointers added;
+    ASSERT_EQ(S_OK, importShapes(stream.get(), deck.slide(1)->getShapeTree(), &added));
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(added[0]->textFrame()->GetTextStream())->GetCurTextFont(0, font.put(), nullptr));
+    const drawing::SchemeColorInterpreter colors = deck.slide(1)->getShapeTree()->colorScheme();
+    EXPECT_GE(drawing::contrast(drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color().toRgb(colors), night.toRgb(colors)), 4);
+}
+
 TEST(PageImport, photosLeaveEmptySubtitlesAlone)
 {
     Deck from({ "a" }), to({ "b" });

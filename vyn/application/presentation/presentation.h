@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/document_rights.h"
+#include "core/runtime/telling.h"
 #include "vyn/api/interfaces/presentation_base.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
@@ -81,6 +82,8 @@ public:
     KPresentationNotices &notices() { return m_notices; }
     /// A listener has closed it, in the middle of work that still needs it. Scripts don't find it any more.
     bool isLeaving() const { return m_isLeaving; }
+    /// They open it again.
+    void stay() { m_isLeaving = false; }
     KPresDocProtection &protection(); ///< not after closing
     /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
     IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
@@ -332,6 +335,7 @@ private:
     QString m_storedTitle; ///< of the first slide, when it was last opened or saved
     bool m_closing = false;
     bool m_isLeaving = false;
+    const int m_madeIn = currentTelling(); ///< by a listener, for itself
 };
 
 /// The same object with all members that scripts have; null for null.

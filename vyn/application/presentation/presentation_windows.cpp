@@ -124,11 +124,13 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     if (m_closing || IsDestroyed())
         return S_FALSE;
     const tv_stdptr<KVPresentation> hold(this);
-    if (m_isLeaving)
+    if (m_isLeaving && currentTelling())
         return E_FAIL; // or who closes until nothing is open would go on for ever
-    m_isLeaving = waitsForTelling([hold, saveChanges] {
-        hold->m_isLeaving = false;
-        hold->Close(saveChanges);
+    // No work but the listener's own stands on what he opened himself.
+    const bool isGuest = m_madeIn && m_madeIn == currentTelling();
+    m_isLeaving = !isGuest && waitsForTelling([hold, saveChanges] {
+        if (hold->m_isLeaving)
+            hold->Close(saveChanges);
     });
     if (m_isLeaving)
         return S_OK;

@@ -300,9 +300,8 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put())
-                : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, picture.put())
-                                 : store->createLink(exactLink(file), picture.put()))
+        if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put())
+                         : KImgDownLoadMgr::createWaitingPicture(store, file.isEmpty() ? address : exactLink(file), size, picture.put()))
             || FAILED(insert(picture.get(), { -1, -1 }, isAlone)) || m_added.last()->isPlaceholder())
             return;
         const QSizeF whole = pageSizeOf(m_tree);

@@ -276,7 +276,8 @@ TEST(PasteFormats, picturesOfDocumentsComeFromTheirText)
     QByteArray own;
     QBuffer buffer(&own);
     ASSERT_TRUE(buffer.open(QIODevice::WriteOnly) && blue.save(&buffer, "PNG"));
-    const QByteArray hex = "{\\*\\shppict{\\pict{\\*\\blipuid 12ab}\\pngblip\\picw8 " + own.toHex() + "}}{\\nonshppict{\\pict\\wmetafile8 0102}}";
+    const QByteArray hex = "{\\*\\shppict{\\pict{\\*\\blipuid 12ab}\\pngblip\\picw8 " + own.toHex() + "}}{\\nonshppict{\\pict\\wmetafile8 0102}}"
+                           "{\\shprslt{\\par\\{{\\pict\\wmetafile8 0102}}}{\\*\\listpicture{\\pict\\pngblip 0102}}";
     for (const QByteArray &text : { hex, "{\\pict\\pngblip\\bin" + QByteArray::number(own.size()) + ' ' + own + '}', QByteArray("none") }) {
         QMimeData data;
         data.setData("text/html", "<p>text<img width=8 src=\"" + QUrl::fromLocalFile(other.fileName()).toEncoded() + "\">");

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <optional>
 
 namespace {
@@ -549,10 +550,36 @@ std::vector<RichParagraph> readRichText(const QByteArray &bytes, const QStringLi
     return paragraphs;
 }
 
+/// Where pictures stand that web pages of the same text lack: drawings told again for old programs, and signs of lists. Ends by starts.
+static std::map<int, int> otherPictures(const QByteArray &bytes)
+{
+    std::map<int, int> found;
+    for (const char *group : { "{\\shprslt", "{\\*\\listpicture" }) {
+        for (int start = 0; (start = bytes.indexOf(group, start)) >= 0;) {
+            int end = start;
+            for (int depth = 0; end < bytes.size(); ++end) {
+                const char c = bytes[end];
+                depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+                end += c == '\\';
+                if (!depth)
+                    break;
+            }
+            found.emplace(start, end);
+            start = end;
+        }
+    }
+    return found;
+}
+
 std::vector<QByteArray> picturesInRichText(const QByteArray &bytes)
 {
     std::vector<QByteArray> pictures;
+    const std::map<int, int> others = otherPictures(bytes);
     for (int at = 0; (at = bytes.indexOf("{\\pict", at)) >= 0;) {
+        if (const auto next = others.upper_bound(at); next != others.begin() && std::prev(next)->second > at) {
+            at = std::prev(next)->second;
+            continue;
+        }
         constexpr char Again[] = "\\nonshppict"; // for old programs
         constexpr int Length = sizeof Again - 1;
         const bool isRepeated = at >= Length && bytes.mid(at - Length, Length) == Again;

@@ -57,13 +57,18 @@ QString movedSource(const QString &link, const QString &from, const QString &to,
     if (!isMovable(link))
         return link;
     const QString file = shownFile(link, from, known);
+    // What comes later, by another mail perhaps, is found beside the document.
     if (file.isEmpty())
-        return unseenSource(link, from);
+        return !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
     if (!to.isEmpty() && cameAlong(file, to))
         return QDir(to).relativeFilePath(file);
     // People's own links mean the same everywhere, and other files may have been copied together.
     const bool isOwn = !isRelativeLink(link) && !cameAlong(file, from);
-    return isOwn || (!to.isEmpty() && isCopy(localFile(link, to), file)) ? link : exactLink(file);
+    if (isOwn || (!to.isEmpty() && isCopy(localFile(link, to), file)))
+        return link;
+    // What people copy there later is found by its name, which nothing else has.
+    const bool isFree = !to.isEmpty() && localFile(QFileInfo(file).fileName(), to).isEmpty();
+    return isFree ? file : exactLink(file);
 }
 
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known)

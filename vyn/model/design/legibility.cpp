@@ -733,8 +733,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     };
     // Where thousands of shapes cover each other, the rest stays as it is.
     int looks = 200000;
+    int staying = 0; ///< of those below: pasted ones didn't lie on them before
     // Frames and lines reach farther than what lies at their centre.
-    const auto groundAt = [&](const QRectF &place, bool isDrawn = false) {
+    const auto groundAt = [&](const QRectF &place, bool isDrawn = false, bool *isNew = nullptr) {
         QColor own(Qt::transparent), ownBefore;
         constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
         const std::vector<int> near = grid.near({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
@@ -751,6 +752,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const drawing::Fill fill = fillOf(other->first);
             const bool hasColors = fill.type() == drawing::FillSolid || fill.type() == drawing::FillGradient;
             ownBefore = hasColors ? meanColor(drawing::FillFetcher(colorsBefore, fill)) : own;
+            if (isNew && isSolid(own) && *number < staying) {
+                *isNew = true;
+                ownBefore = Qt::transparent;
+            }
         }
         const bool isPage = own.isValid() && !isSolid(own);
         if (!own.isValid())
@@ -785,6 +790,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const QRectF place = placeOn(shape);
         isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
         if (!isReached || (counts && !counts(shape))) {
+            staying += !isReached;
             putBelow(shape, place);
             return;
         }
@@ -832,7 +838,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         };
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
-        Ground around = groundAt(words), ground = around;
+        bool isNew = false;
+        Ground around = groundAt(words, false, &isNew), ground = around;
         const std::vector<int> near = hasWords && isClear ? grid.near(place) : std::vector<int>();
         auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(near.begin(), near.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
@@ -850,7 +857,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return usual.contains(words) || ground.now == meanColor(partOf(groundNow, usual));
         };
         // White letters that are copied without their dark box were seen, too.
-        const auto hasLeftGround = [&] { return pastedFrom >= 0 && ground.isPage && (!source || isDrawnOn(source, words)); };
+        const auto hasLeftGround = [&] { return pastedFrom >= 0 && (ground.isPage || isNew) && (!source || isDrawnOn(source, words)); };
         TxBeanGCPRange run;
         const LentInks lentBefore(text, colorsBefore);
         const QColor usual = usualInk(text, colorsBefore);
@@ -860,7 +867,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             const TxBeanGCPRange line { at, start + text->data().paras[para].length - at };
             if (visual) {
                 words = placeOfText(line);
-                around = groundAt(words);
+                isNew = false;
+                around = groundAt(words, false, &isNew);
             }
             ground = around;
             run = line;

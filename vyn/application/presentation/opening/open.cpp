@@ -238,6 +238,7 @@ HRESULT findOpen(KVApplication *application, const QString &path, const QString 
     KVPresentation *known = application->presentations()->findByRealPath(real);
     if (!known)
         return S_OK;
+    known->stay();
     // Whoever opens it anew expects what others have saved meanwhile.
     const QString text = QCoreApplication::translate("vyn_vyncore",
         "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");

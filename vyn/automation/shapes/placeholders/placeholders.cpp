@@ -174,7 +174,7 @@ bool isShapeEmpty(AbstractShape *shape, bool presetCounts)
     return !preset.isEmpty() && shapeText(shape).compare(preset, Qt::CaseInsensitive) == 0;
 }
 
-HRESULT deleteByUser(AbstractShape *shape)
+HRESULT deleteByUser(AbstractShape *shape, bool isCut)
 {
     const VynIndividualShape *placeholder = asPlaceholder(shape);
     ISlideBase *slide = placeholder ? placeholder->getSlideBase() : nullptr;
@@ -193,7 +193,7 @@ HRESULT deleteByUser(AbstractShape *shape)
     const HRESULT hr = deleteShape(shape);
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
-    if (SUCCEEDED(hr) && page && page->getCategory() == CategorySlide)
+    if (SUCCEEDED(hr) && !isCut && page && page->getCategory() == CategorySlide) // it comes back, below the same words perhaps
         giveColorsBack(page, place);
     return hr;
 }
@@ -207,7 +207,7 @@ HRESULT deleteByUser(const ShapeList &shapes, bool isCut)
             return E_FAIL; // gone already
         const int index = shape->getIndex(), count = tree->childCount();
         const bool isSelected = !shape->isChildShape() && !(isCut && placeholderTypeFor(shape));
-        const HRESULT hr = deleteByUser(shape);
+        const HRESULT hr = deleteByUser(shape, isCut);
         if (FAILED(hr))
             return hr;
         if (isSelected && tree->childCount() == count)

@@ -46,7 +46,7 @@ HRESULT createPlaceholders(IKCoreObject *parent, drawing::GroupShape *page, vyno
 bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
-HRESULT deleteByUser(drawing::AbstractShape *shape);
+HRESULT deleteByUser(drawing::AbstractShape *shape, bool isCut = false);
 /// Selects the empty placeholders that come back. Where a photo, table or the like was cut, it would come back in their size instead
 /// of its own: these aren't selected.
 HRESULT deleteByUser(const QList<drawing::AbstractShape *> &shapes, bool isCut = false);
