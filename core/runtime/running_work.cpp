@@ -3,6 +3,7 @@
 #include "core/base/file_units.h"
 #include "core/runtime/exec_guard.h"
 
+#include <QCoreApplication>
 #include <algorithm>
 #include <utility>
 
@@ -33,7 +34,8 @@ KRunningWork::~KRunningWork()
 {
     _zav_GetExceptExecGuard()->forgetWork(m_crashNote);
     works().removeOne(this);
-    Q_EMIT KRunningWorks::instance()->changed();
+    if (!QCoreApplication::closingDown()) // what showed it may have gone
+        Q_EMIT KRunningWorks::instance()->changed();
 }
 
 void KRunningWork::cancel()

@@ -94,12 +94,19 @@ HRESULT KTextViewHitBase::_Render(ITextStream *stream, const QRect *rect, std::s
     return *cache ? S_OK : E_FAIL;
 }
 
+KTextViewHitBase::UsedColors KTextViewHitBase::usedColors() const
+{
+    drawing::IThemeAgent *theme = m_render ? m_render->getTheme() : nullptr;
+    return theme ? UsedColors(theme->colorScheme(), theme->schemeColorMapping()) : UsedColors();
+}
+
 HRESULT KTextViewHitBase::_ReRender()
 {
     if (m_isCurrent && isReady())
         return S_OK;
     m_replaced = m_cache;
     const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);
+    m_colors = usedColors();
     m_isCurrent = SUCCEEDED(hr);
     return hr;
 }
@@ -129,6 +136,11 @@ HRESULT KTextViewHitBase::SetPlaceholderPromptContext(int isDefault, AbstractTex
 
 HRESULT KTextViewHitBase::Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int)
 {
+    // A design that was only tried has gone with its colours, and texts that were laid out meanwhile don't hear of it.
+    if (m_isCurrent && m_colors != usedColors()) {
+        forgetFormats();
+        _ClearRender();
+    }
     const HRESULT hr = _ReRender();
     if (FAILED(hr))
         return hr;

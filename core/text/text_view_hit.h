@@ -8,6 +8,7 @@
 #include <QRect>
 #include <QRegion>
 #include <memory>
+#include <utility>
 
 class TxLayout;
 class ZavRenderCache;
@@ -144,7 +145,11 @@ private:
 
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
 
+    using UsedColors = std::pair<const void *, const void *>; ///< scheme and mapping
+    UsedColors usedColors() const;
+
     bool m_isCurrent = false;
+    UsedColors m_colors; ///< the layout asks them when it is painted
     bool m_isOnlyEdited = false; ///< since the last layout
     FittedSize m_seen; ///< of a text that shrinks: how it was before anybody changed it
 

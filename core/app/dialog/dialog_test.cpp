@@ -227,6 +227,22 @@ TEST(FileDialog, asksAboutTheWholeName)
     prepareTestAnswers({});
 }
 
+// The theme was in no list.
+TEST(FileDialog, aDotInANameBeginsNoExtension)
+{
+    QTemporaryDir folder;
+    for (const char *name : { "Class 7.b", "Class 7. Sizes", "Class 7.potx" }) {
+        const KDialogScript type = [name](QDialog *dialog) {
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(name);
+            dialog->accept();
+        };
+        prepareTestAnswers({ QVariant::fromValue(type) });
+        const QString wanted = QString(name).remove(".potx") + ".potx";
+        EXPECT_EQ(folder.filePath(wanted), askForPlace(nullptr, "Save Design", folder.path(), "Designs (*.potx)"));
+    }
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, aTypedExtensionChoosesItsKind)
 {
     QTemporaryDir folder;

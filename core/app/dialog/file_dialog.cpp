@@ -181,7 +181,8 @@ protected:
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
             // Whoever is asked whether a file shall be replaced is to hear its whole name.
-            const bool lacksEnding = !typed.isEmpty() && !defaultSuffix().isEmpty() && QFileInfo(typed).suffix().isEmpty();
+            const bool hasAny = !QFileInfo(typed).suffix().isEmpty(), hasKind = hasAny && (nameFilters().size() > 1 || withExtension(typed, nameFilters().value(0), {}) == typed);
+            const bool lacksEnding = !typed.isEmpty() && !defaultSuffix().isEmpty() && !hasKind; // "Class 7.b" has none
             if (lacksEnding && !QFileInfo(directory(), typed).isDir())
                 typed = withoutLastDots(typed) + QLatin1Char('.') + defaultSuffix();
             name->setText(typed);
