@@ -2,6 +2,7 @@
 #include "core/app/command/command_widgets.h"
 #include "core/app/command/commands.h"
 #include "core/app/ribbon/tool_button.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/popup/show_menu.h"
 #include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -597,6 +598,20 @@ TEST_F(TypingTest, aCardStaysWhenItsWindowComesBackFromAQuestion)
     type(QStringLiteral("word"));
     closePopups();
     EXPECT_EQ("word", toQString(comment->GetText()));
+}
+
+// They were for a text that had come with a design which was only tried, and went with that before they arrived.
+TEST_F(TypingTest, lettersEndWhatIsOnlyTried)
+{
+    const int before = shapes()->childCount();
+    KTransPreviewEx preview(nullptr);
+    QObject::connect(&preview, &KTransPreview::doPreview, [this] { selectShapes({ add({ 400, 300, 300, 100 }, QStringLiteral("tried")) }, true); });
+    preview.beginPreviewEx(QStringLiteral("try"), {});
+    ASSERT_TRUE(preview.isInPreview());
+    EXPECT_EQ(before + 1, shapes()->childCount());
+    letter();
+    EXPECT_FALSE(preview.isInPreview());
+    EXPECT_EQ(before, shapes()->childCount());
 }
 
 // It came up again in the window behind, and had the keys.

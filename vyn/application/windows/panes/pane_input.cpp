@@ -1,4 +1,5 @@
 // What a pane tells others, and what others tell it.
+#include "core/app/gallery/preview.h"
 #include "core/layer/command.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -88,12 +89,20 @@ HRESULT KVPane::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
     return m_control->onNotify(code, a, b);
 }
 
+/// The first change would end what is only tried, and the text that people write in may have come with that.
+static void endTrial()
+{
+    KTransPreview::endCurrent();
+}
+
 HRESULT KVPane::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
 {
     m_mouse = QPoint(x, y);
     if (!m_control)
         return NotHandled;
     const auto event = ZAV_MouseEvent(button) << 16 | ZAV_MouseEvent(action & 0xFFFF);
+    if ((event & 0xFFFF) == MousePress)
+        endTrial();
     return m_control->onMouse(event, shift, x, y);
 }
 
@@ -149,6 +158,7 @@ void KVPane::followCaret(HRESULT answer) const
 HRESULT KVPane::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     const zbase::tv_stdptr<IKView> alive(this);
+    endTrial();
     const HRESULT answer = m_control ? m_control->onKeyboard(event, key, shift) : NotHandled;
     if (event == KeyDown)
         followCaret(answer);
@@ -159,6 +169,7 @@ HRESULT KVPane::OnWideChar(ULONG character)
 {
     if (!m_control)
         return NotHandled;
+    endTrial();
     // No text begins like this, but many shows end with a key too many: it would replace what stands in the selected shape.
     const bool isStray = character == ' ' && !editedText(m_control);
     if (isStray || m_control->isDocReadOnly())
