@@ -600,13 +600,7 @@ static bool isLayoutListAsRead(
 /// Diagrams have links of their own, far below the page. Copied, they would lose them.
 static bool linksToSlide(const opc::Package &package, const QString &part, QSet<QString> &seen)
 {
-    if (seen.contains(part))
-        return false;
-    seen.insert(part);
-    const opc::Relationships &ways = package.relationships(part);
-    return std::any_of(ways.begin(), ways.end(), [&](const opc::Relationship &way) {
-        return !way.external && (isStandard(way, "slide") || (!opc::leadsToPage(way) && linksToSlide(package, way.target, seen)));
-    });
+    return hasWay(package, part, [](const opc::Relationship &way) { return !way.external && isStandard(way, "slide"); }, seen);
 }
 
 /// Of a slide, also on its notes; 0 elsewhere.

@@ -161,21 +161,21 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     }
 }
 
-static bool showsFiles(const opc::Package &package, const QString &part, QSet<QString> &seen)
+bool hasWay(const opc::Package &package, const QString &part, const IsWay &isWanted, QSet<QString> &seen)
 {
     if (seen.contains(part))
         return false;
     seen.insert(part);
     const opc::Relationships &ways = package.relationships(part);
     return std::any_of(ways.begin(), ways.end(), [&](const opc::Relationship &way) {
-        return way.external ? !opc::Relationships::isType(way, "hyperlink") : !opc::leadsToPage(way) && showsFiles(package, way.target, seen);
+        return isWanted(way) || (!way.external && !opc::leadsToPage(way) && hasWay(package, way.target, isWanted, seen));
     });
 }
 
 bool showsFiles(const opc::Package &package, const QString &part)
 {
     QSet<QString> seen;
-    return showsFiles(package, part, seen);
+    return hasWay(package, part, [](const opc::Relationship &way) { return way.external && !opc::Relationships::isType(way, "hyperlink"); }, seen);
 }
 
 QString originalDesign(const opc::Package &package, const QString &part)

@@ -4,6 +4,10 @@
 #include "core/store/atom.h"
 #include "core/store/raw_parts.h"
 
+#include <QSet>
+
+#include <functional>
+
 struct IKTags;
 
 namespace pptxrw {
@@ -48,6 +52,9 @@ template <size_t N> void keepOtherParts(dml::ReadContext &c, const char *const (
 
 /// Of the published format, as opposed to a later type of the same name.
 bool isStandard(const opc::Relationship &, const char *type);
+/// Whether such a way leads from the part or from what hangs on it; pages are for themselves. seen: where nobody needs to look again.
+using IsWay = std::function<bool(const opc::Relationship &)>;
+bool hasWay(const opc::Package &, const QString &part, const IsWay &isWanted, QSet<QString> &seen);
 /// Whether the part, or what hangs on it, shows files that lie outside.
 bool showsFiles(const opc::Package &, const QString &part);
 
