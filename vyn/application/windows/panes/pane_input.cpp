@@ -158,7 +158,8 @@ void KVPane::followCaret(HRESULT answer) const
 HRESULT KVPane::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     const zbase::tv_stdptr<IKView> alive(this);
-    endTrial();
+    if (event == KeyDown)
+        endTrial();
     const HRESULT answer = m_control ? m_control->onKeyboard(event, key, shift) : NotHandled;
     if (event == KeyDown)
         followCaret(answer);
