@@ -37,7 +37,8 @@ HRESULT txEditParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range
 static bool isReadInColumn(const QString &line, bool atRight, const std::function<TxReading()> &above = [] { return TxReading::Unknown; })
 {
     const auto first = std::find_if(line.begin(), line.end(), [](QChar c) { return c.isLetterOrNumber(); });
-    return (atRight && txHasLettersToLeft(line) && first->isLetter()) || txIsReadToLeft(line, above);
+    const bool goesAlong = atRight && first != line.end() && first->isLetter() && txHasLettersToLeft(line);
+    return goesAlong || txIsReadToLeft(line, above);
 }
 
 void txBeginText(AbstractTextStream *text, bool atRight)

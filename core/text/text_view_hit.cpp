@@ -168,6 +168,7 @@ HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent
     const HRESULT hr = _ReRender();
     if (FAILED(hr))
         return hr;
+    content->lineRects.clear();
     const QVector<QRectF> rects = m_cache->rangeRects(range, true);
     for (const QRectF &rect : rects) {
         painter->painter()->fillRect(rect, selectionColor());
