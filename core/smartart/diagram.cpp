@@ -1536,11 +1536,12 @@ static DataModel pointsOf(AbstractTextFrame *text, const Surroundings &around)
     Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, around);
     std::vector<OutlineLine> lines;
     std::vector<Element> paragraphs;
-    int index = 0;
+    int count = 0;
     for (Element &paragraph : body.children) {
+        const int index = paragraph.name == "a:p" ? count++ : -1;
         zbase::tv_stdptr<KTextParaBase> format;
-        if (paragraph.name != "a:p" || FAILED(text->textstream()->GetCurTextPara(index++, format.put(), nullptr)) || paragraph.wholeText().trimmed().isEmpty())
-            continue;
+        if (index < 0 || paragraph.wholeText().trimmed().isEmpty() || FAILED(text->textstream()->GetCurTextPara(index, format.put(), nullptr)))
+            continue; // only words have a stream behind them
         const Element *stated = paragraph.child("a:pPr");
         lines.push_back({ stated ? stated->integer("lvl") : 0, QString(), {} });
         // Words keep their looks and how they are read, but places and sizes are the diagram's business.

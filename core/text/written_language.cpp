@@ -83,7 +83,7 @@ bool runsToLeft(int language)
     return uloc_isRightToLeft(localeOfLanguage(language).constData());
 }
 
-std::vector<bool> runToLeft(const QString &line, bool isReadToLeft)
+std::vector<bool> charactersToLeft(const QString &line, bool isReadToLeft)
 {
     std::vector<bool> all(size_t(line.size()), isReadToLeft);
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order(ubidi_open(), ubidi_close);

@@ -9,7 +9,7 @@ QByteArray localeOfLanguage(int language);
 bool runsToLeft(int language);
 /// Of each character of a line, which may hold words of both directions, whether it stands among those that run to the left.
 /// isReadToLeft: how the line itself runs.
-std::vector<bool> runToLeft(const QString &line, bool isReadToLeft);
+std::vector<bool> charactersToLeft(const QString &line, bool isReadToLeft);
 /// Whether it is written in that script ("Arab").
 bool isWrittenIn(int language, const char *script);
 /// Whether that language has all these letters. Signs and digits belong to all, and unknown languages have any letter.

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/diagrams.h"
 
 #include "core/base/units.h"
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/format_item.h"
@@ -110,6 +111,10 @@ TEST_F(DiagramsTest, linesRunAsInTheTextThatTheyComeFrom)
             all += (txRunsToLeft(para.get()) ? '<' : '>') + wholeText(frame).text().trimmed().left(3).toStdString();
     }
     EXPECT_EQ("<Hep>abc<شاي", all);
+    step([&] {
+        const std::unique_ptr<KDynamicShapeFactory> factory(slide()->getShapeTree()->createDynamicShapeFactory());
+        EXPECT_TRUE(pointsOf(factory->createNormalShape(ShapeRect, false)->makeTextFrame()).root.children.empty()) << "nobody typed there";
+    });
 }
 
 TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)

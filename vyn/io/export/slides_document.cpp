@@ -276,7 +276,7 @@ private:
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
-        const std::vector<bool> directions = runToLeft(all, toLeft);
+        const std::vector<bool> directions = charactersToLeft(all, toLeft);
         auto direction = directions.begin();
         for (const MarkedText &piece : text) {
             runs(piece, direction);
