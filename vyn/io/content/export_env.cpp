@@ -176,7 +176,7 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
     if (growth)
         *growth = picture.growth();
     // Hundreds over each other get coarser, as nobody would wait for them all.
-    constexpr double DotsOfPage = 48 << 20, LeastDots = 1 << 16;
+    constexpr double DotsOfPage = 24 << 20, LeastDots = 1 << 15;
     if (std::exchange(m_paintedPage, m_page) != m_page)
         m_dotsLeft = DotsOfPage;
     const double sharpest = std::sqrt(std::max(LeastDots, m_dotsLeft / 4) / (picture.size().width() * picture.size().height()));
