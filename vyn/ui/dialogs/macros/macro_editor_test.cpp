@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/core_entry.h"
 
 #include <gtest/gtest.h>
 
@@ -29,4 +30,26 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
     prepareTestAnswers({ AnswerNo });
     lost->close();
     EXPECT_EQ(source.text, shown()) << "given up";
+}
+
+TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
+{
+    TestProgram program;
+    const QString typed = QStringLiteral("function Wipe() { }\n");
+    const auto editor = [](KVPresentation *of) {
+        of->ensureFirstSlide();
+        return std::make_unique<KxMacroEditor>(nullptr, KMacroStore::instance().sources(true).first(), QString());
+    };
+    KVPresentation *lost = program.addPresentation();
+    const QString name = lost->fullPath();
+    const auto open = editor(lost);
+    open->text()->insertPlainText(typed);
+    QTest::qWait(3000);
+    const QString backup = program.file("backup.pptm");
+    lost->Close(VARIANT_FALSE);
+    TVGetCoreGlobalEntry()->Terminate(); // the next start counts anew
+    TVGetCoreGlobalEntry()->Initialize();
+    KVPresentation *next = program.addPresentation();
+    ASSERT_EQ(name, next->fullPath());
+    EXPECT_EQ(QString(), editor(next)->text()->toPlainText());
 }
