@@ -53,3 +53,11 @@ TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
     ASSERT_EQ(name, next->fullPath());
     EXPECT_EQ(QString(), editor(next)->text()->toPlainText());
 }
+
+TEST(MacroEditor, hidesNothingThatStrangersWrote)
+{
+    TestProgram program;
+    MacroSource source = KMacroStore::usualFile();
+    source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B");
+    EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
+}
