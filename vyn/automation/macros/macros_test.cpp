@@ -257,10 +257,11 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
     tv_stdptr<vynoldapi::Slides> strange;
     tv_stdptr<vynoldapi::SlideRange> whole;
     ASSERT_TRUE(forScripts(stranger)->get_Slides(strange.put()) == S_OK && strange->Range(KVariant(1), whole.put()) == S_OK);
-    const struct {
-        const char *way;
+    struct Way {
+        const char *name;
         std::function<HRESULT()> come;
-    } ways[] = {
+    };
+    const Way ways[] = {
         { "as a shape", [&] {
             ShapeList added;
             return pasteOntoPage(vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(button.get()) }).get(), slides->item(0)->getShapeTree(), {}, &added);
@@ -269,17 +270,32 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         { "as its copy", [&] { return whole->DuplicateTo(forScripts(presentation), 0, VARIANT_FALSE, tv_stdptr<vynoldapi::SlideRange>().put()); } },
         { "from a file", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptx")).get(), 1, 1, -1, nullptr); } },
     };
-    for (const auto &each : ways) {
-        ASSERT_EQ(S_OK, each.come()) << each.way;
+    for (const Way &each : ways) {
+        ASSERT_EQ(S_OK, each.come()) << each.name;
         prepareTestAnswers({ AnswerNo, AnswerNo });
-        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.way;
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.name;
         const QString saved = program.file("own.pptm");
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(saved).get(), KVariant(), oldapi::zavTriStateMixed));
         KVPresentation *again = program.open(saved);
         ASSERT_TRUE(again);
         Gate::allow(Asker::of(again), Wish::RunMacros, macrosOf(again->coreDocument()));
-        EXPECT_EQ(E_ACCESSDENIED, clickOn(again, 0)) << each.way << ", opened again";
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(again, 0)) << each.name << ", opened again";
         again->Close(VARIANT_FALSE);
+    }
+
+    // A slide that brings its macro finds that one, and people are asked about its text alone.
+    {
+        KTransToolGuard step(&stranger->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(from, QStringLiteral("function Next() { return 'strange' }")));
+    }
+    ASSERT_EQ(S_OK, stranger->SaveCopyAs(tv_bstr(program.file("stranger.pptm")).get(), KVariant(), oldapi::zavTriStateMixed));
+    const Way waysOfSlides[] = { ways[1], ways[2],
+        { "from a file with macros", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptm")).get(), 1, 1, -1, nullptr); } },
+    };
+    prepareTestAnswers({ AnswerYes, AnswerNo });
+    for (const Way &each : waysOfSlides) {
+        ASSERT_EQ(S_OK, each.come()) << each.name;
+        EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
     }
 }
 
