@@ -14,6 +14,7 @@
 #include <cmath>
 #include <iterator>
 #include <memory>
+#include <unordered_set>
 #include <utility>
 
 using namespace drawing;
@@ -321,11 +322,12 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
     lay(connector, type, points, keepAdjusts, route(begin, end));
 }
 
-/// The shape has that id, or something in it.
-bool isAt(const AbstractShape *shape, unsigned id)
+void addIds(const AbstractShape *shape, std::unordered_set<unsigned> &ids)
 {
+    ids.insert(shape->id());
     const auto *group = dynamic_cast<const GroupShape *>(shape);
-    return shape->id() == id || (group && group->find(id));
+    for (int i = 0; group && i < group->childCount(); ++i)
+        addIds(group->childAt(i), ids);
 }
 
 }
@@ -527,14 +529,22 @@ HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<Connection
 HRESULT KConnectHelper2::UpdateAllConnections(IKShape *shape)
 {
     AbstractShape *core = shapeOf(shape);
-    ShapeTree *tree = core ? core->shapeTree() : nullptr;
+    return core ? UpdateAllConnections(std::vector<AbstractShape *> { core }) : E_INVALIDARG;
+}
+
+HRESULT KConnectHelper2::UpdateAllConnections(const std::vector<AbstractShape *> &shapes)
+{
+    ShapeTree *tree = shapes.empty() ? nullptr : shapes.front()->shapeTree();
     if (!tree)
         return E_INVALIDARG;
-    const std::vector<AbstractShape *> connectors = tree->connectors();
-    for (AbstractShape *connector : connectors) {
-        if (core->isAncestorOf(connector)
-            || (connector->hasStartConnection() && isAt(core, connector->startConnection().shapeId))
-            || (connector->hasEndConnection() && isAt(core, connector->endConnection().shapeId)))
+    std::vector<AbstractShape *> docked;
+    std::copy_if(tree->connectors().begin(), tree->connectors().end(), std::back_inserter(docked), isDockedConnector);
+    std::unordered_set<unsigned> ids;
+    for (const AbstractShape *shape : docked.empty() ? std::vector<AbstractShape *>() : shapes)
+        addIds(shape, ids);
+    for (AbstractShape *connector : docked) {
+        if (ids.count(connector->id()) || (connector->hasStartConnection() && ids.count(connector->startConnection().shapeId))
+            || (connector->hasEndConnection() && ids.count(connector->endConnection().shapeId)))
             layOut(*connector, true);
     }
     return S_OK;

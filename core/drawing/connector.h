@@ -71,6 +71,8 @@ public:
     static HRESULT SearchConnections(IKShape *root, std::vector<ConnectionData *> *out);
     /// Lays out anew what is docked to the shape or to shapes inside it, and the shape itself when it is a connector.
     static HRESULT UpdateAllConnections(IKShape *shape);
+    /// The same for many of one page.
+    static HRESULT UpdateAllConnections(const std::vector<drawing::AbstractShape *> &shapes);
     /// The shape at the start (0) or end (1), with a reference. Negative for a free end.
     static HRESULT GetConnectee(IKShape *connector, int end, IKShape **shape, int *site);
     static KOPLDirection AngleToDir(drawing::Angle angle);

@@ -19,6 +19,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -329,6 +330,7 @@ HRESULT PageImport::slides(int position, IMaster *design)
         }
         findPlaces(slide);
         if (ISlideBase *source = design && slide->getFollowedSlide()->getFollowedSlide() == design ? pageOf(part) : nullptr) {
+            DrawnOnPictures(source).of(slide).follow();
             followPlaces(source, slide);
             WordPlaces(source).of(slide, {}).keepFree();
         }

@@ -182,12 +182,13 @@ public:
         *out = line;
         return S_OK;
     }
-    HRESULT ScaleWays(double x, double y) override
+    HRESULT ScaleWays(double x, double y, const std::set<unsigned> &shapes) override
     {
         KEzuOperation timing(m_slide.get());
         for (KEzuSequence &sequence : timing.sequences) {
             for (KEzuEffect &effect : sequence.effects) {
-                const TurnedPath path = std::as_const(effect).hasOwnPath() ? std::as_const(effect).turnedPath() : TurnedPath();
+                const bool isMeant = shapes.empty() || shapes.count(effect.shape());
+                const TurnedPath path = isMeant && std::as_const(effect).hasOwnPath() ? std::as_const(effect).turnedPath() : TurnedPath();
                 const drawing::AbstractShape *shape = path.way.isEmpty() ? nullptr : shapeOf(m_slide.get(), effect);
                 if (shape && shape->hasExtents())
                     effect.setTurnedPath(path.mapped(QTransform::fromScale(x, y)));

@@ -10,6 +10,7 @@
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -69,6 +70,7 @@ static void joinDesigns(IPresentation *presentation, const std::set<const IMaste
 /// Those that came in are as large as where they come from.
 static void fitDesigns(IPresentation *presentation, const KSlideScale &scale, const std::set<const IMasterBase *> &known)
 {
+    const KeptFollowers followers;
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         if (!known.count(master)) {
             scale.updateMasterAndLayoutShapeState(master);
@@ -103,10 +105,12 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     if (SUCCEEDED(hr) && scale.changesSize()) {
         // Of slides with their own design, which gets another size with them
         std::vector<WordPlaces> words;
+        std::vector<DrawnOnPictures> drawn;
         PlaceholderShapes placed;
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i) {
             ISlide *slide = how.target->slides()->item(how.position + i);
             words.emplace_back(slide);
+            drawn.emplace_back(slide);
             const PlaceholderShapes objects = objectsInPlaces(slide);
             placed.insert(placed.end(), objects.begin(), objects.end());
         }
@@ -115,6 +119,8 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
             fitDesigns(how.target, scale, known);
         for (VynIndividualShape *object : placed)
             applyPlaceholderToShape(object, object->follow());
+        for (const DrawnOnPictures &each : drawn)
+            each.follow(scale.wayOfSlideShapes().m11());
         if (how.kind == SlidesImportEnvParam::Slides)
             joinDesigns(how.target, known);
         for (int i = 0; how.kind == SlidesImportEnvParam::Slides && i < added; ++i)

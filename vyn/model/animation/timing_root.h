@@ -3,6 +3,8 @@
 
 #include <QVariant>
 
+#include <set>
+
 /// What nodes of a time line say, by the numbers that comparison and files of an older kind know.
 enum AnimationProperty {
     propAnimRestart = 1,
@@ -119,6 +121,7 @@ struct ITimingRoot : IUnknown {
     /// The main sequence, those that a click on a shape begins, then videos and sounds.
     virtual HRESULT GetTimeLine(IKTimeNode **out) = 0;
     /// For ways of shapes that have a place of their own, within the caller's step. Ways are parts of the slide's width and height.
-    virtual HRESULT ScaleWays(double x, double y) = 0;
+    /// shapes: their ids; all without any.
+    virtual HRESULT ScaleWays(double x, double y, const std::set<unsigned> &shapes = {}) = 0;
 };
 Z_NAMED_IID(ITimingRoot)

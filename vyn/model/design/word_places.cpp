@@ -9,6 +9,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -122,9 +123,9 @@ std::vector<double> WordPlaces::grounds(VynIndividualShape *words) const
 
 WordPlaces::WordPlaces(ISlideBase *slide)
     : m_slide(slide)
-    , m_placed(collectSlideShapes(slide, [](AbstractShape *shape) {
+    , m_placed(collectSlideShapes(slide, [followers = DrawnOnPictures(slide).placedByDesign()](AbstractShape *shape) {
         const VynIndividualShape *placeholder = asPlaceholder(shape);
-        return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D();
+        return placeholder ? isPlacedByHand(placeholder) : shape->hasTransform2D() && !std::binary_search(followers.begin(), followers.end(), shape);
     }))
 {
     const VisualsForNow measured(slide->getSlideLayer());

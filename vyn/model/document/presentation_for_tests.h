@@ -1,8 +1,11 @@
 #pragma once
 // A presentation with an undo history, for tests.
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape.h"
 #include "core/layer/history_for_tests.h"
 #include "core/store/data_layer.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -19,6 +22,12 @@ inline drawing::Fill bluePicture(const drawing::AbstractShape *shape, const QSiz
     fill.setStretched(true);
     fill.setBlip(drawing::Blip(atom.get()));
     return fill;
+}
+
+/// The words come first in the shape's text.
+inline void say(drawing::AbstractShape *shape, const QString &words)
+{
+    shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
 }
 
 class TestPresentation {

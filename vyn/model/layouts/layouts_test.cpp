@@ -63,12 +63,6 @@ struct NewDeck : TestPresentation {
     IMaster *master;
 };
 
-void say(VynIndividualShape *shape, const QString &text)
-{
-    AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
-    stream->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
-}
-
 QColor inkOfDate(ISlide *slide)
 {
     const VynIndividualShape *date = GetPlaceholderShape(slide, PlaceholderDate);
@@ -170,31 +164,6 @@ TEST(Layouts, TitlesStayTitlesWhereContentsComeFirst)
     VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
     ASSERT_TRUE(title);
     EXPECT_EQ("Title", shapeText(title).toStdString());
-}
-
-TEST(Layouts, MapsStayBelowWhatWasDrawnOnThem)
-{
-    for (const bool isDrawnOn : { true, false }) {
-        NewDeck deck;
-        ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
-        deck.change(slide, vyLayoutObject);
-        VynIndividualShape *map = GetPlaceholderShape(slide, PlaceholderObject);
-        ASSERT_TRUE(map);
-        map->setPicture(bluePicture(map));
-        const QRectF before = drawing::placeOf(*map);
-        if (isDrawnOn) {
-            VynIndividualShape *circle = LayoutCreator::CreateShape(slide);
-            circle->setOffset(before.center());
-            circle->setExtents({ 1000, 1000 });
-        }
-        tv_stdptr<IMaster> other;
-        ASSERT_EQ(S_OK, copyMaster(deck.master, deck.document.get(), -1, other.put()));
-        VynIndividualShape *place = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderObject);
-        place->setOffset({ 0, 0 });
-        place->setExtents(before.size() * 0.8);
-        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
-        EXPECT_EQ(isDrawnOn, (before.center() - drawing::placeOf(*map).center()).manhattanLength() < EmuPerPoint);
-    }
 }
 
 TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)

@@ -18,6 +18,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -600,19 +601,23 @@ struct PlacedContent {
 
 /// Layouts with fewer places leave something where it was, and people put pictures beside their words: no content is to grow
 /// over the one or below the other.
-static void keepApart(const std::vector<PlacedContent> &contents, const PlaceholderShapes &left)
+static void keepApart(const std::vector<PlacedContent> &contents, const PlaceholderShapes &left, const DrawnOnPictures &drawn)
 {
     for (const PlacedContent &content : contents) {
         const auto isCovered = [&content](const VynIndividualShape *other) {
             const QRectF place = drawing::placeOf(*other);
             return drawing::placeOf(*content.shape).intersects(place) && !content.place.rect().intersects(place);
         };
-        if (std::count(left.begin(), left.end(), content.shape))
-            continue;
-        const bool isText = content.shape->isPlaceholder() && !holdsObject(content.shape);
-        if (std::any_of(left.begin(), left.end(), isCovered) || (isText && areWordsHidden(content.shape)))
+        if (!std::count(left.begin(), left.end(), content.shape) && std::any_of(left.begin(), left.end(), isCovered))
             content.putBack();
-        if (isText && content.shape->hasTransform2D() && areWordsHidden(content.shape))
+    }
+    drawn.follow();
+    for (const PlacedContent &content : contents) {
+        if (!content.shape->isPlaceholder() || holdsObject(content.shape) || std::count(left.begin(), left.end(), content.shape))
+            continue;
+        if (areWordsHidden(content.shape))
+            content.putBack();
+        if (content.shape->hasTransform2D() && areWordsHidden(content.shape))
             static_cast<VynIndividualShape *>(content.shape)->removeTransform2D(); // no better there
     }
 }
@@ -628,6 +633,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
         if (diagram->hasTransform2D())
             contents.emplace_back(diagram);
     }
+    const DrawnOnPictures drawn(slide);
     ISlideBase *former = slide->getFollowedSlide();
     const bool isOtherDesign = former && layout && former->getFollowedSlide() != layout->getFollowedSlide();
     const ThemeLook look = themeLook(slide);
@@ -646,7 +652,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
             handOnLook(place, shape);
     }
     moveShapesToSlideEdge(slide, left);
-    keepApart(contents, left);
+    keepApart(contents, left, drawn);
     fitPlaceholders(slide);
     if (isOtherDesign) {
         followDesign(slide, look);
@@ -788,26 +794,18 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
     return match && !pageName(layout).isEmpty() && pageName(match) == pageName(layout) ? match : nullptr;
 }
 
-/// Another design doesn't move it. Where something was drawn on a map, the map stays below.
-static bool staysWhereItIs(VynIndividualShape *shape)
-{
-    const auto isDrawnOnIt = [shape](AbstractShape *other) {
-        return other != shape && !other->isPlaceholder() && drawing::placeOf(*shape).contains(drawing::placeOf(*other).center());
-    };
-    return isPlacedByHand(shape) || (holdsObject(shape) && shape->transform2DFetcher() && !collectSlideShapes(shape->getSlideBase(), isDrawnOnIt).empty());
-}
-
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     const KeptShapes kept(slide);
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);
+    const DrawnOnPictures drawn(slide);
     const TextRooms rooms(slide);
     // What people placed by hand stays there.
     std::vector<PlacedContent> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
-        if (staysWhereItIs(shape))
+        if (isPlacedByHand(shape))
             placed.emplace_back(shape);
     }
     // What people took off the slide stays away: they put something else there.
@@ -851,6 +849,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
         if (content.shape->getParent())
             content.putBack();
     }
+    drawn.follow();
     collectContentPlaceholders(slide, now);
     for (auto shape = now.rbegin(); shape != now.rend(); ++shape) {
         if (!hasContent(*shape) && (isTitle(*shape) ? goneTitles : goneContents)-- > 0)
@@ -867,7 +866,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 
 bool isObjectInPlace(VynIndividualShape *shape)
 {
-    return holdsObject(shape) && shape->hasTransform2D() && shape->follow() && !staysWhereItIs(shape);
+    return holdsObject(shape) && shape->hasTransform2D() && shape->follow() && !isPlacedByHand(shape);
 }
 
 PlaceholderShapes objectsInPlaces(ISlideBase *slide)
@@ -879,11 +878,13 @@ PlaceholderShapes objectsInPlaces(ISlideBase *slide)
 
 void followPlaces(ISlideBase *source, ISlideBase *copy)
 {
+    const DrawnOnPictures drawn(copy);
     const PlaceholderShapes own = slidePlaceholders(source), copies = slidePlaceholders(copy);
     for (size_t i = 0; i < own.size() && own.size() == copies.size(); ++i) {
-        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !staysWhereItIs(own[i]))
+        if (holdsObject(copies[i]) && copies[i]->hasTransform2D() && copies[i]->follow() && own[i]->follow() && !isPlacedByHand(own[i]))
             applyPlaceholderToShape(copies[i], copies[i]->follow());
     }
+    drawn.follow();
 }
 
 HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)

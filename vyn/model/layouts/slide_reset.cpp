@@ -7,6 +7,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -106,11 +107,13 @@ HRESULT resetSlide(ISlide *slide)
             text->SetTextBoxStyles(nullptr);
         takeLookOfPrompt(shape);
     }
+    const DrawnOnPictures drawn(slide);
     // What the layout has no place for would lie on what it has one for.
     for (const auto &[shape, place] : places) {
         if (shape->getParent() && (!hasPlace(shape) || (drawnFor.count(shape) && !isHeaderFooterPlaceholder(shape))))
             shape->setTransform2D(place);
     }
+    drawn.follow();
     for (VynIndividualShape *shape : slidePlaceholders(slide))
         KConnectHelper2::UpdateAllConnections(shape);
     return S_OK;

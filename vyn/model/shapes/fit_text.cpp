@@ -1,9 +1,12 @@
 #include "vyn/model/shapes/fit_text.h"
 
-#include "core/drawing/shape.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/group_shape.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+
+#include <algorithm>
 
 drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape)
 {
@@ -20,6 +23,23 @@ void fitText(drawing::AbstractShape *shape)
     drawing::AbstractTextframeVisual *visual = text && text->autoFit() != drawing::TextAutoFit::None ? upToDateText(shape) : nullptr;
     if (visual)
         visual->autoFit(0);
+}
+
+static void fitWithMembers(drawing::AbstractShape *shape)
+{
+    fitText(shape);
+    auto *group = dynamic_cast<drawing::GroupShape *>(shape);
+    if (!group || group->hasSmartArt())
+        return;
+    group->notifyModelChanged(ChangeHint::Anchor); // or its members are still as large as they were
+    for (int i = 0; i < group->childCount(); ++i)
+        fitWithMembers(group->childAt(i));
+}
+
+void fitTexts(const std::vector<drawing::AbstractShape *> &shapes)
+{
+    std::for_each(shapes.begin(), shapes.end(), fitWithMembers);
+    KConnectHelper2::UpdateAllConnections(shapes);
 }
 
 void keepSizeOfBentText(drawing::AbstractTextFrame *text)

@@ -1,4 +1,5 @@
 #pragma once
+#include <vector>
 
 namespace drawing {
 class AbstractShape;
@@ -11,5 +12,7 @@ drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape);
 
 /// A shape's text got another place or font: it shrinks or the shape grows, as people chose for it. Belongs into a transaction.
 void fitText(drawing::AbstractShape *shape);
+/// With the members of groups, and the lines that are docked to them. Diagrams fit their words together. All lie on one page.
+void fitTexts(const std::vector<drawing::AbstractShape *> &shapes);
 /// The text's shape got another size. Bent letters fill it at any, so from then on it no longer follows them.
 void keepSizeOfBentText(drawing::AbstractTextFrame *text);

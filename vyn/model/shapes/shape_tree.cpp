@@ -14,6 +14,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/chart_shapes.h"
@@ -222,26 +223,35 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
-/// Charts and the like on slides, which go where their places go. Only while a transaction moves places of a layout or master.
-using ObjectsInPlaces = std::vector<ObjectRef<VynIndividualShape>>;
+/// Charts and the like on slides, which go where their places go, with what is drawn on them. Only while a transaction moves places
+/// of a layout or master.
+struct ObjectsInPlaces {
+    std::vector<ObjectRef<VynIndividualShape>> objects;
+    std::map<const ISlideBase *, DrawnOnPictures> drawn;
+};
 static thread_local std::map<const VynShapeTree *, ObjectsInPlaces> s_inPlaces;
 
 static void rememberObjects(const VynShapeTree *tree, const VynIndividualShape *place)
 {
-    ObjectsInPlaces &objects = s_inPlaces[tree];
+    auto &[objects, drawn] = s_inPlaces[tree];
     for (VynIndividualShape *follower : placeholderFollowers(place)) {
+        // Whoever changes a whole design looks after the slides.
+        if (!s_keptFollowers && !follower->getSlideBase()->isMasterKind() && holdsObject(follower))
+            drawn.try_emplace(follower->getSlideBase(), follower->getSlideBase());
         const auto isSame = [follower](const auto &known) { return known.get() == follower; };
         if (!follower->getSlideBase()->isMasterKind() && std::none_of(objects.begin(), objects.end(), isSame) && isObjectInPlace(follower))
             objects.emplace_back(follower);
     }
 }
 
-static void moveObjects(const ObjectsInPlaces &objects)
+static void moveObjects(const ObjectsInPlaces &moved)
 {
-    for (const auto &object : objects) {
+    for (const auto &object : moved.objects) {
         if (object && object->getParent() && object->follow())
             applyPlaceholderToShape(object.get(), object->follow());
     }
+    for (const auto &[slide, drawn] : moved.drawn)
+        drawn.follow();
 }
 
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)

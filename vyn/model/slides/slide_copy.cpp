@@ -10,6 +10,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comment_numbers.h"
@@ -197,11 +198,14 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
             joinNotes(copiedNotes);
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
-    if (was != is && !was.isEmpty() && !is.isEmpty()) {
-        const KSlideScale scale(was, is, ScaleSlideMode::Fit);
+    const bool isOtherSize = was != is && !was.isEmpty() && !is.isEmpty();
+    const KSlideScale scale = isOtherSize ? KSlideScale(was, is, ScaleSlideMode::Fit) : KSlideScale();
+    if (isOtherSize)
         scale.updateNewSlideShapeState(copy);
+    if (layout != source->getFollowedSlide())
+        DrawnOnPictures(source).of(copy).follow(scale.wayOfSlideShapes().m11());
+    if (isOtherSize)
         scale.fitTexts(copy);
-    }
     return S_OK;
 }
 

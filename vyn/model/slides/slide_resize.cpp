@@ -7,6 +7,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/drawn_on_pictures.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -76,8 +77,11 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     if (start == Start::BeforeOtherSizes && history && history->returnToOrigin())
         before = slideSize(presentation);
     std::vector<WordPlaces> words;
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+    std::vector<DrawnOnPictures> drawn;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         words.emplace_back(slide);
+        drawn.emplace_back(slide);
+    }
     IPageSetup *setup = presentation->pageSetup();
     HRESULT hr = setup->setSlideWidth(float(size.width()));
     if (SUCCEEDED(hr))
@@ -122,6 +126,8 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
         applyPlaceholderToShape(object, object->follow());
     for (const auto &[diagram, place] : diagrams)
         fillPlace(diagram, place);
+    for (const DrawnOnPictures &each : drawn)
+        each.follow(scale.wayOfSlideShapes().m11());
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         scale.fitTexts(slide);
         if (isStopped())

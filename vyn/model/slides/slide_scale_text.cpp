@@ -1,6 +1,5 @@
 // Text and lines grow and shrink with their page: all lengths that they state themselves, and those of list styles.
 #include "core/chart/chart_layer.h"
-#include "core/drawing/connector.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/scaled_look.h"
 #include "core/drawing/shape_tree.h"
@@ -18,6 +17,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/table_cell_text.h"
@@ -288,26 +288,12 @@ void KSlideScale::changeShapeTextFont(AbstractModel *model, bool isStretched) co
     changeTextBoxPad(frame, factor, factor);
 }
 
-/// With the members of groups. Diagrams fit their words together.
-static void fitMembers(drawing::GroupShape *group)
-{
-    for (int i = 0; i < group->childCount(); ++i) {
-        drawing::AbstractShape *shape = group->childAt(i);
-        fitText(shape);
-        if (auto *inner = dynamic_cast<drawing::GroupShape *>(shape); inner && !inner->hasSmartArt()) {
-            inner->notifyModelChanged(ChangeHint::Anchor); // or its members are still as large as they were
-            fitMembers(inner);
-        }
-        KConnectHelper2::UpdateAllConnections(shape);
-    }
-}
-
 void KSlideScale::fitTexts(ISlideBase *slide) const
 {
     if (changesNothing(getShapeScalingRatio()))
         return fitPlaceholders(slide);
     const VisualsForNow measured(slide->getSlideLayer());
-    fitMembers(slide->getShapeTree());
+    ::fitTexts(collectSlideShapes(slide, [](drawing::AbstractShape *) { return true; }));
 }
 
 void KSlideScale::changeMasterStyleTextFont(IMaster *master) const

@@ -42,13 +42,6 @@ struct Deck {
     VynIndividualShape *masterTitle, *title, *body;
 };
 
-void say(VynIndividualShape *shape, const QString &text)
-{
-    AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
-    stream->InsertTextEx(
-        0, stream->GetLength() - 1, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
-}
-
 }
 
 TEST(SlideTextView, EmptyPlaceholdersSayWhatBelongsThere)

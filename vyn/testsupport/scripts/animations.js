@@ -316,6 +316,16 @@ same(reach(wide.Slides(1)), reach(road), "how far a pasted car drives");
 wide.Close();
 road.Delete();
 
+// A way over a chart leads from and to the same bars in another layout.
+const trip = deck.Slides.Add(2, vyLayoutObject), bars = trip.Shapes.AddChart(51), bus = trip.Shapes.AddShape(1, bars.Left + 100, bars.Top + 100, 50, 20);
+const part = () => Math.round(100 * reach(trip)[0] / bars.Width);
+trip.TimeLine.MainSequence.AddEffect(bus, 121);
+driven(trip).Path = "M 0 0 L 0.5 0";
+const whole = [part(), bars.Width];
+trip.Layout = vyLayoutTwoObjects;
+same([part(), bars.Width < whole[1]], [whole[0], true], "how far a bus drives over a chart");
+trip.Delete();
+
 // A sound that is to play by itself doesn't wait for a click that it had.
 const aside = deck.Slides.Add(2, 12), sound = aside.Shapes.AddMediaObject(Application.Service("{9FAD2E47-05F3-4AB3-8585-1EA6C4858C02}").Item(1).Path);
 sound.AnimationSettings.Animate = -1;

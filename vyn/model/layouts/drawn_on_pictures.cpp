@@ -1,0 +1,376 @@
+#include "vyn/model/layouts/drawn_on_pictures.h"
+
+#include "core/base/units.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_crop.h"
+#include "core/drawing/shape_place.h"
+#include "core/layer/visuals_for_now.h"
+#include "core/text/text_frame.h"
+#include "vyn/model/animation/timing_root.h"
+#include "vyn/model/design/word_places.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/fit_text.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
+
+#include <QLineF>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <set>
+#include <unordered_map>
+
+using drawing::AbstractShape;
+
+// All places are EMU on the page.
+
+static QRectF ownBox(const AbstractShape &shape) { return { QPointF(), drawing::placeOf(shape).size() }; }
+
+/// Upright around what a turned shape takes.
+static QRectF seenBox(const AbstractShape &shape) { return drawing::ownToParent(shape).mapRect(ownBox(shape)); }
+
+/// From a square of 1 to this part of the shape.
+static QTransform toPage(const AbstractShape &shape, const QRectF &part)
+{
+    return QTransform(part.width(), 0, 0, part.height(), part.x(), part.y()) * drawing::ownToParent(shape);
+}
+
+static QTransform frameToPage(const AbstractShape &picture) { return toPage(picture, ownBox(picture)); }
+
+/// All of the picture, what is cut off as well.
+static QTransform contentsToPage(const AbstractShape &picture)
+{
+    const drawing::PictureCrop crop(&picture);
+    return toPage(picture, crop.picture.translated(-crop.frame.topLeft()));
+}
+
+static const drawing::Transform2D *placeInLayout(const VynIndividualShape &picture)
+{
+    const drawing::Transform2D *place = picture.follow() ? picture.follow()->transform2DFetcher() : nullptr;
+    return place && !place->extents().isEmpty() ? place : nullptr;
+}
+
+// ------------------------------------------------------------------------------------------------------ what belongs to it
+
+namespace {
+
+enum class BelongsTo { Point, Frame, Side };
+
+struct Mark {
+    explicit Mark(AbstractShape *shape, BelongsTo to)
+        : shape(shape)
+        , center(drawing::placeOf(*shape).center())
+        , seen(seenBox(*shape))
+        , to(to)
+    {
+    }
+    ObjectRef<AbstractShape> shape;
+    QPointF center;
+    QRectF seen;
+    BelongsTo to;
+};
+
+}
+
+struct FigureOnSlide {
+    FigureOnSlide(VynIndividualShape *picture, size_t position)
+        : picture(picture)
+        , position(position)
+        , crop(picture)
+        , frame(frameToPage(*picture))
+        , contents(contentsToPage(*picture))
+        , seen(seenBox(*picture))
+        , place(placeInLayout(*picture) ? placeInLayout(*picture)->rect() : QRectF())
+    {
+    }
+    ObjectRef<VynIndividualShape> picture;
+    size_t position; ///< among the shapes
+    drawing::PictureCrop crop;
+    QTransform frame, contents;
+    QRectF seen, place;
+    std::vector<Mark> marks;
+};
+
+/// Which part of the one lies on the other.
+static double share(const QRectF &box, const QRectF &on)
+{
+    const QRectF own = box.adjusted(-1, -1, 1, 1), common = own & on; // thin ones have no area
+    return common.width() * common.height() / (own.width() * own.height());
+}
+
+/// A frame around it, a veil upon it, or a mat below it.
+static bool isAround(const QRectF &box, const QRectF &picture)
+{
+    const double x = 0.1 * picture.width(), y = 0.1 * picture.height();
+    return picture.adjusted(-x, -y, x, y).contains(box) && box.contains(picture.adjusted(x, y, -x, -y));
+}
+
+static bool isLine(const AbstractShape &shape) { return shape.isConnector() || shape.geometryType() == drawing::ShapeLine; }
+
+static QLineF endsOf(const AbstractShape &line) { return frameToPage(line).map(QLineF(0, 0, 1, 1)); }
+
+static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
+{
+    const QRectF box = seenBox(shape);
+    if (isAround(box, figure.seen))
+        return BelongsTo::Frame;
+    if (!isLine(shape))
+        return position > figure.position && share(box, figure.seen) > 0.5 ? std::optional(BelongsTo::Point) : std::nullopt;
+    const QLineF line = endsOf(shape);
+    const int ends = figure.seen.contains(line.p1()) + figure.seen.contains(line.p2());
+    return ends == 0 ? std::nullopt : std::optional(ends == 2 ? BelongsTo::Point : BelongsTo::Side);
+}
+
+/// Labels beside the pictures, at the other end of lines that lead into them.
+static void addLabels(std::vector<FigureOnSlide> &figures, const std::vector<AbstractShape *> &others)
+{
+    constexpr double Near = 12 * EmuPerPoint;
+    using End = std::pair<QPointF, FigureOnSlide *>;
+    std::vector<End> ends;
+    for (FigureOnSlide &figure : figures) {
+        for (const Mark &mark : figure.marks) {
+            const QLineF line = mark.to == BelongsTo::Side ? endsOf(*mark.shape) : QLineF();
+            if (!line.isNull())
+                ends.emplace_back(figure.seen.contains(line.p1()) ? line.p2() : line.p1(), &figure);
+        }
+    }
+    const auto isLeft = [](const End &a, const End &b) { return a.first.x() < b.first.x(); };
+    std::sort(ends.begin(), ends.end(), isLeft);
+    for (AbstractShape *shape : ends.empty() ? std::vector<AbstractShape *>() : others) {
+        const QRectF around = seenBox(*shape).adjusted(-Near, -Near, Near, Near);
+        const auto first = std::lower_bound(ends.begin(), ends.end(), End(around.topLeft(), nullptr), isLeft);
+        const auto last = std::upper_bound(first, ends.end(), End(around.topRight(), nullptr), isLeft);
+        const auto end = std::find_if(first, last, [&around](const End &each) { return around.contains(each.first); });
+        if (end != last && hasContent(shape))
+            end->second->marks.emplace_back(shape, BelongsTo::Side);
+    }
+}
+
+DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
+{
+    std::vector<FigureOnSlide> figures;
+    std::vector<std::pair<size_t, QRectF>> words; ///< of placeholders
+    std::vector<AbstractShape *> others;
+    const std::vector<AbstractShape *> shapes = collectSlideShapes(slide, [](AbstractShape *) { return true; });
+    for (size_t i = 0; i < shapes.size(); ++i) {
+        VynIndividualShape *placeholder = asPlaceholder(shapes[i]);
+        if (!placeholder || !hasContent(placeholder) || ownBox(*placeholder).isEmpty())
+            continue;
+        if (holdsObject(placeholder))
+            figures.emplace_back(placeholder, i);
+        else
+            words.emplace_back(i, seenBox(*placeholder));
+    }
+    for (size_t i = 0; i < shapes.size() && !figures.empty(); ++i) {
+        AbstractShape *shape = shapes[i];
+        if (shape->isPlaceholder() || !shape->hasTransform2D() || placeOfDiagram(shape))
+            continue;
+        const auto isOnIt = [i, box = seenBox(*shape)](const auto &each) { return each.first > i && each.second.intersects(box); };
+        const bool carriesWords = !isLine(*shape) && std::any_of(words.begin(), words.end(), isOnIt);
+        const auto figure = carriesWords ? figures.rend()
+                                         : std::find_if(figures.rbegin(), figures.rend(), [&](const FigureOnSlide &each) { return relation(*shape, i, each).has_value(); });
+        if (figure != figures.rend())
+            figure->marks.emplace_back(shape, *relation(*shape, i, *figure));
+        else
+            others.push_back(shape);
+    }
+    addLabels(figures, others);
+    figures.erase(std::remove_if(figures.begin(), figures.end(), [](const FigureOnSlide &figure) { return figure.marks.empty(); }), figures.end());
+    m_figures = std::make_shared<const std::vector<FigureOnSlide>>(std::move(figures));
+}
+
+DrawnOnPictures DrawnOnPictures::of(ISlideBase *copy) const
+{
+    DrawnOnPictures result(*this);
+    if (m_figures->empty())
+        return result;
+    std::vector<FigureOnSlide> figures;
+    const auto &own = m_figures->front().picture->shapeTree()->children(), &copies = copy->getShapeTree()->children();
+    if (own.size() == copies.size()) {
+        figures = *m_figures;
+        std::unordered_map<const AbstractModel *, AbstractModel *> copyOf;
+        std::transform(own.begin(), own.end(), copies.begin(), std::inserter(copyOf, copyOf.end()), [](AbstractModel *each, AbstractModel *its) { return std::pair(each, its); });
+        for (FigureOnSlide &figure : figures) {
+            figure.picture = static_cast<VynIndividualShape *>(copyOf[figure.picture.get()]);
+            for (Mark &mark : figure.marks)
+                mark.shape = static_cast<AbstractShape *>(copyOf[mark.shape.get()]);
+        }
+    }
+    result.m_figures = std::make_shared<const std::vector<FigureOnSlide>>(std::move(figures));
+    return result;
+}
+
+std::vector<const AbstractShape *> DrawnOnPictures::placedByDesign() const
+{
+    std::vector<const AbstractShape *> found;
+    for (const FigureOnSlide &figure : *m_figures) {
+        if (!isPlacedByHand(figure.picture.get()))
+            std::transform(figure.marks.begin(), figure.marks.end(), std::back_inserter(found), [](const Mark &mark) { return mark.shape.get(); });
+    }
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+// -------------------------------------------------------------------------------------------------- where the picture went
+
+static QTransform stretched(const QRectF &from, const QRectF &to)
+{
+    return QTransform::fromTranslate(-from.x(), -from.y()) * QTransform::fromScale(to.width() / from.width(), to.height() / from.height())
+        * QTransform::fromTranslate(to.x(), to.y());
+}
+
+static QRectF allOf(const FigureOnSlide &figure)
+{
+    QRectF all = figure.seen;
+    for (const Mark &mark : figure.marks)
+        all |= mark.seen;
+    return all;
+}
+
+/// What the layout has for the picture. Labels beside it may stick out as they did.
+static QRectF roomOf(const FigureOnSlide &figure)
+{
+    return stretched(figure.place, placeInLayout(*figure.picture)->rect()).mapRect(figure.place | allOf(figure));
+}
+
+/// They may stand elsewhere on a photo that is cut, other than rings and arrows.
+static bool isJustWords(const AbstractShape &shape)
+{
+    const drawing::AbstractTextFrame *text = shape.geometryType() == drawing::ShapeRect ? shape.AbstractShape::textFrame() : nullptr;
+    return text && text->hasText();
+}
+
+static bool losesMarks(const FigureOnSlide &figure)
+{
+    constexpr double Little = EmuPerPoint;
+    const auto around = [](const QRectF &box) { return box.adjusted(-Little, -Little, Little, Little); };
+    const QTransform way = figure.contents.inverted() * contentsToPage(*figure.picture);
+    const QRectF was = around(figure.seen), is = around(seenBox(*figure.picture)), room = around(roomOf(figure));
+    return std::any_of(figure.marks.begin(), figure.marks.end(), [&](const Mark &mark) {
+        const QRectF box = way.mapRect(mark.seen);
+        if (mark.to == BelongsTo::Side)
+            return !room.contains(box);
+        return mark.to == BelongsTo::Point && !isJustWords(*mark.shape) && !(was.contains(mark.seen) ? is.contains(box) : is.contains(box.center()));
+    });
+}
+
+/// The least way from first to last; none where the picture would leave its place.
+static double shift(double first, double last, double least, double most)
+{
+    return first <= last && least <= most ? qBound(least, qBound(first, 0.0, last), most) : 0;
+}
+
+/// Cuts the picture elsewhere.
+static void showMarks(const FigureOnSlide &figure)
+{
+    drawing::PictureCrop crop(figure.picture.get());
+    const QTransform way = stretched(figure.crop.picture, crop.picture);
+    QRectF marks;
+    for (const Mark &mark : figure.marks)
+        marks |= mark.to == BelongsTo::Point && !isJustWords(*mark.shape) ? way.mapRect(mark.seen) : QRectF();
+    const QPointF first = crop.frame.topLeft() - marks.topLeft(), last = crop.frame.bottomRight() - marks.bottomRight();
+    const QPointF most = crop.frame.topLeft() - crop.picture.topLeft(), least = crop.frame.bottomRight() - crop.picture.bottomRight();
+    crop.picture.translate(shift(first.x(), last.x(), least.x(), most.x()), shift(first.y(), last.y(), least.y(), most.y()));
+    crop.store(figure.picture.get());
+}
+
+/// The picture shows what it did, as large as there is room for all that belongs to it.
+static void showAll(const FigureOnSlide &figure)
+{
+    const QRectF all = allOf(figure), room = roomOf(figure);
+    QRectF target(QPointF(), all.size().scaled(room.size(), Qt::KeepAspectRatio));
+    target.moveCenter(room.center());
+    const QTransform way = stretched(all, target);
+    const QRectF frame = way.mapRect(figure.crop.frame);
+    figure.picture->setOffset(frame.topLeft());
+    figure.picture->setExtents(frame.size());
+    if (!figure.picture->isPicture())
+        return;
+    drawing::PictureCrop crop(figure.picture.get());
+    crop.picture = way.mapRect(figure.crop.picture);
+    crop.store(figure.picture.get());
+}
+
+/// Shrunk and moved until all of it is on the picture.
+static QTransform wayOnto(const QRectF &picture, const QRectF &box)
+{
+    const double size = std::min({ 1.0, picture.width() / box.width(), picture.height() / box.height() });
+    QRectF inside(box.topLeft(), box.size() * size);
+    inside.moveLeft(qBound(picture.left(), box.center().x() - inside.width() / 2, picture.right() - inside.width()));
+    inside.moveTop(qBound(picture.top(), box.center().y() - inside.height() / 2, picture.bottom() - inside.height()));
+    return stretched(box, inside);
+}
+
+/// Pictures that their layout has no place for may go to its edge, but not their labels beyond it.
+static void keepOnPage(const FigureOnSlide &figure)
+{
+    const QRectF page(QPointF(), pageSize(getSlideBase(figure.picture.get())) * EmuPerTwip), was = allOf(figure);
+    const QRectF is = (figure.contents.inverted() * contentsToPage(*figure.picture)).mapRect(was);
+    if (figure.picture->hasTransform2D() && page.contains(was) && !page.contains(is))
+        figure.picture->setOffset(figure.picture->offset() + wayOnto(page, is).mapRect(is).topLeft() - is.topLeft());
+}
+
+static QPointF growthOf(const QTransform &way) { return { std::hypot(way.m11(), way.m12()), std::hypot(way.m21(), way.m22()) }; }
+
+static bool changesSize(const QPointF &growth) { return std::abs(growth.x() - 1) > 0.0001 || std::abs(growth.y() - 1) > 0.0001; }
+
+/// growth: of the shape as it is now. False when it is there already.
+static bool carry(AbstractShape *shape, const QPointF &center, const QPointF &growth, double turn)
+{
+    constexpr double Any = 10000;
+    const bool isTurned = std::abs(turn) > 0.01;
+    if (changesSize(growth))
+        KSlideScale({ Any, Any }, { Any * growth.x(), Any * growth.y() }, ScaleSlideMode::Fit).updateMasterShapeState(shape, true);
+    if (isTurned)
+        shape->setRotation(drawing::PositiveFixedAngle::fromDegree(shape->rotation().degree() + turn));
+    const QPointF way = center - drawing::placeOf(*shape).center();
+    const bool isMoved = way.manhattanLength() > 1;
+    if (isMoved)
+        shape->setOffset(shape->offset() + way);
+    return isMoved || isTurned || changesSize(growth);
+}
+
+static void follow(const FigureOnSlide &figure, double grown)
+{
+    const AbstractShape &picture = *figure.picture;
+    const QTransform contents = figure.contents.inverted() * contentsToPage(picture), frame = figure.frame.inverted() * frameToPage(picture);
+    const double turn = frame.determinant() > 0 ? std::atan2(frame.m12(), frame.m11()) * 180 / M_PI : 0;
+    std::vector<AbstractShape *> carried;
+    std::set<unsigned> ids;
+    for (const Mark &mark : figure.marks) {
+        QTransform way = mark.to == BelongsTo::Frame ? frame : contents;
+        if (mark.to == BelongsTo::Point && isJustWords(*mark.shape) && figure.seen.contains(mark.seen))
+            way *= wayOnto(seenBox(picture), way.mapRect(mark.seen));
+        if (carry(mark.shape.get(), way.map(mark.center), growthOf(way) / grown, turn))
+            carried.push_back(mark.shape.get());
+        ids.insert(mark.shape->id());
+    }
+    const QPointF growth = growthOf(contents) / grown;
+    zbase::tv_stdptr<ITimingRoot> timing;
+    if (changesSize(growth) && SUCCEEDED(getSlideBase(&picture)->getTimingRoot(timing.put())))
+        timing->ScaleWays(growth.x(), growth.y(), ids);
+    fitTexts(carried);
+}
+
+void DrawnOnPictures::follow(double grown) const
+{
+    for (const FigureOnSlide &figure : *m_figures) {
+        VynIndividualShape *picture = figure.picture.get();
+        if (!picture->getParent())
+            continue;
+        const VisualsForNow measured(getSlideBase(picture)->getSlideLayer());
+        const bool isInPlace = !figure.place.isEmpty() && placeInLayout(*picture) && !isPlacedByHand(picture) && !picture->hasTable();
+        if (isInPlace && picture->isPicture() && losesMarks(figure))
+            showMarks(figure);
+        if (isInPlace && losesMarks(figure))
+            showAll(figure);
+        keepOnPage(figure);
+        ::follow(figure, grown);
+    }
+}
