@@ -1,5 +1,6 @@
 #include "core/chart/cell_formula.h"
 
+#include <QElapsedTimer>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -49,7 +50,8 @@ public:
         m_value.number = m_value.text.toDouble(&m_isNumber);
         m_value.kind = m_isNumber ? Cell::Number : Cell::Text;
         const QString pattern = QRegularExpression::escape(m_value.text).replace(QLatin1String("\\*"), QLatin1String(".*")).replace(QLatin1String("\\?"), QLatin1String("."));
-        m_words = QRegularExpression(QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption);
+        // Many stars would try for ever.
+        m_words = QRegularExpression(QLatin1String("(*LIMIT_MATCH=10000)") + QRegularExpression::anchoredPattern(pattern), QRegularExpression::CaseInsensitiveOption);
     }
     bool isMeant(const Cell &cell) const
     {
@@ -78,6 +80,9 @@ public:
     }
     std::optional<Cell> run()
     {
+        constexpr int Longest = 8192; // in spreadsheets, too
+        if (m_text.size() > Longest)
+            return std::nullopt;
         const Cell result = single(compared());
         return m_isGood && !m_isWrong && rest().isEmpty() ? std::optional<Cell>(result) : std::nullopt;
     }
@@ -104,8 +109,11 @@ private:
         cell.number = value;
         return cell;
     }
-    static Cell text(const QString &value)
+    Cell text(const QString &value)
     {
+        constexpr int Longest = 32767; // each cell could be twice as long as the one before
+        if (value.size() > Longest)
+            return wrong();
         Cell cell;
         cell.kind = Cell::Text;
         cell.text = value;
@@ -130,11 +138,11 @@ private:
         return isNumber ? value : wrong().number;
     }
 
-    QString rest()
+    QStringRef rest()
     {
         while (m_at < m_text.size() && m_text[m_at].isSpace())
             ++m_at;
-        return m_text.mid(m_at);
+        return m_text.midRef(m_at);
     }
     bool take(const char *sign)
     {
@@ -383,6 +391,14 @@ private:
             for (int column = cells.left; column <= cells.right; ++column)
                 all.push_back(m_book.cell(cells.sheet, row, column));
         }
+        // However often a formula names them.
+        constexpr size_t LettersOfOne = 32;
+        for (const Cell &cell : all)
+            m_effort += 1 + size_t(cell.text.size()) / LettersOfOne;
+        if (m_effort > MostEffort) {
+            fail();
+            all.clear();
+        }
         return all;
     }
     Cell cellIn(const Range &cells, double row, double column)
@@ -457,6 +473,8 @@ private:
 
     const QString m_text, m_sheet;
     const Workbook &m_book;
+    static constexpr size_t MostEffort = 1000000;
+    size_t m_effort = 0; ///< cells looked at
     int m_at = 0, m_depth = 0;
     bool m_isGood = true, m_isWrong = false;
 };
@@ -468,38 +486,34 @@ std::optional<Cell> calculated(const QString &formula, const QString &sheet, con
     return Calculation(formula, sheet, book).run();
 }
 
-/// Whether a cell that the formula names says something else than before.
-static bool asksForChanged(const QString &formula, const QString &sheet, const Workbook &before, const Workbook &now)
+/// Whether the formula names one of these cells.
+static bool asksForOneOf(const std::vector<Range> &changed, const QString &formula, const QString &sheet)
 {
     // Whole columns and those of tables have no places here: whatever has changed may be theirs.
     static const QRegularExpression columns(QStringLiteral("\\[|(?<![\\p{L}\\p{N}_.$])\\$?[A-Za-z]{1,3}:\\$?[A-Za-z]{1,3}(?![\\p{L}\\p{N}_(])"));
-    bool hasChanged = columns.match(formula).hasMatch();
+    bool isAsked = columns.match(formula).hasMatch();
     CellPlace begin;
     withMovedPlaces(formula, [&](CellPlace &place) {
         begin = place.endsRange ? begin : place;
-        if (place.beginsRange || hasChanged)
-            return true;
-        const QString name = begin.sheet.isEmpty() ? sheet : begin.sheet;
-        const int last = place.endsRange ? std::min(place.row, std::max(before.rowCount(name), now.rowCount(name))) : place.row;
-        for (int row = begin.row; row <= last; ++row) {
-            for (int column = begin.column; column <= place.column; ++column)
-                hasChanged = hasChanged || before.cell(name, row, column).value() != now.cell(name, row, column).value();
-        }
+        const QString &name = begin.sheet.isEmpty() ? sheet : begin.sheet;
+        isAsked = isAsked || (!place.beginsRange && std::any_of(changed.begin(), changed.end(), [&](const Range &cell) {
+            return begin.row <= cell.top && cell.top <= place.row && begin.column <= cell.left && cell.left <= place.column && !cell.sheet.compare(name, Qt::CaseInsensitive);
+        }));
         return true;
     });
-    return hasChanged;
+    return isAsked;
 }
 
 QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now)
 {
+    const std::vector<Range> changed = now.changedCells(before);
     QStringList places;
-    const int rows = now.rowCount(sheet), columns = now.columnCount(sheet);
-    for (int row = 0; row < rows; ++row) {
-        for (int column = 0; column < columns; ++column) {
-            const Cell &cell = now.cell(sheet, row, column);
-            if (cell.kind == Cell::Number && !cell.formula.isEmpty() && !calculated(cell.formula, sheet, now) && asksForChanged(cell.formula, sheet, before, now))
-                places.append(Range::columnName(column) + QString::number(row + 1));
-        }
+    QElapsedTimer time;
+    time.start();
+    for (const auto &[row, column] : now.formulas(sheet)) {
+        const Cell &cell = now.cell(sheet, row, column);
+        if (cell.kind == Cell::Number && time.elapsed() < Workbook::Patience && !calculated(cell.formula, sheet, now) && asksForOneOf(changed, cell.formula, sheet))
+            places.append(Range::columnName(column) + QString::number(row + 1));
     }
     return places;
 }

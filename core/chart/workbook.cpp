@@ -725,7 +725,7 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2})[-\u2212](?=\\D*$)"));
     typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference).remove(noCents).replace(minusBehind, QStringLiteral("-\\1"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
-    static const QRegularExpression form(QStringLiteral("^\\s*(\\()?([+\u2212\u2013-]?)\\s*") + currency + QStringLiteral("\\s*(%?)\\s*([^\\p{Sc}()%]+?)\\s*(%?)\\s*") + currency + QStringLiteral("(\\))?\\s*$"),
+    static const QRegularExpression form(QStringLiteral("^\\s*+(\\()?([+\u2212\u2013-]?)\\s*+") + currency + QStringLiteral("\\s*+(%?)\\s*+([^\\p{Sc}()%]+?)\\s*+(%?)\\s*+") + currency + QStringLiteral("(\\))?\\s*+$"),
         QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression groupSigns(QStringLiteral("[\\s'\u2019]"), QRegularExpression::UseUnicodePropertiesOption);
     const QRegularExpressionMatch parts = form.match(typed);
@@ -1152,30 +1152,32 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
     const QString own = sheet(name).name;
     std::optional<Cell> result = calculated(formula, own, *this);
     std::set<std::pair<QString, std::pair<int, int>>> seen;
-    const std::function<bool(const QString &, const QString &)> asksForCell = [&](const QString &text, const QString &on) {
-        bool isAsked = false;
+    std::vector<std::pair<QString, QString>> open { { formula, own } }; // with their sheets
+    bool isAsked = false;
+    while (!isAsked && !open.empty()) {
+        const std::pair<QString, QString> next = open.back();
+        open.pop_back();
         CellPlace first;
-        withMovedPlaces(text, [&](CellPlace &place) {
+        withMovedPlaces(next.first, [&](CellPlace &place) {
             if (place.beginsRange) {
                 first = place;
                 return true;
             }
             if (!place.endsRange)
                 first = place;
-            const Sheet &there = sheet(place.sheet.isEmpty() ? on : place.sheet);
+            const Sheet &there = sheet(place.sheet.isEmpty() ? next.second : place.sheet);
             const auto [top, bottom] = std::minmax(first.row, place.row);
             const auto [left, right] = std::minmax(first.column, place.column);
             isAsked = isAsked || (there.name == own && top <= row && row <= bottom && left <= column && column <= right);
             for (auto cell = there.cells->lower_bound({ top, left }); !isAsked && cell != there.cells->end() && cell->first.first <= bottom; ++cell) {
                 const int at = cell->first.second;
-                isAsked = !cell->second.formula.isEmpty() && left <= at && at <= right && seen.insert({ there.name, cell->first }).second
-                    && asksForCell(cell->second.formula, there.name);
+                if (!cell->second.formula.isEmpty() && left <= at && at <= right && seen.insert({ there.name, cell->first }).second)
+                    open.emplace_back(cell->second.formula, there.name);
             }
             return true;
         });
-        return isAsked;
-    };
-    if (!result || asksForCell(formula, own))
+    }
+    if (!result || isAsked)
         return false;
     result->formula = formula;
     result->style = cell(own, row, column).style;
@@ -1232,7 +1234,7 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
 void Workbook::calculate(const Workbook &before)
 {
     // Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
-    constexpr int MostRounds = 20, MostMilliseconds = 2000;
+    constexpr int MostRounds = 20;
     const auto isSame = [](const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; };
     QElapsedTimer time;
     time.start();
@@ -1242,7 +1244,7 @@ void Workbook::calculate(const Workbook &before)
         for (const QString &name : sheetNames()) {
             const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while results are written
             for (const auto &[place, cell] : *cells) {
-                if (cell.formula.isEmpty() || time.elapsed() > MostMilliseconds)
+                if (cell.formula.isEmpty() || time.elapsed() > Patience)
                     continue;
                 const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
@@ -1259,6 +1261,37 @@ void Workbook::calculate(const Workbook &before)
             }
         }
     }
+}
+
+std::vector<Range> Workbook::changedCells(const Workbook &before) const
+{
+    std::vector<Range> changed;
+    for (const Sheet &sheet : m_sheets) {
+        const std::shared_ptr<const Cells> old = before.sheet(sheet.name).cells;
+        if (old == sheet.cells)
+            continue;
+        // A cell that changed stands in one of both, or in both, and may come twice.
+        const auto compare = [&](const Cells &cells, const Workbook &other) {
+            for (const auto &[place, cell] : cells) {
+                const auto &[row, column] = place;
+                if (cell.value() != other.cell(sheet.name, row, column).value())
+                    changed.push_back({ sheet.name, row, column, row, column });
+            }
+        };
+        compare(*sheet.cells, before);
+        compare(*old, *this);
+    }
+    return changed;
+}
+
+std::vector<std::pair<int, int>> Workbook::formulas(const QString &name) const
+{
+    std::vector<std::pair<int, int>> places;
+    for (const auto &[place, cell] : *sheet(name).cells) {
+        if (!cell.formula.isEmpty())
+            places.push_back(place);
+    }
+    return places;
 }
 
 int Workbook::rowCount(const QString &name) const

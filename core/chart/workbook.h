@@ -79,6 +79,7 @@ bool isDatePattern(const QString &pattern);
 class Workbook {
 public:
     static constexpr int MostRows = 1048576, MostColumns = 16384;
+    static constexpr int Patience = 2000; ///< milliseconds for all formulas, of which a file may bring any
 
     /// One empty sheet, "Sheet1".
     Workbook();
@@ -119,6 +120,10 @@ public:
     void shift(const QString &sheet, int at, int count, bool rows);
     /// Cells with formulas follow those that changed since. What it can't work out keeps its last value.
     void calculate(const Workbook &before);
+    /// On all sheets: what says something else than before, each cell as a range.
+    std::vector<Range> changedCells(const Workbook &before) const;
+    /// Rows and columns of the cells that have one.
+    std::vector<std::pair<int, int>> formulas(const QString &sheet) const;
     /// Behind the last used cell.
     int rowCount(const QString &sheet = {}) const;
     int columnCount(const QString &sheet = {}) const;

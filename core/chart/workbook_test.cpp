@@ -501,3 +501,27 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     book.calculate(before);
     EXPECT_EQ(QStringLiteral("#REF!"), book.cell(0, 1).text);
 }
+
+TEST(ChartWorkbook, formulasOfStrangersEndInTime)
+{
+    constexpr int Chain = 20000;
+    QByteArray rows = "<row r=\"1\"><c r=\"A1\"><v>1</v></c><c r=\"B1\" t=\"str\"><f>A1</f><v>1</v></c>"
+                      "<c r=\"E1\"><f>UNKNOWN(A1:XFD1048576)</f><v>1</v></c><c r=\"F1\"><f>1" + QByteArray("+1").repeated(Chain) + "</f><v>1</v></c></row>";
+    for (int row = 2; row <= Chain; ++row) {
+        const QByteArray own = QByteArray::number(row), last = QByteArray::number(row - 1);
+        rows += "<row r=\"" + own + "\">";
+        if (row < 60) // each twice as long as the one before
+            rows += "<c r=\"B" + own + "\" t=\"str\"><f>B" + last + "&amp;B" + last + "</f><v>1</v></c>";
+        rows += "<c r=\"C" + own + "\"><f>C" + last + "</f><v>1</v></c></row>";
+    }
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook(rows + "<row r=\"1048576\"><c r=\"XFD1048576\"><v>1</v></c></row>")));
+    const QString sheet = QStringLiteral("Data");
+    const Workbook before = book;
+    book.set(sheet, 0, 0, 23);
+    book.calculate(before);
+    EXPECT_EQ(QStringLiteral("2323"), book.cell(1, 1).text);
+    EXPECT_EQ(QStringLiteral("#VALUE!"), book.cell(58, 1).text);
+    EXPECT_EQ(QStringList(QStringLiteral("E1")), outdatedCells(sheet, before, book));
+    EXPECT_FALSE(book.setFormula(sheet, 0, 2, QStringLiteral("C%1").arg(Chain))) << "which asks for this cell, far behind";
+}

@@ -109,16 +109,19 @@ QByteArray decrypted(const Lock &lock, const QByteArray &key, QByteArray bytes)
 }
 
 /// The list without what it tells about locks.
-QByteArray withoutLocks(QByteArray manifest)
+QByteArray withoutLocks(const QByteArray &manifest)
 {
-    for (int start; (start = manifest.indexOf("<manifest:encryption-data")) >= 0;) {
-        const QByteArray end = "</manifest:encryption-data>";
+    const QByteArray begin = "<manifest:encryption-data", end = "</manifest:encryption-data>";
+    QByteArray plain;
+    int at = 0;
+    for (int start; (start = manifest.indexOf(begin, at)) >= 0;) {
         const int stop = manifest.indexOf(end, start);
         if (stop < 0)
-            return manifest;
-        manifest.remove(start, stop + end.size() - start);
+            break;
+        plain += manifest.mid(at, start - at);
+        at = stop + end.size();
     }
-    return manifest;
+    return plain + manifest.mid(at);
 }
 
 }

@@ -35,6 +35,8 @@ constexpr int64_t MaxDense = 24 << 20;
 int64_t mostOf(const ZipEntry &entry) { return std::min(MaxPart, std::max(MaxDense, entry.packed * 200)); }
 /// So were many parts that each stay below: this is what all that shrank so well may have together.
 constexpr int64_t DenseBudget = 256 << 20;
+/// Films are copied whole before they play, whatever a file calls them, and hardly shrink. All that shrank twenty times has this together.
+constexpr int64_t ShrunkBudget = int64_t(1) << 30;
 /// All markup of one file together: thousands of large parts would keep a reader busy for ever.
 constexpr int64_t MarkupBudget = int64_t(1) << 30;
 
@@ -338,8 +340,10 @@ QByteArray Package::Data::read(const QString &part)
 
 void Package::Data::findBombs()
 {
-    int64_t together = 0;
+    int64_t together = 0, shrunk = 0;
     for (const ZipEntry &entry : archive->entries()) {
+        if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > ShrunkBudget)
+            bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)
             continue;
         if (entry.unpacked > MaxDense || together + entry.unpacked > DenseBudget)

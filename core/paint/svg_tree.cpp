@@ -53,7 +53,7 @@ void SvgNode::set(const QString &property, const QString &value)
 /// Out of "italic bold 12px/30px Georgia, serif".
 static QString ofFont(const QString &font, const QString &property)
 {
-    static const QRegularExpression form(QStringLiteral("^(.*?)([\\d.]+[a-z%]+)(?:/\\S+)?\\s+(.+)$")), weight(QStringLiteral("\\b(bold\\w*|[1-9]00)\\b")), style(QStringLiteral("\\b(italic|oblique)\\b"));
+    static const QRegularExpression form(QStringLiteral("^((?:\\S++\\s++)*?)([\\d.]++[a-z%]++)(?:/\\S++)?\\s++(.+)$")), weight(QStringLiteral("\\b(bold\\w*|[1-9]00)\\b")), style(QStringLiteral("\\b(italic|oblique)\\b"));
     const QRegularExpressionMatch found = form.match(font);
     return property == QLatin1String("font-size") ? found.captured(2)
         : property == QLatin1String("font-family") ? found.captured(3)

@@ -13,6 +13,6 @@ public:
     const QString &path() const { return m_path; }
 
 private:
-    std::unique_ptr<QFile> m_copy;
+    std::shared_ptr<QFile> m_copy;
     QString m_path;
 };

@@ -13,6 +13,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -136,6 +137,7 @@ TEST(HostileFiles, costLittle)
     for (int i = 0; i < 100; ++i)
         lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
     lines = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"100\">" + QString(lines + "\"/>").repeated(300) + "</svg>";
+    const QString font = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><text style=\"font:" + QStringLiteral("1a/").repeated(100000) + "\">x</text></svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
@@ -143,6 +145,7 @@ TEST(HostileFiles, costLittle)
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
+        { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
         { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },
@@ -354,6 +357,7 @@ TEST_F(HostileDecks, doNothingUnasked)
                   start = QStringLiteral("<a:hlinkClick r:id=\"rId2\" action=\"ppaction://program\"/>"), macro = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=Macro1\"/>"),
                   linked = QStringLiteral("<a:blipFill><a:blip r:link=\"rId2\"/><a:stretch/></a:blipFill>"), film = QStringLiteral("<a:videoFile r:link=\"rId2\"/>");
     const QString script = QStringLiteral("file://") + program->file("go.sh"), address = server.url("x").toString();
+    ASSERT_TRUE(write(program->file("own/notes.txt"), words.toUtf8()) && write(program->file("own/talk.pptx"), trap({}, address)));
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "a link", trap(link, address) }, { "a link below the mouse", trap(hover, address) }, { "a program by link", trap(link, script) },
         { "a program below the mouse", trap(hover, script) }, { "a program", trap(start, script) }, { "a mail", trap(link, QStringLiteral("mailto:a@b?attach=") + secret) },
@@ -361,6 +365,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         { "a picture of the web", trap({}, address, {}, linked) }, { "somebody's own picture", trap({}, QStringLiteral("file://") + secret, {}, linked) },
         { "a film of the web", trap({}, address, film) }, { "somebody's own file as a film", trap({}, QStringLiteral("file://") + secret, film) },
         { "a page of the web", trap({}, QStringLiteral("webpage://") + address, film) },
+        { "somebody's own notes before an audience", trap(link, QStringLiteral("../own/notes.txt")) }, { "an own presentation", trap(link, QStringLiteral("../own/talk.pptx")) },
     };
     const QString path = program->file("mail/deck.pptx"), copy = program->file("copy.pptx");
     const auto play = [&](const QByteArray &bytes) {
@@ -392,6 +397,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         }
         EXPECT_EQ("", server.asked.join(' ').toStdString()) << c.name;
         EXPECT_EQ("", desktop.opened.join(' ').toStdString()) << c.name;
+        EXPECT_FALSE(program->application->presentations()->findByPath(program->file("own/talk.pptx"))) << c.name;
         EXPECT_FALSE(QFile::exists(ran)) << c.name;
         server.asked.clear();
         desktop.opened.clear();

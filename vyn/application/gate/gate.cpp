@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/files_beside.h"
 #include "core/base/server_files.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
@@ -352,7 +353,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
     case Wish::OpenDocuments:
-        return { tr("“%1” opens in another program. Open it only if you know where this presentation comes from.").arg(target), open,
+        return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
     }
     return {};
@@ -443,6 +444,13 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
+bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
+{
+    if (wouldCallHost(file, asker.folder()))
+        return mayReach(asker, file, parent);
+    return cameAlong(file, asker.folder()) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+}
+
 // ---- Opening
 
 /// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.
@@ -469,21 +477,22 @@ static bool isDocument(const QString &path)
     return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv");
 }
 
-static Wish wishTo(const Asker &asker, const QUrl &target)
+static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
 {
     const QString file = target.toLocalFile();
     if (file.isEmpty())
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
-    return Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded)) && isDocument(file) ? Wish::OpenDocuments : Wish::OpenFile;
+    const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
+    return isHarmless && (isDocument(file) || (isShow && !cameAlong(file, asker.folder()))) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 
-Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent)
+Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, bool isShow)
 {
     const QUrl target = outsideTarget(address, asker.folder());
     if (target.isEmpty())
         return Failed;
-    const Wish wish = wishTo(asker, target);
+    const Wish wish = wishTo(asker, target, isShow);
     const QString wanted = target.toString(QUrl::FullyEncoded);
     // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
     const bool mayRun = asker.isPeople() || (wish == Wish::OpenFile && !isAllowed(asker, wish, wanted));

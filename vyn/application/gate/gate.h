@@ -54,8 +54,8 @@ enum class Wish {
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
-    OpenDocuments, ///< in other programs; target: its address, or nothing for all of them
-    RunMacroForGuest, ///< the same for something on its pages that came from another presentation; also its own macros
+    OpenDocuments, ///< in shows also what may be private; target: its address, or nothing for all of them
+    RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
 };
 
 /// Something that people allowed a file, once and for all.
@@ -74,9 +74,11 @@ public:
     static QVector<Pass> ask(const Asker &asker, Wish wish, const QStringList &targets, QWidget *parent = nullptr);
     /// What opens here needs no question, unless its host would have to be called first.
     static bool mayReach(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
+    static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
-    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr);
+    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, bool isShow = false);
     /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
     static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.

@@ -13,6 +13,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/handout_master.h"
@@ -155,16 +156,8 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
 
 static std::vector<ISlideBase *> designPages(IPresentation *presentation)
 {
-    std::vector<ISlideBase *> pages;
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
-        pages.push_back(master);
-        for (int k = 0; k < master->followLayoutCount(); ++k)
-            pages.push_back(master->followLayout(k));
-    }
-    for (ISlideBase *page : { static_cast<ISlideBase *>(presentation->notesMaster()), static_cast<ISlideBase *>(presentation->handoutMaster()) }) {
-        if (page)
-            pages.push_back(page);
-    }
+    std::vector<ISlideBase *> pages = allPages(presentation);
+    pages.erase(std::remove_if(pages.begin(), pages.end(), [](ISlideBase *page) { return !page->isMasterKind(); }), pages.end());
     return pages;
 }
 

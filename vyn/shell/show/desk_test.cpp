@@ -662,6 +662,7 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
     const QString path = program->file("guest.pptx");
     ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
     KVPresentations *all = KVApplication::getInstance()->presentations();
+    Gate::allowLink(Asker::of(second), path);
     for (const bool isChanged : { false, true }) {
         followShowLink(window, path, Asker::of(second));
         label("");

@@ -59,9 +59,9 @@ static void follow(QWidget *show, const QString &address, const Asker &asker)
     }
     const QString file = target.toLocalFile();
     if (!file.isEmpty() && isPresentation(QFileInfo(file))) {
-        if (Gate::mayReach(asker, file, asking))
+        if (Gate::mayShow(asker, file, asking))
             showPresentation(asking, file, place);
-    } else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking) == Gate::Failed) {
+    } else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, true) == Gate::Failed) {
         zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
     }
 }

@@ -68,14 +68,20 @@ static chart::Workbook workbookIn(const QJsonObject &properties)
     return book.read(QByteArray::fromBase64(properties.value(kWorkbook).toString().toLatin1())) ? book : chart::Workbook();
 }
 
-/// The properties of the page whose workbook a name means: this one's, unless another one has that name.
+static QUrl serverOf(const AbstractShape *page)
+{
+    return webPageOf(page->media()).adjusted(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
+}
+
+/// The properties of the page whose workbook a name means: this one's, unless another one has that name. Pages of other servers, which
+/// may have come with a stranger's slide, would send home what they read.
 static QJsonObject sourceNamed(const QString &name, AbstractShape *asking)
 {
     ISlideBase *shown = getSlideBase(asking);
     for (int i = 0; ISlide *slide = shown && !name.isEmpty() ? shown->getPresentation()->slides()->item(i) : nullptr; ++i) {
         for (AbstractShape *page : collectSlideShapes(slide, isWebPage)) {
             const QJsonObject properties = propertiesOf(page);
-            if (properties.value(kSourceName) == name)
+            if (properties.value(kSourceName) == name && serverOf(page) == serverOf(asking))
                 return properties;
         }
     }

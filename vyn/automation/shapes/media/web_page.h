@@ -43,7 +43,7 @@ public:
     QJsonValue GetProperty(const QString &name) const;
     /// Undefined removes it. One undo step for all that the page does while nobody else changes the presentation.
     HRESULT SetProperty(const QString &name, const QJsonValue &value);
-    /// From now on all pages of the presentation can read its cells: "=Votes!B2".
+    /// From now on all pages of that server on these slides can read its cells: "=Votes!B2".
     HRESULT addDataSourceName(const QString &name);
     /// What the page looks like, once it has kept something; pages that people only looked at change nothing.
     void setSnapshotImage(const QImage &picture);

@@ -81,9 +81,9 @@ TEST_F(ShapesTest, webPagesHaveCellsWhichOthersReadByName)
 {
     using zbase::tv_bstr;
     std::vector<drawing::AbstractShape *> pages;
-    for (const int kind : { 1, 0 }) {
+    for (const auto &[kind, address] : { std::pair(1, "https://example.org/poll"), std::pair(0, "https://example.org/sum"), std::pair(0, "https://other.example/sum") }) {
         zbase::tv_stdptr<oldapi::ZavShape> shape;
-        ASSERT_EQ(S_OK, shapes->_AddWebExtension(tv_bstr("poll").get(), tv_bstr("https://example.org/poll").get(), kind, shape.put()));
+        ASSERT_EQ(S_OK, shapes->_AddWebExtension(tv_bstr("poll").get(), tv_bstr(address).get(), kind, shape.put()));
         pages.push_back(getCoreShapeOfApiShape(shape.get()));
     }
     KVynWebExtension poll(pages[0]), plain(pages[1]);
@@ -98,5 +98,6 @@ TEST_F(ShapesTest, webPagesHaveCellsWhichOthersReadByName)
     EXPECT_TRUE(FAILED(plain.addDataSourceName("Votes")));
     EXPECT_EQ(S_OK, poll.addDataSourceName("Votes"));
     EXPECT_EQ(QJsonValue(8), plain.GetProperty("=Votes!B3"));
+    EXPECT_TRUE(KVynWebExtension(pages[2]).GetProperty("=Votes!B3").isUndefined()) << "of a stranger's server";
     EXPECT_TRUE(FAILED(plain.SetProperty("=Votes!B3", 0))) << "another page's";
 }

@@ -17,16 +17,25 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
-#include <QScrollBar>
 #include <QShortcut>
 #include <QSplitter>
 #include <QTextBlock>
 #include <QVBoxLayout>
 
+/// People look here at what a stranger's macros do. Signs that nobody sees, or that turn a line round, would pass code for remarks. Long
+/// lines fold for the same reason: blanks would push the rest out of sight.
+static QString withSeenSigns(const QString &text)
+{
+    QString seen;
+    for (const QChar c : text)
+        seen += c.category() == QChar::Other_Format ? QStringLiteral("\\u%1").arg(c.unicode(), 4, 16, QLatin1Char('0')) : QString(c);
+    return seen;
+}
+
 KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro)
     : QDialog(parent)
     , m_source(source)
-    , m_text(new QPlainTextEdit(source.text, this))
+    , m_text(new QPlainTextEdit(withSeenSigns(source.text), this))
     , m_printed(new QPlainTextEdit(this))
     , m_message(new QLabel(this))
 {
@@ -38,7 +47,6 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     m_printed->setReadOnly(true);
     m_printed->hide();
     m_text->setTabStopDistance(4 * m_text->fontMetrics().horizontalAdvance(QLatin1Char(' ')));
-    m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_message->setWordWrap(true);
     auto *run = new QPushButton(tr("&Run"), this), *save = new QPushButton(tr("&Save"), this), *close = new QPushButton(tr("&Close"), this);
     run->setToolTip(tr("Runs the macro around the cursor (F5)"));
@@ -88,8 +96,6 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
     if (!cursor.isNull()) {
         cursor.setPosition(cursor.position());
         m_text->setTextCursor(cursor);
-        // It has no size yet, and scrolled as if there was no room for the line.
-        m_text->horizontalScrollBar()->setValue(0);
     }
 }
 

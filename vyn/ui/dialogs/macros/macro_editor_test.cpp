@@ -65,3 +65,11 @@ TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
     ASSERT_TRUE(recovered);
     EXPECT_EQ(typed, macrosOf(recovered->coreDocument()));
 }
+
+TEST(MacroEditor, hidesNothingThatStrangersWrote)
+{
+    TestProgram program;
+    MacroSource source = KMacroStore::usualFile();
+    source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B");
+    EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
+}
