@@ -11,6 +11,8 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 using zav::KDTDAtom;
 using zav::RawParts;
 
@@ -90,7 +92,14 @@ QStringList mistypedMacroNames(const QString &text)
 
 static const QLatin1String kGuest("*!"); ///< of no file that has a name
 
-QString guestMacro(const QString &macro) { return macro.isEmpty() || macro.startsWith(kGuest) ? macro : kGuest + macro; }
+QString guestMacro(const QString &macro, KPresentation *presentation)
+{
+    const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
+    const auto hasIt = [&name](const QString &text) { return !text.isEmpty() && macroNames(text).contains(name); };
+    const std::vector<ISlideBase *> pages = allPages(presentation);
+    const bool isThere = hasIt(macrosOf(presentation)) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasIt(macrosOf(page)); });
+    return isThere && !macro.startsWith(kGuest) ? kGuest + macro : macro;
+}
 
 bool takeGuestMark(QString *macro)
 {
@@ -112,7 +121,7 @@ QString macroOfControl(const QString &name, ISlideBase *page)
     if (!isOfPage && !macroNames(macrosOf(static_cast<KPresentation *>(page->getPresentation()))).contains(macro))
         return {};
     const QString found = isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro;
-    return isGuest ? guestMacro(found) : found;
+    return isGuest ? kGuest + found : found;
 }
 
 QString macroModuleOf(ISlideBase *page)

@@ -26,7 +26,7 @@ QString macroModuleOf(ISlideBase *page);
 // only macros that come along on the same page are found by what comes from elsewhere as before.
 
 /// What an action calls another macro from then on. People are asked before it runs.
-QString guestMacro(const QString &macro);
+QString guestMacro(const QString &macro, KPresentation *presentation);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
 /// The same for the name of such a control. Others keep theirs, as macros find them by it.

@@ -82,7 +82,7 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
         tv_stdptr<IKActionSettingImpl> action;
         if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro && !place.macros.contains(toQString(action->GetRun())))
-            action->SetRun(wstr(guestMacro(toQString(action->GetRun()))));
+            action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.presentation)));
     }
 }
 
