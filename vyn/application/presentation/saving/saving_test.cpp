@@ -499,7 +499,7 @@ TEST(Saving, backupsHoldWhatIsStillPending)
     const QDir folder(program.application->autoRecoverFolder());
     const int slides = slidesIn(program, path);
     EXPECT_FALSE(presentation->autoSave().hasMore());
-    presentation->autoSave().setPending([presentation] { addSlide(presentation); });
+    presentation->autoSave().setPending(QStringLiteral("slide"), [presentation] { addSlide(presentation); });
     EXPECT_TRUE(presentation->autoSave().hasMore());
     presentation->autoSave().startBackUp();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !folder.isEmpty(QDir::Files); }, 20000));
@@ -511,7 +511,7 @@ TEST(Saving, backupsHoldWhatIsStillPending)
     EXPECT_EQ(slides, now);
     EXPECT_TRUE(presentation->isSaved());
     EXPECT_EQ(0, presentation->undo().GetUndoCount());
-    presentation->autoSave().setPending(nullptr);
+    presentation->autoSave().setPending(QStringLiteral("slide"), nullptr);
     EXPECT_FALSE(QFile::exists(backups[0].absoluteFilePath())) << "nobody wants it any more";
 }
 
