@@ -340,7 +340,7 @@ int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> p
     return insertText(text, position, paragraphs, look);
 }
 
-std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain)
+std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain, bool asOutline)
 {
     const KImportHtml page(html, {}, KImportHtml::OnlyText);
     if (page.pieces().empty())
@@ -353,7 +353,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     const bool isAmended = std::any_of(words.begin(), words.end(), hasStruck);
     for (HtmlParagraph &paragraph : words) {
         const bool isLineAmended = hasStruck(paragraph);
-        saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
+        saysMore |= (paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued) || (asOutline && paragraph.heading);
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
         paragraph.tabStops.clear();
