@@ -523,7 +523,8 @@ bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->p
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
-    if (isTakingIn() && (showsFiles(*m_package, part) || markupOf(part).contains("ppaction://macro") || markupOf(part).contains("<p:control ")))
+    const QByteArray markup = isTakingIn() ? markupOf(part) : QByteArray();
+    if (markup.contains("ppaction://macro") || markup.contains("<p:control ") || (isTakingIn() && showsFiles(*m_package, part)))
         return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
@@ -758,7 +759,7 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
         const QString name = tree->childAt(i)->nameValue();
         if (!m_host.macrosAlong.contains(name + QLatin1String("_Click")))
-            tree->childAt(i)->setNameValue(guestControl(name));
+            tree->childAt(i)->setNameValue(guestControl(name, getSlideBase(tree)));
     }
 }
 

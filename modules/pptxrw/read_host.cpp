@@ -344,7 +344,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         kind = RunMacro;
         const QString macro = query.queryItemValue(QStringLiteral("name"));
         const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn() && !macrosAlong.contains(macro);
-        setting->SetRun(wstr(isGuest ? guestMacro(macro) : macro));
+        setting->SetRun(wstr(isGuest ? guestMacro(macro, m_presentation) : macro));
     } else if (verb == QLatin1String("ole")) {
         kind = RunVerb;
         setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));

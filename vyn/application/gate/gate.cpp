@@ -13,6 +13,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -141,7 +142,7 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    const bool isFile = !target.isEmpty() && (wish == Wish::ReadFile || wish == Wish::OpenDocuments);
+    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments;
     return !isFile ? target : realFile(asker, wish == Wish::ReadFile ? target : QUrl(target).toLocalFile());
 }
 
@@ -375,7 +376,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(asker);
-    if (answers.contains(nameOf(wish, subjectOf(asker, wish, target))) || (wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {}))))
+    if (answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -386,6 +387,23 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
     return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
+}
+
+/// To which it leads now. What comes later may be a stranger's.
+static QStringList documentsOf(const Asker &asker)
+{
+    QStringList documents;
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (Asker::of(presentation) != asker)
+            continue;
+        eachAddress(presentation, [&](const QString &address) {
+            if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
+                documents.append(target.toString(QUrl::FullyEncoded));
+            return address;
+        });
+    }
+    return documents;
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -434,7 +452,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
         if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
-            allow(answered, wish, wish == Wish::OpenDocuments ? QStringList(QString()) : agreed);
+            allow(answered, wish, wish == Wish::OpenDocuments ? agreed + documentsOf(asker) : agreed);
     }
     return passes;
 }

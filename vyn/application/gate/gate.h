@@ -54,7 +54,7 @@ enum class Wish {
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
-    OpenDocuments, ///< in shows also what may be private; target: its address, or nothing for all of them
+    OpenDocuments, ///< in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
 };
 

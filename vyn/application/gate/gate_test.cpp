@@ -1,6 +1,8 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
@@ -16,6 +18,8 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <QTreeWidget>
+
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -189,20 +193,33 @@ static QVariant answer(bool ticks)
 // A talk may open many workbooks: one question for all of them.
 TEST_F(GateTest, documentsAreAllowedTogether)
 {
-    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf" }) {
+    const auto addLink = [this](const char *name) {
+        tv_stdptr<vynoldapi::Shape> shape;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put());
+        EXPECT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
+        EXPECT_EQ(S_OK, link->put_Address(zbase::tv_bstr(program.file(name)).get()));
+    };
+    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf", "later.pdf" }) {
         QFile file(program.file(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));
     }
+    for (const char *name : { "a.odt", "c.sh", "d.pdf" })
+        addLink(name);
     Opener desktop;
     Gate::allowLink(Asker::of(deck), program.file("b.pdf"));
     prepareTestAnswers({ AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("b.pdf"))) << "people's own link";
     EXPECT_EQ(Gate::Refused, open(program.file("a.odt"))) << "a stranger's";
-    prepareTestAnswers({ answer(false), answer(true), AnswerNo });
+    prepareTestAnswers({ answer(false), answer(true), AnswerNo, AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Refused, open(program.file("c.sh")));
+    addLink("later.pdf");
+    EXPECT_EQ(Gate::Refused, open(program.file("later.pdf"))) << "it may have come with a stranger's slide";
 }
 
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)

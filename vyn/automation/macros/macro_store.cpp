@@ -238,15 +238,18 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
 
 // ---- Writing ----
 
-/// Null when it has been closed.
+/// Null when it has been closed. Who opened the file again meanwhile means the same.
 static KVPresentation *presentationOf(const MacroSource &source, KVPresentations *open)
 {
+    KVPresentation *again = nullptr;
     for (uint32_t i = 0; !source.presentation.isEmpty() && i < open->GetCount(); ++i) {
         KVPresentation *presentation = open->presentationAt(i);
         if (presentation->coreDocument() && presentation->coreDocument()->identity() == source.presentation)
             return presentation;
+        if (!source.path.isEmpty() && macrosIn(presentation).path == source.path)
+            again = presentation;
     }
-    return nullptr;
+    return again;
 }
 
 /// page: its module, empty for the whole presentation. Within the caller's step.
@@ -287,7 +290,7 @@ void KMacroStore::setUnsaved(const MacroSource &source, const QString &text)
     KVPresentation *presentation = presentationOf(source, m_application->presentations());
     if (!presentation)
         return;
-    const auto put = [document = presentation->coreDocument(), page = source.page, text] { putMacros(document, page, text); };
+    const auto put = [presentation, page = source.page, text] { putMacros(presentation->coreDocument(), page, text); };
     presentation->autoSave().setPending(QLatin1String("macros ") + source.page, text.isNull() ? std::function<void()>() : put);
 }
 

@@ -382,8 +382,9 @@ private:
     {
         constexpr double Vanishing = 3;
         ISlideBase *page = getSlideBase(m_text->GetTextFrame());
-        const drawing::Fill fill = firstOf(selectedFormats(selection::view()).get(), FormatReach::Owners,
-            [](FormatItem &item) { return item.fill(); });
+        auto *shape = dynamic_cast<AbstractShape *>(m_text->GetTextFrame()->getParent());
+        const drawing::Fill fill = shape ? shownFill(shape)
+                                         : firstOf(selectedFormats(selection::view()).get(), FormatReach::Owners, [](FormatItem &item) { return item.fill(); }); // a cell
         if (fill.type() != drawing::FillSolid || !page || !page->getThemeAgent())
             return;
         const drawing::SchemeColorInterpreter colors = page->getThemeAgent()->colorInterpreter();

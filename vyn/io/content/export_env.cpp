@@ -175,23 +175,23 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
         return -1;
     if (growth)
         *growth = picture.growth();
-    // Hundreds over each other get coarser, as nobody would wait for them all.
-    constexpr double DotsOfPage = 24 << 20, LeastDots = 1 << 15;
-    if (std::exchange(m_paintedPage, m_page) != m_page)
-        m_dotsLeft = DotsOfPage;
-    const double sharpest = std::sqrt(std::max(LeastDots, m_dotsLeft / 4) / (picture.size().width() * picture.size().height()));
-    const double scale = std::min({ DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()), sharpest });
-    const QSize dots = (picture.size() * scale).toSize().expandedTo({ 1, 1 });
-    m_dotsLeft = std::max(0.0, m_dotsLeft - double(dots.width()) * dots.height());
+    double scale = std::min(DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()));
+    const auto dots = [&] { return (picture.size() * scale).toSize().expandedTo({ 1, 1 }); };
     // Lines and letters stay sharp.
     if (shape->hasChart()) {
         tv_stdptr<IKDrawingDataMgr> store;
         BlipAtomPtr drawing;
-        const QByteArray file = picture.drawing("emf", dots);
+        const QByteArray file = picture.drawing("emf", dots());
         if (!file.isEmpty() && !isPhotoInside(file) && SUCCEEDED(m_presentation->getDrawingDataManager(store.put()))
             && SUCCEEDED(store->pictureStore()->create(BlipEmf, zbase::byteSource(file), drawing.put())))
             return registerPicture(drawing.get());
     }
-    const QImage image = picture.image(dots, Qt::transparent);
+    // Hundreds over each other get coarser, as nobody would wait for them all.
+    constexpr double DotsOfPage = 24 << 20, LeastDots = 1 << 15;
+    if (std::exchange(m_paintedPage, m_page) != m_page)
+        m_dotsLeft = DotsOfPage;
+    scale = std::min(scale, std::sqrt(std::max(LeastDots, m_dotsLeft / 2) / (picture.size().width() * picture.size().height())));
+    const QImage image = picture.image(dots(), Qt::transparent);
+    m_dotsLeft -= double(image.width()) * image.height();
     return image.isNull() ? -1 : registerImage(image, shape->hasChart());
 }

@@ -11,6 +11,8 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 using zav::KDTDAtom;
 using zav::RawParts;
 
@@ -90,7 +92,14 @@ QStringList mistypedMacroNames(const QString &text)
 
 static const QLatin1String kGuest("*!"); ///< of no file that has a name
 
-QString guestMacro(const QString &macro) { return macro.isEmpty() || macro.startsWith(kGuest) ? macro : kGuest + macro; }
+QString guestMacro(const QString &macro, KPresentation *presentation)
+{
+    const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
+    const auto hasIt = [&name](const QString &text) { return !text.isEmpty() && macroNames(text).contains(name); };
+    const std::vector<ISlideBase *> pages = allPages(presentation);
+    const bool isThere = hasIt(macrosOf(presentation)) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasIt(macrosOf(page)); });
+    return isThere && !macro.startsWith(kGuest) ? kGuest + macro : macro;
+}
 
 bool takeGuestMark(QString *macro)
 {
@@ -100,7 +109,20 @@ bool takeGuestMark(QString *macro)
     return isGuest;
 }
 
-QString guestControl(const QString &name) { return name.contains(QLatin1Char(' ')) ? name : name + QLatin1String(" 2"); }
+static const QLatin1String kGuestControl(" *"); ///< no macro can be called like that
+
+QString guestControl(const QString &name, ISlideBase *page) { return macroOfControl(name, page).isEmpty() ? name : name + kGuestControl; }
+
+QString macroOfControl(const QString &name, ISlideBase *page)
+{
+    const bool isGuest = name.endsWith(kGuestControl);
+    const QString macro = name.chopped(isGuest ? kGuestControl.size() : 0) + QLatin1String("_Click");
+    const bool isOfPage = macroNames(macrosOf(page)).contains(macro);
+    if (!isOfPage && !macroNames(macrosOf(static_cast<KPresentation *>(page->getPresentation()))).contains(macro))
+        return {};
+    const QString found = isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro;
+    return isGuest ? kGuest + found : found;
+}
 
 QString macroModuleOf(ISlideBase *page)
 {

@@ -3,7 +3,6 @@
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
-#include "vyn/application/core_entry.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -12,6 +11,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QPlainTextEdit>
+#include <QTemporaryDir>
 #include <qtestsupport_core.h>
 
 TEST(MacroEditor, bringsBackWhatACrashTook)
@@ -38,30 +38,28 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
 
 TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
 {
+    const QTemporaryDir folder;
+    const QString typed = QStringLiteral("function Wipe() { }\n"), kept = folder.filePath(QStringLiteral("kept.pptm"));
+    QString name;
+    const auto editor = [] { return std::make_unique<KxMacroEditor>(nullptr, KMacroStore::instance().sources(true).first(), QString()); };
+    {
+        TestProgram program;
+        KVPresentation *lost = program.addPresentation();
+        name = lost->fullPath();
+        const auto open = editor();
+        open->text()->insertPlainText(typed);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return lost->autoSave().hasMore() && !KxMacroEditor::unsavedText(KMacroStore::instance().sources(true).first()).isEmpty(); }, 10000));
+        EXPECT_EQ(S_OK, lost->autoSave().backUp());
+        EXPECT_FALSE(lost->autoSave().hasMore());
+        const QFileInfoList backups = QDir(program.application->autoRecoverFolder()).entryInfoList(QDir::Files);
+        ASSERT_EQ(1, backups.size());
+        ASSERT_TRUE(QFile::copy(backups.first().filePath(), kept));
+        EXPECT_EQ(QString(), macrosOf(lost->coreDocument())) << "nobody saved them";
+    }
     TestProgram program;
-    const QString typed = QStringLiteral("function Wipe() { }\n");
-    const auto editor = [](KVPresentation *of) {
-        of->ensureFirstSlide();
-        return std::make_unique<KxMacroEditor>(nullptr, KMacroStore::instance().sources(true).first(), QString());
-    };
-    KVPresentation *lost = program.addPresentation();
-    const QString name = lost->fullPath();
-    const auto open = editor(lost);
-    open->text()->insertPlainText(typed);
-    QTest::qWait(3000);
-    EXPECT_EQ(S_OK, lost->autoSave().backUp());
-    EXPECT_FALSE(lost->autoSave().hasMore());
-    const QFileInfoList backups = QDir(program.application->autoRecoverFolder()).entryInfoList(QDir::Files);
-    ASSERT_EQ(1, backups.size());
-    ASSERT_TRUE(QFile::copy(backups.first().filePath(), program.file("kept.pptm")));
-    EXPECT_EQ(QString(), macrosOf(lost->coreDocument())) << "nobody saved them";
-    lost->Close(VARIANT_FALSE);
-    TVGetCoreGlobalEntry()->Terminate(); // the next start counts anew
-    TVGetCoreGlobalEntry()->Initialize();
-    KVPresentation *next = program.addPresentation();
-    ASSERT_EQ(name, next->fullPath());
-    EXPECT_EQ(QString(), editor(next)->text()->toPlainText());
-    KVPresentation *recovered = program.open(program.file("kept.pptm"));
+    ASSERT_EQ(name, program.addPresentation()->fullPath());
+    EXPECT_EQ(QString(), editor()->text()->toPlainText());
+    KVPresentation *recovered = program.open(kept);
     ASSERT_TRUE(recovered);
     EXPECT_EQ(typed, macrosOf(recovered->coreDocument()));
 }
