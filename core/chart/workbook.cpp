@@ -716,7 +716,7 @@ QString decimalsFor(const QString &number)
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
-    if (isCode(typed))
+    if (typed.isEmpty() || isCode(typed))
         return {};
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
@@ -846,6 +846,8 @@ QLocale signsOf(const QVector<QStringList> &texts, const QVector<QStringList> &e
     for (int i = 0; i < texts.size(); ++i) {
         const QStringList known = exact.value(i);
         for (int k = 0; k < texts[i].size(); ++k) {
+            if (texts[i][k].isEmpty())
+                continue;
             QString number = withoutUnit(withUsualDigits(texts[i][k]));
             const double size = takeSize(&number);
             if (number.trimmed().endsWith(QLatin1Char('.'))) // a rank

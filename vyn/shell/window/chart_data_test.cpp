@@ -378,3 +378,15 @@ TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
     wait(250);
     EXPECT_EQ("123", at(1, 1));
 }
+
+TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
+{
+    ASSERT_TRUE(showNewChart());
+    charts::changeData(charts::active()->chart(), "Edit Chart Data", [](chart::Node &, chart::Workbook &book) {
+        book.set(QString(), chart::Workbook::MostRows - 1, chart::Workbook::MostColumns - 1, 1);
+    });
+    settle();
+    cells->selectAll();
+    pressWithControl(Qt::Key_C);
+    EXPECT_TRUE(QApplication::clipboard()->text().contains(at(1, 1)));
+}

@@ -741,8 +741,14 @@ private:
         m_knownBook = book;
         // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
         constexpr int Step = 30, Spare = 5;
-        const int rows = std::max(m_rows, (m_book.rowCount(m_range.sheet) + Spare) / Step * Step + Step);
-        const int columns = std::max(m_columns, (m_book.columnCount(m_range.sheet) + Spare) / Step * Step + Step);
+        int usedRows = m_book.rowCount(m_range.sheet), usedColumns = m_book.columnCount(m_range.sheet);
+        // A single cell in the last corner would make billions of all that are copied.
+        constexpr int MostCells = 2000000, UsualColumns = 100;
+        if (qint64(usedRows) * usedColumns > MostCells) {
+            usedColumns = std::min(usedColumns, std::max(m_range.right + 1, UsualColumns));
+            usedRows = std::min(usedRows, MostCells / usedColumns);
+        }
+        const int rows = std::max(m_rows, (usedRows + Spare) / Step * Step + Step), columns = std::max(m_columns, (usedColumns + Spare) / Step * Step + Step);
         if (rows > m_rows) {
             beginInsertRows({}, m_rows, rows - 1);
             m_rows = rows;
