@@ -63,13 +63,19 @@ struct NewDeck : TestPresentation {
     IMaster *master;
 };
 
-QColor inkOfDate(ISlide *slide)
+QColor inkOf(const VynIndividualShape *shape)
 {
-    const VynIndividualShape *date = GetPlaceholderShape(slide, PlaceholderDate);
     tv_stdptr<KTextFontBase> font;
-    if (!date || FAILED(static_cast<KTextStreamBase *>(date->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
+    if (!shape || FAILED(static_cast<KTextStreamBase *>(shape->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
         return {};
-    return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
+    return drawing::FillFetcher(shape->colorScheme(), font->GetTextFill()).fillColor();
+}
+
+QColor inkOfDate(ISlide *slide) { return inkOf(GetPlaceholderShape(slide, PlaceholderDate)); }
+
+void setInkOf(VynIndividualShape *shape, const QColor &color)
+{
+    TextTarget({ wholeText(shape->textFrame()) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(color))); });
 }
 
 std::vector<std::string> textsOf(ISlideBase *slide)
@@ -282,7 +288,7 @@ TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
         ISlideLayout *layout = p.layout(vyLayoutObject);
         VynIndividualShape *date = GetPlaceholderShape(layout, PlaceholderDate), *band = LayoutCreator::CreateShape(layout, 0);
         say(date, QStringLiteral("Today"));
-        TextTarget({ wholeText(date->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+        setInkOf(date, Qt::white);
         band->setTransform2D(*date->transform2DFetcher());
         band->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
         ISlide *slide = p.addSlide(layout);
@@ -307,10 +313,33 @@ TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
         say(title, QStringLiteral("Agenda"));
         title->setTransform2D(place);
         if (isColored)
-            TextTarget({ wholeText(title->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+            setInkOf(title, Qt::white);
         const TestStep step(p);
         ASSERT_EQ(S_OK, resetSlide(slide));
         EXPECT_EQ(isColored, title->hasTransform2D());
+    }
+}
+
+TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
+{
+    const QColor chosen(0x602010);
+    NewDeck p;
+    ISlideLayout *dark = p.layout(vyLayoutTitleOnly);
+    dark->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+    setInkOf(GetPlaceholderShape(dark, PlaceholderTitle), Qt::white);
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutObject);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle), *usual = LayoutCreator::CreateShape(slide, 0), *own = LayoutCreator::CreateShape(slide, 0);
+    for (VynIndividualShape *shape : { title, usual, own })
+        say(shape, QStringLiteral("Words"));
+    for (VynIndividualShape *shape : { title, own })
+        setInkOf(shape, chosen);
+    const QColor black = inkOf(usual);
+    for (const int layout : { vyLayoutTitleOnly, vyLayoutObject, vyLayoutTitleOnly, vyLayoutBlank }) {
+        p.change(slide, layout);
+        const bool isDark = layout == vyLayoutTitleOnly;
+        for (VynIndividualShape *shape : { title, usual, own })
+            EXPECT_TRUE(isDark ? drawing::contrast(inkOf(shape), Qt::black) > 4 : inkOf(shape) == (shape == usual ? black : chosen)) << layout << inkOf(shape).name().toStdString();
     }
 }
 

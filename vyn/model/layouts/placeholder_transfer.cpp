@@ -637,6 +637,8 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     ISlideBase *former = slide->getFollowedSlide();
     const bool isOtherDesign = former && layout && former->getFollowedSlide() != layout->getFollowedSlide();
     const ThemeLook look = themeLook(slide);
+    // Those of one design may be dark and white, too.
+    const SlideGrounds grounds(former && former != layout ? std::vector<ISlide *> { slide } : std::vector<ISlide *>());
     std::vector<std::pair<VynIndividualShape *, VynIndividualShape *>> places;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (shape->follow() && !isPlaceless(shape))
@@ -654,10 +656,9 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     moveShapesToSlideEdge(slide, left);
     keepApart(contents, left, drawn);
     fitPlaceholders(slide);
-    if (isOtherDesign) {
+    if (isOtherDesign)
         followDesign(slide, look);
-        keepWordsSeen(slide, slide, former);
-    }
+    grounds.keepWordsSeen();
     return hr;
 }
 
