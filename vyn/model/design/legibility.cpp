@@ -271,6 +271,14 @@ static void coverInk(KTextStreamBase *text, const TxBeanGCPRange &run, const dra
         setInk(text, run, lent(designed.color(), own, colors), TxMerge);
 }
 
+/// On a layout or master, for all that follows it.
+static void setDesignedInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink)
+{
+    zbase::tv_stdptr<IKTextFont> level;
+    if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
+        level->SetTextFill(drawing::Fill(ink));
+}
+
 /// For words that lie on nothing of the chart's own.
 static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
     const QColor &groundNow)
@@ -931,12 +939,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     replaced = ink.color();
                     replacedRun = run;
                 }
-                // That of layouts is for all that follows them.
-                zbase::tv_stdptr<IKTextFont> level;
-                if (slide->getCategory() != CategoryLayout)
+                if (slide->getCategory() == CategoryLayout)
+                    setDesignedInk(text, run, seen);
+                else
                     setInk(text, run, lent(seen, isInherited ? drawing::Color() : ink.color(), colorsNow), how);
-                else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
-                    level->SetTextFill(drawing::Fill(seen));
             }
             if (!replaced.isEmpty())
                 coverInk(text, replacedRun, replaced, colorsNow);
@@ -975,7 +981,8 @@ struct WordsOnDrawing {
         : colors(slide->getShapeTree()->colorScheme())
     {
         const drawing::AbstractTextFrame *frame = placeholder->textFrame();
-        text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        // Footers of a design are empty, and have a colour for those of slides.
+        text = frame && (frame->hasText() || slide->isMasterKind()) ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
         const QRectF place = drawing::placeOf(*placeholder);
         bool isAbove = false;
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
@@ -1007,14 +1014,20 @@ QColor groundOfPage(ISlideBase *slide, const VynIndividualShape *placeholder)
 
 }
 
-void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
+void keepNewWordsSeen(ISlideBase *page, const VynIndividualShape *placeholder)
 {
-    WordsOnDrawing words(slide, placeholder);
-    // The design's colours suit its own ground, with the bands that are drawn there.
-    if (!words.ground.isValid() && (slide->getBackground(0) || !slide->displayMasterShapes()))
-        words.ground = groundOfPage(slide, placeholder);
-    const drawing::Color seen = words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
-    if (!seen.isEmpty())
+    WordsOnDrawing words(page, placeholder);
+    const bool isDesign = page->isMasterKind();
+    // On slides, the design's colours suit its own ground, with the bands that are drawn there.
+    if (!words.ground.isValid() && (isDesign || page->getBackground(0) || !page->displayMasterShapes()))
+        words.ground = groundOfPage(page, placeholder);
+    const bool isFaint = isDesign && drawing::contrast(words.ink, words.ground) >= Visible; // as designs have them
+    const drawing::Color seen = isFaint || words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
+    if (seen.isEmpty())
+        return;
+    if (isDesign)
+        setDesignedInk(words.text, { 0, words.text->GetLength() }, seen);
+    else
         setInk(words.text, { 0, words.text->GetLength() }, lent(seen, words.isInherited ? drawing::Color() : words.fill.color(), words.colors), TxMerge);
 }
 

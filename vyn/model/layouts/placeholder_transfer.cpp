@@ -563,14 +563,18 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         matchShapesToPlaceholders(offered, matched, left, true);
     placeDiagrams(diagrams, offered, false);
     insertPlaceholderCopies(slide, offered);
+    // Layouts may number theirs in other ways. What the master has is for those without one, and may be white on white elsewhere.
+    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
+        const VynIndividualShape *place = GetPlaceholderShape(layout, shape->placeholderType());
+        if (!place || place == shape->follow())
+            continue;
+        Placeholder value;
+        value.copyFrom(&place->placeholderValue());
+        shape->setPlaceholderValue(value);
+    }
     for (VynIndividualShape *shape : fixed) {
         if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
             shape->removeTransform2D();
-    }
-    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
-        const VynIndividualShape *place = !shape->follow() ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
-        if (place)
-            applyPlaceholderToShape(shape, place);
     }
     return hr;
 }
