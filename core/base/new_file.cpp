@@ -397,11 +397,21 @@ static HRESULT makeFile(const QString &path, FileRights rights, const std::funct
 {
     if (isOpenDocument(path))
         return RenameInUse;
+    // Never with what is private: the old file may be a stranger's.
+    const auto changesInPlace = [&](HRESULT hr) { return hr == STG_E_ACCESSDENIED && rights == FileRights::Usual && mayOverwrite(path); };
     NewFile file(path, rights);
     HRESULT hr = make(file);
+    if (changesInPlace(hr)) { // the folder takes no new files
+        const TemporaryFolder apart;
+        NewFile other(apart.filePath(QStringLiteral("new")), FileRights::OwnerOnly);
+        hr = _XFileCanLockForRW(wstr(path)) ? make(other) : RenameInUse;
+        return SUCCEEDED(hr) ? overwriteFile(path, other.name()) : hr;
+    }
     if (SUCCEEDED(hr))
         hr = file.prepare();
-    return SUCCEEDED(hr) ? file.place() : hr;
+    if (SUCCEEDED(hr))
+        hr = file.place();
+    return changesInPlace(hr) ? overwriteFile(path, file.name()) : hr;
 }
 
 HRESULT writeNewFile(const QString &path, const std::function<HRESULT(const QString &)> &write)
@@ -451,11 +461,34 @@ bool openToOverwrite(QFile &target)
     return opened == replacedFile(QFileInfo(stdPath(target.fileName())));
 }
 
-HRESULT overwriteFile(QFile &target, QFile &source)
+bool mayOverwrite(const QString &path)
+{
+    QFile old(path);
+    return openToOverwrite(old);
+}
+
+bool (*leaveOldFile)(const QString &path) = nullptr;
+
+static HRESULT copyContent(QFile &target, QFile &source)
 {
     const int to = target.handle(), from = source.handle();
     int error = ::lseek(to, 0, SEEK_SET) < 0 || ::lseek(from, 0, SEEK_SET) < 0 ? errno : copyBytes(from, to);
     if (!error && ::ftruncate(to, ::lseek(to, 0, SEEK_CUR)) != 0)
         error = errno;
     return fileErrorToResult(error ? error : flushFile(to));
+}
+
+HRESULT overwriteFile(const QString &path, const QString &fresh, bool *isWhole)
+{
+    QFile target(path), source(fresh);
+    if (!openToOverwrite(target) || !source.open(QIODevice::ReadOnly))
+        return STG_E_ACCESSDENIED;
+    const auto before = namelessFile(target.size());
+    if (!before || FAILED(copyContent(*before, target)) || (leaveOldFile && !leaveOldFile(path)))
+        return STG_E_MEDIUMFULL;
+    const HRESULT hr = copyContent(target, source);
+    const bool isThere = SUCCEEDED(hr) || SUCCEEDED(copyContent(target, *before));
+    if (isWhole)
+        *isWhole = isThere;
+    return hr;
 }

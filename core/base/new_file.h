@@ -61,5 +61,7 @@ HRESULT tryToWrite(const QString &path);
 HRESULT writeNewFile(const QString &path, const std::function<HRESULT(const QString &name)> &write);
 /// The same with a copy.
 HRESULT copyWholeFile(const QString &source, const QString &target, FileRights rights = FileRights::Usual);
-/// For files that may be changed in a folder that may not: the content changes in place. A failure leaves half of it.
-HRESULT overwriteFile(QFile &target, QFile &source);
+/// For files that may be changed in a folder that may not: the content changes in place, and comes back after a failure. isWhole: false
+/// when neither the new nor the old one is there. All that make a new file do so there; only documents do it by themselves, as they
+/// keep a copy meanwhile.
+HRESULT overwriteFile(const QString &target, const QString &source, bool *isWhole = nullptr);

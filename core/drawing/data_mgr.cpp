@@ -1,11 +1,16 @@
 #include "core/drawing/data_mgr.h"
 
 #include "core/base/com_object.h"
+#include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/base/name_places.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_store.h"
 #include "core/layer/context.h"
 #include "core/store/atom.h"
 #include "core/store/property_bag.h"
+
+#include <QDir>
 
 #include <algorithm>
 #include <cmath>
@@ -295,6 +300,16 @@ HRESULT CreateDrawingService2(IKDrawingService **out)
     return S_OK;
 }
 
+/// What a link of one document becomes in another, where a file of that name may be a private one.
+static QString linkElsewhere(const QString &link, const drawing::LinkFolder &from, const drawing::LinkFolder &to)
+{
+    const QString folder = from.path();
+    if (link.isEmpty() || folder.isEmpty() || folder == to.path() || !isFileLink(link) || isExactLink(link))
+        return link;
+    const QString whole = QDir::cleanPath(QDir(folder).absoluteFilePath(pathOfLink(link)));
+    return from.mayRead(whole) ? exactLink(whole) : guessedLink(whole);
+}
+
 HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
 {
     if (!source || !out)
@@ -315,6 +330,10 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
         if (SUCCEEDED(source->GetProperty(i, &value)))
             (*out)->SetProperty(i, value);
     }
+    IKDataLayer *const old = _zav_GetDataLayer(dynamic_cast<const zav::KDTDAtom *>(source));
+    zbase::tv_stdptr<IKDrawingDataMgr> former;
+    if (old && old != data && !source->data() && SUCCEEDED(service->createDataMgr(old, former.put())))
+        (*out)->setText(MediaLink, linkElsewhere(source->text(MediaLink), drawing::linkFolderOf(former->pictureStore()), drawing::linkFolderOf(manager->pictureStore())));
     return S_OK;
 }
 

@@ -14,6 +14,8 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
+#include <QCryptographicHash>
+#include <QDataStream>
 #include <QPaintEngine>
 #include <QPainter>
 
@@ -396,6 +398,31 @@ void fillWithTiles(QPainter *painter, const QPainterPath &path, QBrush brush)
     painter->restore();
 }
 
+/// A path with its texture, wherever it lies.
+QByteArray formOf(const QPainterPath &path, const QBrush &brush, int pathFillMode)
+{
+    constexpr double Fine = 1 << 12, Coarse = 16; // what moving them rounds off
+    const QPointF corner = path.boundingRect().topLeft();
+    const QTransform place = brush.transform();
+    QByteArray form;
+    QDataStream out(&form, QIODevice::WriteOnly);
+    const QImage texture = brush.textureImage();
+    constexpr int SmallTile = 1 << 18; // made anew each time
+    if (texture.sizeInBytes() <= SmallTile)
+        out << texture.size() << QCryptographicHash::hash(QByteArray::fromRawData(reinterpret_cast<const char *>(texture.constBits()), int(texture.sizeInBytes())), QCryptographicHash::Sha1);
+    else
+        out << texture.cacheKey();
+    out << pathFillMode << int(path.fillRule());
+    for (const double turn : { place.m11(), place.m12(), place.m21(), place.m22() })
+        out << qRound64(turn * Fine);
+    out << qRound64((place.dx() - corner.x()) * Coarse) << qRound64((place.dy() - corner.y()) * Coarse);
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element point = path.elementAt(i);
+        out << int(point.type) << qRound64((point.x - corner.x()) * Coarse) << qRound64((point.y - corner.y()) * Coarse);
+    }
+    return form;
+}
+
 /// Stands for a linked picture that can't be had: nobody would look for what leaves no trace.
 void paintAbsent(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
@@ -546,7 +573,7 @@ void fillPath(
             fillWithTiles(painter, path, brush);
         } else if (textured && !canPaintTextures(painter)) {
             LookImage image(painter, path.boundingRect());
-            image.paint([&](QPainter *p) { fillPath(p, path, fill, area, pathFillMode); });
+            image.paintOnce(formOf(path, brush, pathFillMode), [&](QPainter *p) { fillPath(p, path, fill, area, pathFillMode); });
             image.draw(painter);
             return;
         } else {

@@ -2,10 +2,12 @@
 
 #include "core/base/budget.h"
 
+#include <QDataStream>
 #include <QPaintEngine>
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace drawing {
 
@@ -49,7 +51,8 @@ LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &p
     if (device) {
         const double around = 2 + blurred;
         const QRectF seen = QRectF(0, 0, device->width(), device->height()).adjusted(-around, -around, around, around);
-        area &= m_place.inverted().mapRect(seen);
+        const QRectF whole = std::exchange(area, area & m_place.inverted().mapRect(seen));
+        m_isWhole = area == whole;
     }
     if (area.isEmpty() || !std::isfinite(area.width() * area.height()))
         return;
@@ -81,6 +84,22 @@ void LookImage::paint(const std::function<void(QPainter *)> &look)
     p.setWorldTransform(m_combined * QTransform::fromTranslate(-m_corner.x(), -m_corner.y())
         * QTransform::fromScale(m_scale, m_scale) * p.combinedTransform().inverted());
     look(&p);
+}
+
+void LookImage::paintOnce(const QByteArray &what, const std::function<void(QPainter *)> &look)
+{
+    static thread_local std::pair<QByteArray, QImage> s_last;
+    constexpr int MostKept = 16 << 20;
+    QByteArray wanted;
+    QDataStream out(&wanted, QIODevice::WriteOnly);
+    out << what << m_scale << int(m_hints) << m_combined.m11() << m_combined.m12() << m_combined.m21() << m_combined.m22();
+    if (m_isWhole && s_last.first == wanted && !m_image.isNull()) {
+        m_image = s_last.second; // its edge is clear, so a pixel more or less is nothing
+        return;
+    }
+    paint(look);
+    if (m_isWhole && m_image.sizeInBytes() <= MostKept)
+        s_last = { wanted, m_image };
 }
 
 void LookImage::draw(QPainter *target) const

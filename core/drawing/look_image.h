@@ -19,6 +19,9 @@ public:
     bool isNull() const { return m_image.isNull(); }
     /// Paints in the coordinates of the target as it stood.
     void paint(const std::function<void(QPainter *)> &look);
+    /// The same for what may be shown thousands of times in a row: that becomes one picture, which files hold once.
+    /// what: all that it depends on but its place.
+    void paintOnce(const QByteArray &what, const std::function<void(QPainter *)> &look);
     QImage &image() { return m_image; }
     /// Device pixels of the target for one of the image.
     double pixel() const { return 1 / m_scale; }
@@ -29,6 +32,7 @@ private:
     QImage m_image;
     QPoint m_corner;
     double m_scale = 1;
+    bool m_isWhole = true; ///< nothing of it lies beside the device
     QTransform m_combined, m_place;
     QRect m_window, m_viewport;
     QPainter::RenderHints m_hints;

@@ -1,4 +1,5 @@
 #include "core/drawing/api_factory.h"
+#include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
@@ -20,6 +21,9 @@ constexpr int Yes = -1, No = 0;
 HRESULT moved(AbstractShape *shape, unsigned hint = ChangeHint::Anchor)
 {
     shape->notifyModelChanged(hint);
+    ShapeTree *tree = shape->shapeTree();
+    if (tree && !tree->connectors().empty())
+        KConnectHelper2::UpdateAllConnections(shape);
     return S_OK;
 }
 

@@ -3,6 +3,7 @@
 #include <QPolygonF>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace drawing {
@@ -62,6 +63,16 @@ bool AreaWork::may(const QPainterPath &a, const QPainterPath &b)
     if (!m_isGivenUp && (m_time.elapsed() > Patience || isCrossedTooOften(a, b)))
         m_isGivenUp = true;
     return !m_isGivenUp;
+}
+
+QPainterPath AreaWork::onGrid(QPainterPath path)
+{
+    constexpr double PerTwip = 16;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element point = path.elementAt(i);
+        path.setElementPositionAt(i, std::round(point.x * PerTwip) / PerTwip, std::round(point.y * PerTwip) / PerTwip);
+    }
+    return path;
 }
 
 bool AreaWork::doMeet(const QPainterPath &a, const QPainterPath &b)

@@ -11,14 +11,16 @@ namespace drawing {
 class AreaWork {
 public:
     AreaWork() { m_time.start(); }
-    QPainterPath united(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? a.united(b) : QPainterPath(); }
-    QPainterPath intersected(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? a.intersected(b) : QPainterPath(); }
-    QPainterPath subtracted(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? a.subtracted(b) : QPainterPath(); }
+    QPainterPath united(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).united(onGrid(b)) : QPainterPath(); }
+    QPainterPath intersected(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).intersected(onGrid(b)) : QPainterPath(); }
+    QPainterPath subtracted(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).subtracted(onGrid(b)) : QPainterPath(); }
     bool doMeet(const QPainterPath &a, const QPainterPath &b);
     bool isGivenUp() const { return m_isGivenUp; }
 
 private:
     bool may(const QPainterPath &a, const QPainterPath &b);
+    /// The toolkit drops whole outlines where edges differ by what was rounded.
+    static QPainterPath onGrid(QPainterPath path);
 
     QElapsedTimer m_time;
     std::atomic<bool> m_isGivenUp { false };

@@ -200,6 +200,31 @@ TEST(MergedAreas, areGivenUpWhereLinesCrossTooOften)
     }
 }
 
+TEST(MergedAreas, keepWhatTouchesOnTurnedEdges)
+{
+    const auto sizeOf = [](const QPainterPath &path) {
+        double all = 0;
+        for (const QPolygonF &outline : path.toSubpathPolygons()) {
+            for (int i = 0; i + 1 < outline.size(); ++i)
+                all += (outline[i].x() * outline[i + 1].y() - outline[i + 1].x() * outline[i].y()) / 2;
+        }
+        return std::abs(all);
+    };
+    int lost = 0;
+    for (int i = 0; i < 400; ++i) { // a small one that lies on an edge of a large one, as two shapes that were turned in a group
+        QPainterPath large, small;
+        large.addRect(0, 0, 4535, 1134);
+        small.addRect(0, 0, 2835, 567);
+        const QTransform place = QTransform::fromTranslate(2800 + i * 7.3, 3900 + i * 1.7).rotate(30);
+        const QPointF corner = place.map(QPointF(3969, 0));
+        const QTransform other = QTransform::fromTranslate(corner.x(), corner.y()).rotate(30) * place.inverted();
+        AreaWork work;
+        lost += std::abs(sizeOf(work.united(large, other.map(small))) - (4535 * 1134 + (3969 + 2835 - 4535) * 567)) > 5000;
+        lost += std::abs(sizeOf(work.subtracted(large, other.map(small))) - (4535 * 1134 - (4535 - 3969) * 567)) > 5000;
+    }
+    EXPECT_EQ(0, lost);
+}
+
 TEST(MergedAreas, haveALineAllAround)
 {
     QPainterPath island, half;

@@ -1,6 +1,7 @@
 #include "core/markup/zip_archive.h"
 
 #include "core/base/files.h"
+#include "core/base/old_file.h"
 #include "core/base/temporary_files.h"
 #include "core/base/server_files.h"
 
@@ -304,6 +305,8 @@ bool RandomAccess::leaveFile(const QString &path)
 {
     return FileAccess::leave(path);
 }
+
+[[maybe_unused]] static const bool s_isAskedToLeave = (leaveOldFile = RandomAccess::leaveFile, true);
 
 std::shared_ptr<RandomAccess> RandomAccess::memory(const QByteArray &bytes)
 {

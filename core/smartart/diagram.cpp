@@ -21,6 +21,7 @@
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_target.h"
 
 #include <QBuffer>
@@ -1532,24 +1533,29 @@ bool hasOurColors(const GroupShape &diagram)
 
 static DataModel pointsOf(AbstractTextFrame *text, const Surroundings &around)
 {
-    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, around);
+    Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); }, around);
     std::vector<OutlineLine> lines;
-    std::vector<const Element *> paragraphs;
-    for (const Element &paragraph : body.children) {
-        if (paragraph.name != "a:p" || paragraph.wholeText().trimmed().isEmpty())
-            continue;
-        const Element *format = paragraph.child("a:pPr");
-        lines.push_back({ format ? format->integer("lvl") : 0, QString(), {} });
-        paragraphs.push_back(&paragraph);
+    std::vector<Element> paragraphs;
+    int count = 0;
+    for (Element &paragraph : body.children) {
+        const int index = paragraph.name == "a:p" ? count++ : -1;
+        zbase::tv_stdptr<KTextParaBase> format;
+        if (index < 0 || paragraph.wholeText().trimmed().isEmpty() || FAILED(text->textstream()->GetCurTextPara(index, format.put(), nullptr)))
+            continue; // only words have a stream behind them
+        const Element *stated = paragraph.child("a:pPr");
+        lines.push_back({ stated ? stated->integer("lvl") : 0, QString(), {} });
+        // Words keep their looks and how they are read, but places and sizes are the diagram's business.
+        paragraph.removeChildren("a:pPr");
+        if (txRunsToLeft(format.get()))
+            paragraph.ensureFirst("a:pPr").set("rtl", QStringLiteral("1"));
+        paragraphs.push_back(std::move(paragraph));
     }
     DataModel model;
     model.setOutline(lines);
     size_t next = 0;
-    // Words keep their looks, but places and sizes are the diagram's business.
     const std::function<void(Item &)> fill = [&](Item &item) {
         for (Item &child : item.children) {
-            Element own = *paragraphs[next++];
-            own.removeChildren("a:pPr");
+            Element own = std::move(paragraphs[next++]);
             for (Element &run : own.children) {
                 Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
                 if (look)

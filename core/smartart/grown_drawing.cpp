@@ -311,8 +311,10 @@ private:
         Siblings siblings;
         QStringList before, now;
         std::vector<Node *> seen;
+        static const std::vector<Item> none;
         const Item *old = m_known.value(parent.item->id()).item;
-        for (const Item &child : old ? old->children : std::vector<Item>()) {
+        const std::vector<Item> &former = old ? old->children : none;
+        for (const Item &child : former) {
             const QRectF place = extentBefore(child);
             if (!place.isNull()) {
                 siblings.before.push_back(place);

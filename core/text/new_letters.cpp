@@ -32,6 +32,15 @@ HRESULT txEditParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range
     return hr;
 }
 
+/// Where a column begins at the right, lines with letters that run to the left go with it. Those that begin with a figure do only
+/// when most of their words run so: there, the figure of "500 mg" would stand behind its unit.
+static bool isReadInColumn(const QString &line, bool atRight, const std::function<TxReading()> &above = [] { return TxReading::Unknown; })
+{
+    const auto first = std::find_if(line.begin(), line.end(), [](QChar c) { return c.isLetterOrNumber(); });
+    const bool goesAlong = atRight && first != line.end() && first->isLetter() && txHasLettersToLeft(line);
+    return goesAlong || txIsReadToLeft(line, above);
+}
+
 void txBeginText(AbstractTextStream *text, bool atRight)
 {
     TxBeanGCPRange where;
@@ -40,7 +49,7 @@ void txBeginText(AbstractTextStream *text, bool atRight)
         txEditParagraphs(text, { where.start, 0 }, [&](KTextParaBase *para) {
             int isInherited = 0, align = TxAlignLeft;
             const bool wasToLeft = int(para->GetPropA(Pap::RightToLeft, &isInherited, nullptr)) & 1;
-            const bool toLeft = wasToLeft ? txHasLettersToLeft(line) : line.isRightToLeft();
+            const bool toLeft = wasToLeft ? txHasLettersToLeft(line) : isReadInColumn(line, atRight);
             para->GetAlignment(&align);
             // Lines that came to the right with their table state how they run. Others stood there before, as amounts do.
             const bool moves = atRight ? align == TxAlignLeft : align == TxAlignRight && !toLeft && !isInherited;
@@ -49,7 +58,7 @@ void txBeginText(AbstractTextStream *text, bool atRight)
                 const bool mayBeTaken = atRight && align == TxAlignRight && !toLeft && !isInherited;
                 if (!mayBeTaken || FAILED(para->ClearProp(Pap::RightToLeft)))
                     return false;
-                return !(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1);
+                return !txRunsToLeft(para);
             }
             txTurnParagraph(para, toLeft);
             return SUCCEEDED(para->SetAlignment(!moves ? align : atRight ? int(TxAlignRight) : int(TxAlignLeft)));
@@ -92,7 +101,7 @@ static TxReading readingOfLines(AbstractTextStream *text, int count)
         TxBeanGCPRange where;
         if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || !hasLetters(text->text(where.start, where.length)))
             continue;
-        if (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1)
+        if (txRunsToLeft(para.get()))
             return TxReading::ToLeft;
         reading = TxReading::ToRight;
     }
@@ -131,11 +140,12 @@ static void followDirection(AbstractTextStream *text, int paragraph, const TxBea
         const TxReading lines = readingOfLines(text, paragraph);
         return lines == TxReading::Unknown && !column ? txReading(textBefore(text)) : lines;
     };
-    const bool wasToLeft = int(current->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1, toLeft = txIsReadToLeft(now, above);
+    const auto isReadToLeft = [&](const QString &line) { return isReadInColumn(line, column && column->beginsAtRight(), above); };
+    const bool wasToLeft = txRunsToLeft(current.get()), toLeft = isReadToLeft(now);
     if (toLeft == wasToLeft)
         return;
     // Who turned a line that says otherwise wants it so. An empty one may be meant to begin with a foreign name.
-    const bool followed = txIsReadToLeft(before, above) == wasToLeft || (toLeft && !hasLetters(before));
+    const bool followed = isReadToLeft(before) == wasToLeft || (toLeft && !hasLetters(before));
     if (!followed)
         return;
     txEditParagraphs(text, { where.start, 0 }, [toLeft, column](KTextParaBase *para) {

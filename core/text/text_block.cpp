@@ -3,6 +3,7 @@
 #include "core/text/fonts.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_painter.h"
+#include "core/text/text_services.h"
 
 #include <QPainter>
 
@@ -28,7 +29,7 @@ static TxCharFormat formatOf(const TxBlock::Run &run)
     return format;
 }
 
-TxBlock::TxBlock(const QVector<Run> &runs, double width, int alignment)
+TxBlock::TxBlock(const QVector<Run> &runs, double width, int alignment, std::optional<bool> toLeft)
     : m_width(width)
 {
     std::vector<TxParaSource> paragraphs(1);
@@ -49,7 +50,7 @@ TxBlock::TxBlock(const QVector<Run> &runs, double width, int alignment)
     if (runs.isEmpty())
         TxSourceReader::append(paragraphs.back(), formatOf(Run()), QString());
     for (TxParaSource &paragraph : paragraphs)
-        paragraph.para.rightToLeft = paragraph.text.isRightToLeft(); // nobody can say it of such texts
+        paragraph.para.rightToLeft = toLeft ? *toLeft : txIsReadToLeft(paragraph.text);
     TxLayout layout;
     layout.width = width;
     m_layout = layout.layOutParagraphs(std::move(paragraphs), nullptr);

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class QPainter;
 class ZavRenderCache;
@@ -28,8 +29,8 @@ public:
         std::function<void(TxCharFormat &)> finish {}; ///< adds what few words have
     };
 
-    /// width in twips; 0: lines end only at breaks.
-    explicit TxBlock(const QVector<Run> &runs, double width = 0, int alignment = TxAlignLeft);
+    /// width in twips; 0: lines end only at breaks. toLeft: how its lines run, where somebody knows it.
+    explicit TxBlock(const QVector<Run> &runs, double width = 0, int alignment = TxAlignLeft, std::optional<bool> toLeft = {});
 
     /// Twips.
     QSizeF size() const;

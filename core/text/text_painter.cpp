@@ -379,6 +379,13 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
     }
 }
 
+QColor selectionColor(const QColor &ground)
+{
+    constexpr int Alpha = 90;
+    const QColor usual(0x4A, 0x90, 0xD9, Alpha), light(0xFF, 0xFF, 0xFF, Alpha);
+    return drawing::contrast(ground, light) > drawing::contrast(ground, usual) ? light : usual;
+}
+
 double roomBefore(int align, bool isRightToLeft)
 {
     const bool isRight = align == TxAlignRight || (isRightToLeft && align != TxAlignLeft && align != TxAlignCenter);
@@ -587,7 +594,10 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         std::optional<zpt::InkedAreas> bar; // a frame alone would tell answers
         if (drawing::isCovered(format.color, format.highlight))
             bar.emplace(painter);
-        painter->fillRect(QRectF(item.baseline.x() + piece.x, height.top(), piece.width, height.height()), format.highlight);
+        const QRectF ground(item.baseline.x() + piece.x, height.top(), piece.width, height.height());
+        painter->fillRect(ground, format.highlight);
+        for (const QRect &selected : m_content.lineRects)
+            painter->fillRect(ground & selected, selectionColor(format.highlight));
     }
 
     const zpt::InkedAreas letters(painter);

@@ -14,6 +14,9 @@ class TextWarp;
 /// Which part of the room beside a line of such a paragraph lies before it. align: a TxAlign.
 double roomBefore(int align, bool isRightToLeft);
 
+/// Lies over what is behind selected letters. ground: their highlight, if they have one.
+QColor selectionColor(const QColor &ground = Qt::white);
+
 /// The outline of the letters of a run, with their underlines.
 struct TxRunOutline {
     QPainterPath path;

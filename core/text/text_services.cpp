@@ -56,11 +56,16 @@ HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int)
 
 // ---------------------------------------------------------------------------------------------------------------- texts
 
+bool txRunsToLeft(KTextParaBase *para)
+{
+    return int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;
+}
+
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft)
 {
     int align = TxAlignLeft;
     para->GetAlignment(&align);
-    const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
+    const bool turns = txRunsToLeft(para) != toLeft;
     if (turns && (align == TxAlignLeft || align == TxAlignRight))
         para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
     return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);

@@ -32,6 +32,8 @@ void txPrepareFont(KTextFontBase *font, zav::KPropertyBag *format, const QList<z
 
 /// Changes the paragraphs that the range touches. edit: false leaves one as it is.
 HRESULT txEditParagraphs(AbstractTextStream *text, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit);
+/// How the lines of a paragraph run; whoever writes or paints them elsewhere asks here.
+bool txRunsToLeft(KTextParaBase *para);
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
 /// Its lines go to the right with their table, and back. Only letters say how they run, or the parts of telephone numbers would change places.
@@ -42,8 +44,8 @@ bool txHasLettersToLeft(const QString &text);
 enum class TxReading { Unknown, ToRight, ToLeft };
 /// How people read the lines of a text; null has none.
 TxReading txReading(AbstractTextStream *text);
-/// How they read one line. One that begins with a foreign name belongs to those above it.
-bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above);
+/// How they read a line that has no paragraph yet, or never gets one. One that begins with a foreign name belongs to those above it.
+bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above = [] { return TxReading::Unknown; });
 /// New letters say in which direction their paragraphs are read, unless somebody turned them, and in which language their words
 /// are. What they took the place of no longer does.
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});

@@ -19,8 +19,6 @@
 #include <limits>
 #include <utility>
 
-static const QColor kSelectionColor(0x4A, 0x90, 0xD9, 90);
-
 KTextViewHitBase::KTextViewHitBase() = default;
 KTextViewHitBase::KTextViewHitBase(const KTextViewHitBase &other) = default;
 KTextViewHitBase &KTextViewHitBase::operator=(const KTextViewHitBase &other) = default;
@@ -165,14 +163,17 @@ HRESULT KTextViewHitBase::DrawEx(const WCHAR *text, zpt::PainterExt *painter, co
     return S_OK;
 }
 
-HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent *, const TxBeanGCPRange &range)
+HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange &range)
 {
     const HRESULT hr = _ReRender();
     if (FAILED(hr))
         return hr;
+    content->lineRects.clear();
     const QVector<QRectF> rects = m_cache->rangeRects(range, true);
-    for (const QRectF &rect : rects)
-        painter->painter()->fillRect(rect, kSelectionColor);
+    for (const QRectF &rect : rects) {
+        painter->painter()->fillRect(rect, selectionColor());
+        content->lineRects.append(rect.toAlignedRect());
+    }
     return S_OK;
 }
 

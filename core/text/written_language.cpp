@@ -4,10 +4,12 @@
 
 #include <QHash>
 
+#include <unicode/ubidi.h>
 #include <unicode/uloc.h>
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 namespace {
@@ -79,6 +81,18 @@ QByteArray localeOfLanguage(int language)
 bool runsToLeft(int language)
 {
     return uloc_isRightToLeft(localeOfLanguage(language).constData());
+}
+
+std::vector<bool> charactersToLeft(const QString &line, bool isReadToLeft)
+{
+    std::vector<bool> all(size_t(line.size()), isReadToLeft);
+    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order(ubidi_open(), ubidi_close);
+    UErrorCode error = U_ZERO_ERROR;
+    ubidi_setPara(order.get(), reinterpret_cast<const UChar *>(line.utf16()), line.size(), isReadToLeft, nullptr, &error);
+    const UBiDiLevel *levels = ubidi_getLevels(order.get(), &error);
+    for (size_t i = 0; i < all.size() && U_SUCCESS(error); ++i)
+        all[i] = levels[i] % 2;
+    return all;
 }
 
 bool isWrittenIn(int language, const char *script)

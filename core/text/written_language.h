@@ -2,9 +2,14 @@
 // Languages and the letters that write them. Languages are numbered as in files (0x0409).
 #include <QString>
 
+#include <vector>
+
 /// Tells its script where it isn't the usual one: "sr_Latn_RS". Empty for unknown languages.
 QByteArray localeOfLanguage(int language);
 bool runsToLeft(int language);
+/// Of each character of a line, which may hold words of both directions, whether it stands among those that run to the left.
+/// isReadToLeft: how the line itself runs.
+std::vector<bool> charactersToLeft(const QString &line, bool isReadToLeft);
 /// Whether it is written in that script ("Arab").
 bool isWrittenIn(int language, const char *script);
 /// Whether that language has all these letters. Signs and digits belong to all, and unknown languages have any letter.

@@ -52,7 +52,7 @@ void KShowView::finish()
 static void dropInkBackup(IKPresentationInfo *document)
 {
     if (auto *presentation = dynamic_cast<KVPresentation *>(document))
-        presentation->autoSave().setPending(nullptr);
+        presentation->autoSave().setPending(QStringLiteral("ink"), nullptr);
 }
 
 static QPoint placeOf(vynoldapi::SlideShowWindow *show)

@@ -394,7 +394,7 @@ void KShowView::backUpInk() const
     auto *presentation = m_preview || m_film ? nullptr : dynamic_cast<KVPresentation *>(m_document.get());
     if (!presentation || !mayKeepInk(presentation))
         return;
-    presentation->autoSave().setPending([ink = m_ink] { ink.put(); });
+    presentation->autoSave().setPending(QStringLiteral("ink"), [ink = m_ink] { ink.put(); });
 }
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)

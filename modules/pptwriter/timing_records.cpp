@@ -90,6 +90,13 @@ bool isMedium(const MarkupElement &node)
     return node.name == "p:audio" || node.name == "p:video";
 }
 
+/// Nothing is copied: trees of effects may be deep.
+const std::vector<MarkupElement> &childrenOf(const MarkupElement *element)
+{
+    static const std::vector<MarkupElement> none;
+    return element ? element->children : none;
+}
+
 const MarkupElement *timeOf(const MarkupElement &node)
 {
     const MarkupElement *common = node.child(isMedium(node) ? "p:cMediaNode" : "p:cBhvr");
@@ -152,7 +159,7 @@ QByteArray TimingWriter::write(const MarkupElement &timing)
 
 void TimingWriter::writeNodes(RecordWriter &out, const MarkupElement *nodes, int type)
 {
-    for (const MarkupElement &node : nodes ? nodes->children : std::vector<MarkupElement>()) {
+    for (const MarkupElement &node : childrenOf(nodes)) {
         if (timeOf(node))
             writeNode(out, node, type);
     }
@@ -264,7 +271,7 @@ void TimingWriter::writeModifiers(RecordWriter &out, const MarkupElement &time) 
 void TimingWriter::writeConditions(RecordWriter &out, const MarkupElement *list, int instance) const
 {
     enum Object { None, Visual, Node, Running };
-    for (const MarkupElement &condition : list ? list->children : std::vector<MarkupElement>()) {
+    for (const MarkupElement &condition : childrenOf(list)) {
         const MarkupElement *target = condition.child("p:tgtEl"), *node = condition.child("p:tn"), *running = condition.child("p:rtn");
         const uint32_t id = node ? m_places.value(node->value("val")) : running ? uint32_t(std::max(0, numberOf(words::Nodes, *running, "val"))) : 0;
         out.start(RtCondition, instance);
@@ -480,7 +487,7 @@ void TimingWriter::writeBuilds(RecordWriter &out, const MarkupElement &builds)
             atom.i32(kind).i32(build.number("bldLvl", kind == ByParagraph)).u8(build.isOn("animBg")).u8(build.isOn("rev")).u8(0);
             out.add(RtTextBuildAtom, atom.u8(build.has("advAuto")).i32(duration(build.value("advAuto"))));
             const MarkupElement *templates = build.child("p:tmplLst");
-            for (const MarkupElement &level : templates ? templates->children : std::vector<MarkupElement>()) {
+            for (const MarkupElement &level : childrenOf(templates)) {
                 out.add(RtBuildLevel, Bytes().i32(level.number("lvl")));
                 writeNodes(out, level.child("p:tnLst"), RtNode);
             }

@@ -1,6 +1,8 @@
 #include "core/markup/dml.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/arrange.h"
+#include "vyn/io/import/whole_links.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
@@ -83,4 +85,19 @@ TEST(Controls, copiesHaveContentsOfTheirOwn)
     for (const QString &part : package->partNames())
         controls += package->read(part) == "the control";
     EXPECT_EQ(controls, 2) << "what another program changes in one isn't changed in both";
+}
+
+TEST(Controls, findNoMacrosOfAnotherPresentation)
+{
+    TestPresentation presentation, again;
+    {
+        const WholeLinks fromElsewhere(presentation.document.get(), { true });
+        ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+    }
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+    for (const TestPresentation *each : { &presentation, &again }) {
+        const drawing::AbstractShape *control = each->document->slides()->item(0)->getShapeTree()->childAt(1);
+        const QString macro = control->nameValue() + QLatin1String("_Click");
+        EXPECT_FALSE(macroNames(QStringLiteral("function %1() { }").arg(macro)).contains(macro)) << qPrintable(macro);
+    }
 }

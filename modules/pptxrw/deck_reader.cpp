@@ -27,6 +27,7 @@
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
@@ -517,10 +518,12 @@ void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
     setOrigin(master, part, 0);
 }
 
+bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->pictureStore()).isTakingIn(); }
+
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
-    // What comes from another document gets other addresses than the part says.
-    if (drawing::linkFolderOf(m_pictures->pictureStore()).isTakingIn() && showsFiles(*m_package, part))
+    // What comes from another document gets other addresses than the part says, and other names of macros and controls.
+    if (isTakingIn() && (showsFiles(*m_package, part) || markupOf(part).contains("ppaction://macro") || markupOf(part).contains("<p:control ")))
         return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
@@ -701,6 +704,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         return E_FAIL;
     page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
     dml::ReadContext c = context(reader, part);
+    m_host.macrosAlong = m_package && isTakingIn() ? macroNames(macrosWith(*m_package, part)) : QStringList();
     if (page->getCategory() == CategorySlide && !reader.boolean("show"_x, true))
         static_cast<ISlide *>(page)->setHidden(true);
     withRawParts(c, page->getRecord(), [&] {
@@ -747,6 +751,17 @@ static void applyScriptLanguages(AbstractModel *model)
         applyScriptLanguages(child);
 }
 
+void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
+{
+    const int before = tree->childCount();
+    readControls(c, tree);
+    for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
+        const QString name = tree->childAt(i)->nameValue();
+        if (!m_host.macrosAlong.contains(name + QLatin1String("_Click")))
+            tree->childAt(i)->setNameValue(guestControl(name));
+    }
+}
+
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
 {
     if (c.xml.has("name"_x))
@@ -760,7 +775,7 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
             if (page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage)
                 applyScriptLanguages(page->getShapeTree());
             break;
-        case "controls"_x: readControls(c, page->getShapeTree()); break;
+        case "controls"_x: readPageControls(c, page->getShapeTree()); break;
         case "custDataLst"_x:
             readCustomData(c, "cSld/custDataLst", [page] {
                 tv_stdptr<IKTags> tags;
@@ -939,6 +954,7 @@ HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
     if (!reader.readRoot())
         return E_FAIL;
     dml::ReadContext c = context(reader, part);
+    m_host.macrosAlong.clear();
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "cSld"_x)
             continue;
@@ -946,7 +962,7 @@ HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
             if (reader.name() == "spTree"_x)
                 dml::readShapes(c, tree);
             else if (reader.name() == "controls"_x)
-                readControls(c, tree);
+                readPageControls(c, tree);
         }
     }
     return reader.failed() ? E_FAIL : S_OK;

@@ -83,6 +83,9 @@ private:
     void readNotes(const QString &part, ISlide *slide);
 
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
+    void readPageControls(dml::ReadContext &c, VynShapeTree *tree);
+    /// Parts of another document come into this one.
+    bool isTakingIn() const;
     QSizeF sourceSize(ISlideBase *page) const;
     void readBackground(dml::ReadContext &c, ISlideBase *page);
     void readThemeOverride(const QString &part, ISlideBase *page);

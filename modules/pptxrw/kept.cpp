@@ -136,6 +136,15 @@ static bool isHiddenMacro(const opc::Package &package, const opc::Relationship &
     return isMacroPart(way.type) && !opc::Relationships::isType(way, "vbaProject") && !package.contentType(presentationPart(package)).contains(QLatin1String("macroEnabled"));
 }
 
+QString macrosWith(const opc::Package &package, const QString &part)
+{
+    for (const opc::Relationship &way : package.relationships(part)) {
+        if (isMacroPart(way.type) && !opc::Relationships::isType(way, "vbaProject") && !isHiddenMacro(package, way))
+            return QString::fromUtf8(package.read(way.target));
+    }
+    return {};
+}
+
 /// The ids of relationships that stand nowhere in the markup.
 static QSet<QByteArray> unusedIds(const opc::Relationships &ways, const QByteArray &markup)
 {

@@ -50,6 +50,9 @@ template <size_t N> void keepOtherParts(dml::ReadContext &c, const char *const (
     keepOtherParts(c, known, N);
 }
 
+/// The macros that come along with a page.
+QString macrosWith(const opc::Package &, const QString &part);
+
 /// Of the published format, as opposed to a later type of the same name.
 bool isStandard(const opc::Relationship &, const char *type);
 /// Whether such a way leads from the part or from what hangs on it; pages are for themselves. seen: where nobody needs to look again.

@@ -3,12 +3,14 @@
 #include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/outside_targets.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -340,7 +342,9 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
         kind = RunMacro;
-        setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));
+        const QString macro = query.queryItemValue(QStringLiteral("name"));
+        const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn() && !macrosAlong.contains(macro);
+        setting->SetRun(wstr(isGuest ? guestMacro(macro) : macro));
     } else if (verb == QLatin1String("ole")) {
         kind = RunVerb;
         setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/markup/slide_ways.h"
 
+#include <QStringList>
+
 #include <map>
 
 class KPresentation;
@@ -46,6 +48,8 @@ public:
     int slideNumber(const QString &target) override;
     /// Of custom shows, by the ids of the file.
     QHash<int, QString> showNames;
+    /// That the page brings into another presentation.
+    QStringList macrosAlong;
 
 private:
     void importMedia(dml::ReadContext &, drawing::AbstractShape *);

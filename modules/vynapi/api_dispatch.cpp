@@ -11,6 +11,7 @@
 #include "modules/vynapi/usual_arguments.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/presentation/undo/dropped_steps.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -242,7 +243,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (loan.isOver())
         return outcome;
     const auto before = how == Access::Write && *member->types == 'e' ? valueOf(object, face, name) : std::nullopt;
+    const int dropped = droppedSteps();
     outcome.code = member->run(self.get(), call);
+    if (SUCCEEDED(outcome.code) && how != Access::Read && droppedSteps() != dropped)
+        return fail(where + QStringLiteral(" can't change anything while listeners hear of an undo or redo"), E_ACCESSDENIED);
     // What an object can't be told it may be already: then nothing is wrong. A choice of which it says that it does nothing is an
     // error, unless it came from several objects that differ.
     const QString given = how == Access::Write ? KVariant(call.variant(0)).toQString() : QString();

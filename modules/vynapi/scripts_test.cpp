@@ -379,6 +379,15 @@ TEST_F(Scripts, hearWhatHappensToItems)
     windowMakers() = {};
 }
 
+// It was dropped without a word.
+TEST_F(Scripts, hearThatTheirChangesDuringAnUndoDontLast)
+{
+    EXPECT_EQ("Slides.Add can't change anything while listeners hear of an undo or redo\n2 2\n",
+        run("const p = Application.Presentations.Add(), s = p.Slides; s.Add(1, 1); s.Add(2, 1); s(2).Delete(); let isFirst = true;"
+            "const stop = listen(s, () => { if (!isFirst) return; isFirst = false; try { s.Add(1, 1); print('added') } catch (e) { print(e.message) } });"
+            "p.Undo(1); stop(); const before = s.Count; p.Redo(1); p.Undo(1); print(before, s.Count)"));
+}
+
 TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
 {
     const QString path = program.file("mine.pptx");

@@ -648,6 +648,41 @@ TEST_F(Tables, wordsAndAmountsComeBackToWhereTheyStood)
     }
 }
 
+TEST_F(Tables, mixedLinesRunAsTheirTableDoes)
+{
+    const struct {
+        const char *before, *typed;
+        bool toLeft, inOther, turned; ///< typed in such a table, in another one, and after that one was turned
+    } cases[] = { { "", "Vitamin C 1 g كل 6 ساعات", true, false, true }, { "", "Morphine حقن", true, false, true }, { "", "شاي", true, true, true },
+        { "Paracetamol\r", "IM أو IV 1 g ثم 500 mg", true, false, true }, { "", "500 mg", false, false, false }, { "", "IM, PO", false, false, false },
+        { "", "500 mg - 1 g كل 6 ساعات", false, false, false }, { "Morphine حقن", " IV", false, false, true } }; // which stood there before
+    for (const bool toLeft : { true, false }) {
+        make(1, int(std::size(cases)));
+        if (toLeft)
+            table->setOptions(RightToLeft);
+        std::vector<KTextStreamBase *> texts;
+        const auto run = [&](size_t i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            texts[i]->GetCurTextPara(texts[i]->GetParaCount() - 1, para.put(), nullptr);
+            return txRunsToLeft(para.get());
+        };
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            const QString before = QString::fromUtf8(cases[i].before), typed = QString::fromUtf8(cases[i].typed);
+            texts.push_back(dynamic_cast<KTextStreamBase *>(table->slot(0, int(i))->textFrame()->textstream()));
+            texts[i]->InsertTextEx(0, 1, wstr(before), before.size(), nullptr, 0);
+            for (int at = 0; at < typed.size(); ++at) {
+                texts[i]->InsertTextEx(before.size() + at, 0, wstr(typed.mid(at)), 1, nullptr, 0);
+                txFollowLetters(texts[i], { before.size() + at, 1 });
+            }
+            EXPECT_EQ(toLeft ? cases[i].toLeft : cases[i].inOther, run(i)) << toLeft << typed.toStdString();
+        }
+        for (size_t i = 0; i < std::size(cases) && !toLeft; ++i) {
+            txBeginText(texts[i], true);
+            EXPECT_EQ(cases[i].turned, run(i)) << "turned with it: " << cases[i].typed;
+        }
+    }
+}
+
 TEST_F(Tables, copiedCellsGoTheirOwnWay)
 {
     const drawing::Fill red(drawing::Color::fromRgb(0xFF0000)), blue(drawing::Color::fromRgb(0xFF));

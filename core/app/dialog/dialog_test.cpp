@@ -303,6 +303,21 @@ TEST(FileDialog, beginsWhereTheLastFileWasFoundThoughItsPathWasTyped)
     prepareTestAnswers({});
 }
 
+TEST(FileDialog, beginsWherePeopleKeepFilesOfThatKind)
+{
+    const QString films = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
+    ASSERT_TRUE(QDir().mkpath(films));
+    QString begin;
+    const KDialogScript look = [&](QDialog *dialog) {
+        begin = qobject_cast<QFileDialog *>(dialog)->directory().path();
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(look) });
+    askForFile(nullptr, "Films", { "Movie Files (*.asf *.dvr-ms *.wm *.avi *.mov *.mp4 *.m4v *.mpg)" });
+    EXPECT_EQ(films, begin);
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, offersThePlacesOfTheDesktopAndGoesOnAfterAFolder)
 {
     QTemporaryDir folder;

@@ -403,17 +403,22 @@ static int filterOfTypedName(const QString &path, const QStringList &filters, in
     return chosen;
 }
 
-/// Where people keep files of a kind.
+/// Where people keep files of a kind. Films have types of all sorts, so most of its patterns decide.
 static QString usualFolder(const QString &kind)
 {
     constexpr std::pair<const char *, QStandardPaths::StandardLocation> places[] = {
         { "image/", QStandardPaths::PicturesLocation }, { "video/", QStandardPaths::MoviesLocation }, { "audio/", QStandardPaths::MusicLocation }
     };
-    const QString first = QRegularExpression(QStringLiteral("\\*\\.\\w+")).match(kind).captured();
-    const QString type = QMimeDatabase().mimeTypeForFile(first, QMimeDatabase::MatchExtension).name();
+    static const QRegularExpression pattern(QStringLiteral("\\*\\.\\w+"));
     QStandardPaths::StandardLocation usual = QStandardPaths::DocumentsLocation;
-    for (const auto &[start, place] : places)
-        usual = type.startsWith(QLatin1String(start)) ? place : usual;
+    QHash<int, int> votes;
+    for (auto each = pattern.globalMatch(kind); each.hasNext();) {
+        const QString type = QMimeDatabase().mimeTypeForFile(each.next().captured(), QMimeDatabase::MatchExtension).name();
+        const auto known = std::find_if(std::begin(places), std::end(places), [&](const auto &place) { return type.startsWith(QLatin1String(place.first)); });
+        const auto place = known == std::end(places) ? QStandardPaths::DocumentsLocation : known->second;
+        if (++votes[place] > votes.value(usual))
+            usual = place;
+    }
     const QString folder = QStandardPaths::writableLocation(usual);
     return QFileInfo::exists(folder) ? folder : QDir::homePath();
 }

@@ -331,6 +331,10 @@ TEST(Widgets, aNumberTypedOverItsUnitCounts)
     typeInto(box, QStringLiteral("7")); // over the unit, too, as after a triple click
     EXPECT_EQ(7, edited);
     EXPECT_EQ("7 cm", box.text());
+    box.setSuffix(" in");
+    typeInto(box, QStringLiteral("60 mm"));
+    EXPECT_DOUBLE_EQ(60 / 25.4, edited) << "only what is shown is rounded";
+    EXPECT_EQ("2.36 in", box.text());
 }
 
 TEST(Widgets, clicksOnTheUnitMarkTheNumber)

@@ -517,7 +517,7 @@ void IFormatFactory::addGroups(KxFormattingTp *pane, KxFormatProperty *property)
 
 namespace {
 
-/// As wide as its groups need beside the scroll bar, whichever are open.
+/// As wide as its groups need beside the scroll bar, whichever are open. It never shrinks, or the page beside it would jump with each selection.
 class GroupArea : public QScrollArea {
 public:
     using QScrollArea::QScrollArea;
@@ -527,7 +527,7 @@ protected:
     {
         const bool isDone = QScrollArea::eventFilter(watched, event);
         if (watched == widget() && event->type() == QEvent::LayoutRequest)
-            setMinimumWidth(qMax(px(272), widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width()));
+            setMinimumWidth(qMax(qMax(minimumWidth(), px(272)), widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width()));
         return isDone;
     }
 };

@@ -102,13 +102,20 @@ bool KDoubleSpinBoxBase::hasOtherUnit(const QString &text) const
     return !KUnitDefine::unitOf((m_cleared ? m_suffix : suffix()).trimmed()).isEmpty() && KUnitDefine::beginsUnit(form.match(text.chopped(suffix().size())).captured(1));
 }
 
+double KDoubleSpinBoxBase::lengthIn(const QString &text) const
+{
+    if (!hasOtherUnit(text))
+        return qQNaN();
+    bool isLength = false;
+    const QString unit = KUnitDefine::unitOf((m_cleared ? m_suffix : suffix()).trimmed());
+    const double typed = KUnitDefine::typedLength(text.chopped(suffix().size()), locale(), unit, unit, &isLength);
+    return isLength ? typed : qQNaN();
+}
+
 void KDoubleSpinBoxBase::fixup(QString &text) const
 {
     if (hasOtherUnit(text)) {
-        bool isLength = false;
-        const QString unit = KUnitDefine::unitOf((m_cleared ? m_suffix : suffix()).trimmed());
-        const double typed = KUnitDefine::typedLength(text.chopped(suffix().size()), locale(), unit, unit, &isLength);
-        if (isLength)
+        if (const double typed = lengthIn(text); !qIsNaN(typed))
             text = textFromValue(validValue(typed)) + suffix();
     } else if (const double typed = numberIn(text); !qIsNaN(typed))
         text = textFromValue(validValue(typed)) + suffix();
@@ -123,9 +130,10 @@ void KDoubleSpinBoxBase::commitText()
     lineEdit()->setModified(false);
     if (lineEdit()->text().trimmed().isEmpty())
         return;
+    const double typed = lengthIn(lineEdit()->text()); // 60 mm aren't 2.36 inches
     interpretText();
     restore();
-    Q_EMIT valueEdited(value());
+    Q_EMIT valueEdited(qIsNaN(typed) ? value() : validValue(typed));
 }
 
 void KDoubleSpinBoxBase::keyPressEvent(QKeyEvent *event)

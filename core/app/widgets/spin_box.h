@@ -51,6 +51,8 @@ private:
     /// NaN for other texts.
     double numberIn(const QString &text) const;
     bool hasOtherUnit(const QString &text) const;
+    /// What was typed in another unit, not rounded. NaN for other texts.
+    double lengthIn(const QString &text) const;
     QString m_suffix; ///< an empty field has no unit either
     bool m_cleared = false;
 };

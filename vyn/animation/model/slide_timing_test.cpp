@@ -679,6 +679,6 @@ TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
     EXPECT_TRUE(timing.sequences[0].effects.back().target().isWhole());
     star->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
     paintEffects(timing, shape->id(), &timing, star);
-    ASSERT_EQ(7u, timing.sequences[0].effects.size()) << "the box and two lines";
+    ASSERT_EQ(6u, timing.sequences[0].effects.size()) << "the box and two lines in place of what it had";
     EXPECT_EQ(1, timing.sequences[0].effects.back().target().firstParagraph);
 }

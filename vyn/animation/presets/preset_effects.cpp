@@ -878,6 +878,11 @@ int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, 
         makeAnew(to, id, shape, textBuild(*to, *effect));
         lastOfGroup.erase(group);
     }
+    for (const int id : count ? before : std::set<int>()) {
+        const KEzuEffect *effect = std::as_const(*to).find(id);
+        if (effect && effect->shape() == shape->id() && effect->kind() < KEzuEffect::Verb)
+            to->remove(id);
+    }
     return count;
 }
 

@@ -58,7 +58,7 @@ void keepBackgroundEffects(KEzuOperation *timing, const drawing::AbstractShape *
 unsigned handOverEffects(KEzuOperation *timing, unsigned former, const QList<drawing::AbstractShape *> &heirs);
 /// The way back: what moves all members alike and at once moves the group, and it begins what the trigger did.
 void joinEffects(KEzuOperation *timing, const std::set<unsigned> &members, unsigned trigger, unsigned group);
-/// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
+/// Gives a shape the animations of another one, in place of those that it has, for the paragraphs of its own text. How many came.
 int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, drawing::AbstractShape *shape);
 
 /// What was chosen for a text or an empty placeholder moves the diagram, picture or the like that takes its place, point by

@@ -24,11 +24,16 @@ static QString behindLink(const QString &path)
 TemplateFile::TemplateFile(const QString &address)
     : m_path(behindLink(address))
 {
+    // People chose the link, and may not know where it leads.
+    const Asker owner = RunningMacros::owner(), asker = owner.isPeople() && m_path != address ? Asker::ofFile(address) : owner;
     const QUrl url(m_path);
-    if (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https"))
+    if (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https")) {
+        if (!Gate::mayReach(asker, m_path))
+            m_path = address;
         return;
+    }
     m_fetched = std::make_unique<TemporaryFolder>();
-    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(RunningMacros::owner(), Wish::OpenAddress, m_path) }), url };
+    ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(asker, Wish::OpenAddress, m_path) }), url };
     params.savePath = m_fetched->filePath(url.fileName().isEmpty() ? QStringLiteral("template") : url.fileName());
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(url.fileName());
     ZDownloadTask task(params, title, nullptr);

@@ -1,5 +1,6 @@
 #include "vyn/application/designs/template_file.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/application_for_tests.h"
 
@@ -20,8 +21,12 @@ TEST(TemplateFile, isFetchedFromServersAndFoundBehindLinks)
     link.open(QIODevice::WriteOnly);
     link.write("[Desktop Entry]\nType=Link\nURL=" + server.url("designs/blue.potx").toEncoded() + "\n");
     link.close();
-    for (const QString &address : { server.url("designs/blue.potx").toString(), link.fileName() })
-        EXPECT_EQ("design", read(TemplateFile(address))) << address.toStdString();
+    EXPECT_EQ("design", read(TemplateFile(server.url("designs/blue.potx").toString())));
+    server.asked.clear();
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    EXPECT_NE("design", read(TemplateFile(link.fileName())));
+    EXPECT_TRUE(server.asked.isEmpty()) << "people chose a file, not what it leads to";
+    EXPECT_EQ("design", read(TemplateFile(link.fileName())));
     EXPECT_EQ("none", read(TemplateFile(server.url("designs/red.potx").toString())));
     EXPECT_EQ("/a/b.potx", TemplateFile("/a/b.potx").path());
 }

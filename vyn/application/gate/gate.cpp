@@ -345,6 +345,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::RunMacroOfOthers:
         return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
+    case Wish::RunMacroForGuest:
+        return { tr("What you clicked came from another presentation, and wants to run “%1”. Run it only if you know what it does.").arg(target),
+            { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
@@ -358,7 +361,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
 /// What people have decided about macros for all files; AskAboutMacros for all other wishes.
 static int levelFor(Wish wish)
 {
-    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers ? macroSecurityLevel() : int(AskAboutMacros);
+    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)

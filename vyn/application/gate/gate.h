@@ -55,6 +55,7 @@ enum class Wish {
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
     OpenDocuments, ///< in other programs; target: its address, or nothing for all of them
+    RunMacroForGuest, ///< the same for something on its pages that came from another presentation; also its own macros
 };
 
 /// Something that people allowed a file, once and for all.

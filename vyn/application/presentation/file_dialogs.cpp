@@ -119,7 +119,14 @@ static const NamedText MacrosGetLost { "The following features cannot be saved i
 static const NamedText OnlyTextStays {
     "When saved as a text file, only the text content in the slide will be retained, and other content will be lost.\n"
     "Are you sure you want to save it in this format ?" };
+static const NamedText HiddenStaysToo { "The text of hidden slides will be in the file, too." };
 static const NamedText EachSlideIsAFile { "Each slide in your presentation has been saved as a separate file in the folder\n%s ." };
+
+static bool mayBecomeText(KVPresentation *presentation)
+{
+    const QString hidden = hasHiddenSlides(presentation->coreDocument()) ? QLatin1String("\n\n") + HiddenStaysToo.text() : QString();
+    return presentation->application()->showMessageBox(OnlyTextStays.text() + hidden, BoxYesNo | BoxInformation) == AnswerYes;
+}
 
 /// The user may still choose a kind of file that keeps them.
 static bool mayLoseMacros(KVPresentation *presentation, int format)
@@ -481,7 +488,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
             return S_FALSE;
         break;
     case FileWay::Text:
-        if (application->showMessageBox(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
+        if (!mayBecomeText(presentation))
             return S_FALSE;
         break;
     case FileWay::Document: break;

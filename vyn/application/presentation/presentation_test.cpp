@@ -219,6 +219,14 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         EXPECT_FALSE(deck->isSaved()) << c.name;
         EXPECT_EQ(deck->fullPath(), own) << c.name;
     }
+    ISlide *first = deck->coreDocument()->slides()->item(0);
+    for (const bool isHidden : { false, true }) {
+        first->setHidden(isHidden);
+        program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(FormatText)) - types.begin());
+        program.shell.chosen = program.file("all.txt");
+        EXPECT_EQ(saveAsByUser(deck), S_FALSE);
+        EXPECT_EQ(isHidden, program.shell.told.last().contains("hidden")) << "its words go to others";
+    }
     // Nor does a copy that opens as a presentation take it along.
     program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(FormatPpsx)) - types.begin());
     program.shell.chosen = program.file("deck.ppsx");

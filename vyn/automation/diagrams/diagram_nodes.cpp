@@ -467,7 +467,9 @@ QStringList KVynDiagramNodeChildren::ids() const
     Diagram diagram(group());
     QStringList ids;
     const Item *above = !diagram.isValid() ? nullptr : m_above.isNull() ? &diagram.model.root : diagram.model.find(m_above);
-    for (const Item &child : above ? above->children : std::vector<Item>())
+    if (!above)
+        return ids;
+    for (const Item &child : above->children)
         ids.append(child.id());
     return ids;
 }

@@ -52,8 +52,10 @@ static MacroSource macrosIn(KVPresentation *presentation)
 {
     KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
     const QString path = presentation ? presentation->fullPath() : QString();
-    return { MacroSource::OfPresentation, QFileInfo(path).fileName(), presentation && presentation->hasFile() ? path : QString(),
+    MacroSource source { MacroSource::OfPresentation, QFileInfo(path).fileName(), presentation && presentation->hasFile() ? path : QString(),
         document ? macrosOf(document) : QString(), Asker::of(presentation) };
+    source.presentation = document ? document->identity() : QString();
+    return source;
 }
 
 /// Those of the whole presentation, then those of its pages.
@@ -98,28 +100,6 @@ QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
     };
     all.erase(std::remove_if(all.begin(), all.end(), isLeftOut), all.end());
     return all;
-}
-
-static QStringList namesIn(const QString &text, const QRegularExpression &heading)
-{
-    QStringList names;
-    for (auto found = heading.globalMatch(text); found.hasNext();)
-        names.append(found.next().captured(1));
-    return names;
-}
-
-QStringList KMacroStore::macros(const QString &text)
-{
-    static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\("),
-        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
-    return namesIn(text, function);
-}
-
-QStringList KMacroStore::mistypedMacros(const QString &text)
-{
-    static const QRegularExpression heading(QStringLiteral("^(?!function\\b)\\p{L}+\\s+(?!(?:if|function)\\b)([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\([^()]*\\)\\s*\\{"),
-        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
-    return namesIn(text, heading);
 }
 
 IKMacroEngine *KMacroStore::engine()
@@ -205,9 +185,11 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
-HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
+HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
 {
     s_problem.clear();
+    QString name = wanted;
+    const bool isForGuest = takeGuestMark(&name);
     const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
     const QString file = name.left(qMax(0, behindFile - 1));
     const QString inside = name.mid(behindFile);
@@ -227,7 +209,7 @@ HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRA
         if (found && isOwn(*found) && !isOwn(source))
             break;
         // Those of a whole presentation lie in one module, whatever it is called.
-        if (!isOfFile(source) || !(source.page.isEmpty() || isOfModule(source)) || !macros(source.text).contains(macro))
+        if (!isOfFile(source) || !(source.page.isEmpty() || isOfModule(source)) || !macroNames(source.text).contains(macro))
             continue;
         if (!found || (isOfModule(source) && !isOfModule(*found)))
             found = &source;
@@ -236,7 +218,8 @@ HRESULT KMacroStore::run(const QString &name, const Asker &asker, const SAFEARRA
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
-    if (!isOwn(*found) && !Gate::ask(asker, Wish::RunMacroOfOthers, found->title() + QLatin1String(": ") + macro))
+    const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
+    if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, found->title() + QLatin1String(": ") + macro))
         return E_ACCESSDENIED;
     return runForPeople(*found, macro, arguments, result);
 }
@@ -255,32 +238,57 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
 
 // ---- Writing ----
 
+/// Null when it has been closed.
+static KVPresentation *presentationOf(const MacroSource &source, KVPresentations *open)
+{
+    for (uint32_t i = 0; !source.presentation.isEmpty() && i < open->GetCount(); ++i) {
+        KVPresentation *presentation = open->presentationAt(i);
+        if (presentation->coreDocument() && presentation->coreDocument()->identity() == source.presentation)
+            return presentation;
+    }
+    return nullptr;
+}
+
+/// page: its module, empty for the whole presentation. Within the caller's step.
+static HRESULT putMacros(KPresentation *presentation, const QString &page, const QString &text)
+{
+    if (page.isEmpty())
+        return setMacros(presentation, text);
+    for (ISlideBase *each : allPages(presentation)) {
+        if (macroModuleOf(each) == page)
+            return setMacros(each, text);
+    }
+    return E_FAIL; // deleted meanwhile
+}
+
 HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
 {
     if (source.kind == MacroSource::OfUser) {
         QDir().mkpath(QFileInfo(source.path).path());
         return writeWholeFile(source.path, text.toUtf8());
     }
-    KVPresentations *open = m_application->presentations();
-    for (uint32_t i = 0; source.kind == MacroSource::OfPresentation && i < open->GetCount(); ++i) {
-        KVPresentation *presentation = open->presentationAt(i);
-        if (macrosIn(presentation).name != source.name || macrosIn(presentation).path != source.path)
-            continue;
-        const std::vector<ISlideBase *> pages = allPages(presentation->coreDocument());
-        const auto page = std::find_if(pages.begin(), pages.end(), [&](ISlideBase *each) { return macroModuleOf(each) == source.page; });
-        if (!source.page.isEmpty() && page == pages.end())
-            return E_FAIL; // deleted meanwhile
-        // Changing a stranger's text is no trust in the rest of it.
-        const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, source.text);
-        KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
-        const HRESULT hr = source.page.isEmpty() ? setMacros(presentation->coreDocument(), text) : setMacros(*page, text);
-        step.done = SUCCEEDED(hr);
+    KVPresentation *presentation = presentationOf(source, m_application->presentations());
+    if (!presentation)
+        return E_FAIL;
+    // Changing a stranger's text is no trust in the rest of it.
+    const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, source.text);
+    KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
+    const HRESULT hr = putMacros(presentation->coreDocument(), source.page, text);
+    step.done = SUCCEEDED(hr);
+    if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
-        if (step.done && isTrusted)
-            Gate::allow(Asker::of(presentation), Wish::RunMacros, text);
-        return hr;
-    }
-    return E_FAIL;
+    if (step.done && isTrusted)
+        Gate::allow(Asker::of(presentation), Wish::RunMacros, text);
+    return hr;
+}
+
+void KMacroStore::setUnsaved(const MacroSource &source, const QString &text)
+{
+    KVPresentation *presentation = presentationOf(source, m_application->presentations());
+    if (!presentation)
+        return;
+    const auto put = [document = presentation->coreDocument(), page = source.page, text] { putMacros(document, page, text); };
+    presentation->autoSave().setPending(QLatin1String("macros ") + source.page, text.isNull() ? std::function<void()>() : put);
 }
 
 static MacroSource recordedMacros()
@@ -294,7 +302,7 @@ static MacroSource recordedMacros()
 
 int KMacroStore::recordedCount() const
 {
-    return macros(recordedMacros().text).size();
+    return macroNames(recordedMacros().text).size();
 }
 
 HRESULT KMacroStore::keepRecorded(const QString &wanted, const QString &lines)
@@ -304,7 +312,7 @@ HRESULT KMacroStore::keepRecorded(const QString &wanted, const QString &lines)
     name.replace(QRegularExpression(QStringLiteral("[^\\p{L}\\p{Nd}_$]"), QRegularExpression::UseUnicodePropertiesOption), QStringLiteral("_"));
     if (name.isEmpty() || name[0].isDigit())
         name.prepend(QLatin1Char('_'));
-    while (macros(source.text).contains(name))
+    while (macroNames(source.text).contains(name))
         name += QLatin1Char('_');
     QString text = lines;
     text.replace(QLatin1String("$name"), name);

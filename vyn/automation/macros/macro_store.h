@@ -18,6 +18,7 @@ struct MacroSource {
     QString text;
     Asker owner = Asker::people();
     QString page {}; ///< "Slide3", when they belong to a page of the presentation
+    QString presentation {}; ///< the identity of the open one
     zbase::tv_stdptr<IKMacroProject> project = nullptr; ///< of what stays loaded
 
     QString fileModule() const { return name.section(QLatin1Char('.'), 0, 0); }
@@ -41,10 +42,6 @@ public:
     /// Those of the presentation in front come first. withEmpty: also where people could write the first one, be it for the
     /// selected slide.
     QVector<MacroSource> sources(bool withEmpty = false) const;
-    /// The functions that begin at the left margin. Runs nothing.
-    static QStringList macros(const QString &text);
-    /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
-    static QStringList mistypedMacros(const QString &text);
     /// Where files of the user's own macros lie.
     static QString userFolder();
     /// Where people write their own unless they choose another; perhaps it isn't there yet.
@@ -63,6 +60,8 @@ public:
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
     /// Into its file or presentation. Who writes a text himself, or changes one that he trusts, isn't asked about it.
     HRESULT write(const MacroSource &source, const QString &text);
+    /// What people are typing into a presentation goes along in its backups. A null text ends that.
+    void setUnsaved(const MacroSource &source, const QString &text);
 
     // What was recorded lies in a file of its own among the user's macros.
     int recordedCount() const;

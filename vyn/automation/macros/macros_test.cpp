@@ -3,7 +3,9 @@
 #include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/core_entry.h"
@@ -13,14 +15,21 @@
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/presentation/script_application.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/show/player/slide_actions.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -80,7 +89,7 @@ TEST_F(Macros, areOneStepToUndo)
         "function Fill(count) {\n  const s = ActivePresentation().Slides;\n  s.Add(1, 1); s.Add(1, 1); return s.Count; }\n"
         "function ActivePresentation() { return Application.Presentations(1) }\n"
         "function Fail() { Application.Presentations(1).Slides.Add(1, 1);\n  nonsense() }\n  function notOne() { }");
-    EXPECT_EQ(QStringList({ "Fill", "ActivePresentation", "Fail" }), KMacroStore::macros(QString::fromUtf8([&] { QFile f(file); f.open(QFile::ReadOnly); return f.readAll(); }())));
+    EXPECT_EQ(QStringList({ "Fill", "ActivePresentation", "Fail" }), macroNames(QString::fromUtf8([&] { QFile f(file); f.open(QFile::ReadOnly); return f.readAll(); }())));
     KVariant result;
     EXPECT_EQ(S_OK, run("Tools.js!Tools.Fill", result.put()));
     EXPECT_EQ(3, result.lVal);
@@ -101,8 +110,8 @@ TEST(MistypedMacros, areNotLost)
 {
     const QString text = QStringLiteral("functoin Report() {\n  if (a) { }\n}\nFunction Größe(a, b)\n{\n}\nfunction Right() {\n}\nasync function Later() {\n}\n"
                                         "if (a) {\n}\nelse if (b) {\n}\nconst f = run(1)\nreturn run(1);\n");
-    EXPECT_EQ(QStringList({ "Report", QStringLiteral("Größe") }), KMacroStore::mistypedMacros(text));
-    EXPECT_EQ(QStringList("Right"), KMacroStore::macros(text));
+    EXPECT_EQ(QStringList({ "Report", QStringLiteral("Größe") }), mistypedMacroNames(text));
+    EXPECT_EQ(QStringList("Right"), macroNames(text));
 }
 
 TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
@@ -219,6 +228,75 @@ TEST_F(Macros, saveIntoTheFileOnlyWhereItHoldsThem)
     OpenFreePresentationFileHelper file;
     ASSERT_EQ(S_OK, file.read(program.file("talk.pptm"), nullptr));
     EXPECT_EQ(text, macrosOf(file.document()));
+}
+
+/// Whatever way a button comes: its deck may be a stranger's, who guessed the name.
+TEST_F(Macros, needAWordForButtonsFromElsewhere)
+{
+    presentation->ensureFirstSlide();
+    KMacroStore &store = KMacroStore::instance();
+    ASSERT_EQ(S_OK, store.write(store.sources(true).first(), QStringLiteral("function Next() { }")));
+    KVPresentation *stranger = program.addPresentation();
+    ISlide *from = stranger->coreDocument()->slides()->item(0);
+    tv_stdptr<vynoldapi::Shape> button;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    shapesOf(stranger)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put());
+    ASSERT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
+    ASSERT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr("Next").get()) == S_OK);
+    ASSERT_EQ(S_OK, stranger->SaveCopyAs(tv_bstr(program.file("stranger.pptx")).get(), KVariant(), oldapi::zavTriStateMixed));
+
+    ISlides *slides = presentation->coreDocument()->slides();
+    tv_stdptr<vynoldapi::Slides> all;
+    forScripts(presentation)->get_Slides(all.put());
+    const auto clickOn = [](KVPresentation *of, int slide) {
+        SlideImgGenerator generator(of->coreDocument()->documentLayer());
+        const std::vector<SlideAction> found = slideActions(of->coreDocument()->slides()->item(slide), &generator);
+        return found.empty() ? S_FALSE : KMacroStore::instance().run(found.front().address, Asker::of(of), nullptr, nullptr);
+    };
+    tv_stdptr<vynoldapi::Slides> strange;
+    tv_stdptr<vynoldapi::SlideRange> whole;
+    ASSERT_TRUE(forScripts(stranger)->get_Slides(strange.put()) == S_OK && strange->Range(KVariant(1), whole.put()) == S_OK);
+    struct Way {
+        const char *name;
+        std::function<HRESULT()> come;
+    };
+    const Way ways[] = {
+        { "as a shape", [&] {
+            ShapeList added;
+            return pasteOntoPage(vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(button.get()) }).get(), slides->item(0)->getShapeTree(), {}, &added);
+        } },
+        { "with its slide", [&] { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ from }).get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr); } },
+        { "as its copy", [&] { return whole->DuplicateTo(forScripts(presentation), 0, VARIANT_FALSE, tv_stdptr<vynoldapi::SlideRange>().put()); } },
+        { "from a file", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptx")).get(), 1, 1, -1, nullptr); } },
+    };
+    for (const Way &each : ways) {
+        ASSERT_EQ(S_OK, each.come()) << each.name;
+        prepareTestAnswers({ AnswerNo, AnswerNo });
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.name;
+        const QString saved = program.file("own.pptm");
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(saved).get(), KVariant(), oldapi::zavTriStateMixed));
+        KVPresentation *again = program.open(saved);
+        ASSERT_TRUE(again);
+        Gate::allow(Asker::of(again), Wish::RunMacros, macrosOf(again->coreDocument()));
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(again, 0)) << each.name << ", opened again";
+        again->Close(VARIANT_FALSE);
+    }
+
+    // A slide that brings its macro finds that one, and people are asked about its text alone.
+    {
+        KTransToolGuard step(&stranger->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(from, QStringLiteral("function Next() { return 'strange' }")));
+    }
+    ASSERT_EQ(S_OK, stranger->SaveCopyAs(tv_bstr(program.file("stranger.pptm")).get(), KVariant(), oldapi::zavTriStateMixed));
+    const Way waysOfSlides[] = { ways[1], ways[2],
+        { "from a file with macros", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptm")).get(), 1, 1, -1, nullptr); } },
+    };
+    prepareTestAnswers({ AnswerYes, AnswerNo });
+    for (const Way &each : waysOfSlides) {
+        ASSERT_EQ(S_OK, each.come()) << each.name;
+        EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
+    }
 }
 
 TEST_F(Macros, userMacrosReadAndWriteFiles)

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/diagrams.h"
 
 #include "core/base/units.h"
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/format_item.h"
@@ -15,6 +16,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_target.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/design/page_theme.h"
 
@@ -86,6 +88,33 @@ TEST_F(DiagramsTest, onlyBoxesOfPointsAskForWords)
         asking += showsPoint(cycle->childAt(i));
     EXPECT_EQ(Diagram(cycle).model.outline().size(), size_t(asking));
     EXPECT_GT(cycle->childCount(), asking) << "arrows";
+}
+
+TEST_F(DiagramsTest, linesRunAsInTheTextThatTheyComeFrom)
+{
+    GroupShape *group = nullptr;
+    step([&] {
+        AbstractShape *box = slide()->getShapeTree()->childAt(0);
+        AbstractTextStream *text = box->makeTextFrame()->ensureTextStream();
+        const QString lines = QString::fromUtf8("Heparin بالوريد\r\rabc\rشاي.");
+        text->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
+        for (const int at : { 0, lines.size() - 1 })
+            txEditParagraphs(text, { at, 0 }, [](KTextParaBase *para) { return SUCCEEDED(txTurnParagraph(para, true)); });
+        group = textToDiagram(box, QStringLiteral("urn:vyn:diagram:steps"));
+    });
+    ASSERT_TRUE(group);
+    std::string all;
+    for (int i = 0; i < group->childCount(); ++i) {
+        AbstractTextFrame *frame = group->childAt(i)->textFrame();
+        zbase::tv_stdptr<KTextParaBase> para;
+        if (frame && frame->hasText() && SUCCEEDED(frame->textstream()->GetCurTextPara(0, para.put(), nullptr)))
+            all += (txRunsToLeft(para.get()) ? '<' : '>') + wholeText(frame).text().trimmed().left(3).toStdString();
+    }
+    EXPECT_EQ("<Hep>abc<شاي", all);
+    step([&] {
+        const std::unique_ptr<KDynamicShapeFactory> factory(slide()->getShapeTree()->createDynamicShapeFactory());
+        EXPECT_TRUE(pointsOf(factory->createNormalShape(ShapeRect, false)->makeTextFrame()).root.children.empty()) << "nobody typed there";
+    });
 }
 
 TEST_F(DiagramsTest, shapesOfOtherProgramsStayWhereTheyAre)

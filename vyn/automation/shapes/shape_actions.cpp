@@ -410,13 +410,30 @@ HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
     return S_OK;
 }
 
-void scrollToShape(const AbstractShape *shape)
+/// Twips of the pane; empty where the page isn't shown.
+static QRect placeIn(KVPane *pane, const AbstractShape *shape)
 {
-    KVPane *pane = shape ? paneFor(shape) : nullptr;
     zbase::tv_stdptr<IRenderInfo> places;
     QRectF page;
     if (!pane || FAILED(pane->GetPaneAgent()->QueryService(iidOf<IRenderInfo>(), places.putVoid())) || FAILED(places->GetItemRect(0, &page)))
-        return;
+        return {};
     const QRectF place = pageRectOf(shape);
-    pane->GetPaneAgent()->ScrollToRect(QRectF(page.topLeft() + place.topLeft() * TwipsPerPoint, place.size() * TwipsPerPoint).toAlignedRect());
+    return QRectF(page.topLeft() + place.topLeft() * TwipsPerPoint, place.size() * TwipsPerPoint).toAlignedRect();
+}
+
+void scrollToShape(const AbstractShape *shape)
+{
+    KVPane *pane = shape ? paneFor(shape) : nullptr;
+    if (const QRect place = placeIn(pane, shape); !place.isEmpty())
+        pane->ScrollToRect(place);
+}
+
+void scrollToUnseen(const QList<AbstractShape *> &shapes)
+{
+    KVPane *pane = shapes.isEmpty() ? nullptr : paneFor(shapes.first());
+    QRect all, seen;
+    for (const AbstractShape *shape : shapes)
+        all |= placeIn(pane, shape);
+    if (!all.isEmpty() && SUCCEEDED(pane->GetViewRect(&seen)) && !seen.intersects(all))
+        pane->ScrollToRect(all);
 }

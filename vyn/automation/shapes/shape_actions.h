@@ -69,3 +69,5 @@ HRESULT giveKeysTo(const drawing::AbstractShape *shape);
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);
 /// In the pane that shows its page, if one does.
 void scrollToShape(const drawing::AbstractShape *shape);
+/// The same for all of them, but where a part of them is seen nothing moves.
+void scrollToUnseen(const QList<drawing::AbstractShape *> &shapes);

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/com_object.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_rules.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_template.h"
 #include "core/chart/chart_view.h"
@@ -130,6 +131,7 @@ struct ElementCommand {
     std::vector<Part> parts; ///< that it is shown for; none: any
     NamedText name; ///< of the undo step
     void (*apply)(Node &root, const PartRef &selected); ///< null: the format pane opens
+    const char *made = nullptr; ///< what the series gets: not all kinds of charts have it
 };
 
 void addLines(Node &root, const PartRef &selected, const char *name)
@@ -145,9 +147,9 @@ const std::vector<ElementCommand> &elementCommands()
         { CmdDeleteSeries, { Part::Series }, "Delete Series",
             [](Node &root, const PartRef &selected) { removeElement(root, { Part::Series, selected.series }); } },
         { CmdAddDataLabel, { Part::Series }, "Add Data Labels",
-            [](Node &root, const PartRef &selected) { applyElement(root, 201, selected); } },
+            [](Node &root, const PartRef &selected) { applyElement(root, 201, selected); }, "c:dLbls" },
         { CmdAddTrendline, { Part::Series }, "Add Trendline",
-            [](Node &root, const PartRef &selected) { addTrendline(root, selected.series, "linear"); } },
+            [](Node &root, const PartRef &selected) { addTrendline(root, selected.series, "linear"); }, "c:trendline" },
         { CmdAddMajorGridLine, { Part::Axis }, "Add Major Gridlines",
             [](Node &root, const PartRef &selected) { addLines(root, selected, "c:majorGridlines"); } },
         { CmdAddMinorGridLine, { Part::Axis }, "Add Minor Gridlines",
@@ -195,8 +197,13 @@ class ElementHandler final : public CommandHandler {
     }
     static bool fits(const ElementCommand &command)
     {
-        const Part part = charts::canChange() ? charts::element().part : Part::None;
-        return part != Part::None && (command.parts.empty() || std::find(command.parts.begin(), command.parts.end(), part) != command.parts.end());
+        if (!charts::canChange())
+            return false;
+        const PartRef selected = charts::element();
+        const Node *series = command.made ? findSeries(*charts::shown(), selected.series) : nullptr;
+        if (series && !allowsInSeries(groupOf(*charts::shown(), series)->name(), command.made))
+            return false;
+        return selected.part != Part::None && (command.parts.empty() || std::find(command.parts.begin(), command.parts.end(), selected.part) != command.parts.end());
     }
 };
 

@@ -381,7 +381,7 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
     if (KOutlineTxFilterHelper *outline = outlineEditor(edited)) {
         return outline->replaceSelection([&](AbstractTextStream *text, int position) {
             int added = 0;
-            return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added)) ? added : -1;
+            return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added, true)) ? added : -1;
         });
     }
     const TxBeanGCPRange old = selection::rangeIn(edited);

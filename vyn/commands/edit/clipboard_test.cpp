@@ -588,6 +588,49 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
     EXPECT_EQ(QStringLiteral("Ade\rf\r"), outline->textFrame()->outline()->text());
 }
 
+// Each plain line was a slide, in bold where the document's headings are.
+TEST_F(ClipboardCommandsTest, whatStandsBelowPastedHeadingsIsTheTextOfTheirSlides)
+{
+    KxVynView *view = showOutline();
+    ASSERT_TRUE(view);
+    const QString markup = QStringLiteral("<h1>A</h1><p>b <b>c</b></p><ul><li>d</li></ul><h2>E</h2><p>f</p><h1>G</h1><p>h</p>");
+    const QByteArray rich = "{\\rtf1\\pard\\outlinelevel0\\b A\\b0\\par\\pard b \\b c\\b0\\par d\\par\\pard\\outlinelevel1\\b E\\b0\\par\\pard f\\par"
+                            "\\pard\\outlinelevel0\\b G\\b0\\par\\pard h\\par}";
+    const struct {
+        const char *from;
+        bool hasMarkup, hasRich;
+    } cases[] = { { "a word processor", true, true }, { "a web page", true, false }, { "rich text", false, true } };
+    auto *outline = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl());
+    for (const auto &c : cases) {
+        auto *words = new QMimeData;
+        words->setText(QStringLiteral("A\nb c\nd\nE\nf\nG\nh"));
+        if (c.hasMarkup)
+            words->setHtml(markup);
+        if (c.hasRich)
+            words->setData(QStringLiteral("text/rtf"), rich);
+        QGuiApplication::clipboard()->setMimeData(words);
+        run(Paste);
+        QString shown;
+        for (const KVynObjUnit &unit : outline->textFrame()->outline()->units()) {
+            auto *text = dynamic_cast<KTextStreamBase *>(unit.text);
+            for (int i = 0; text && i < text->GetParaCount(); ++i) {
+                tv_stdptr<KTextParaBase> para;
+                TxBeanGCPRange line;
+                int level = 0, isBold = 0;
+                ASSERT_EQ(S_OK, text->GetCurTextPara(i, para.put(), &line));
+                para->GetOutline(&level);
+                tv_stdptr<KTextFontBase> font;
+                ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(line.start), font.put(), nullptr));
+                font->GetBold(&isBold);
+                shown += unit.isTitle ? QStringLiteral("/") : QString(level + 1, '-');
+                shown += text->text(line.start, line.length - 1) + (isBold ? "*" : "");
+            }
+        }
+        EXPECT_EQ("/A-b c-d-E--f/G-h", shown.toStdString()) << c.from;
+        second->undo().Undo(0, 1);
+    }
+}
+
 TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
 {
     const QString path = program->file("silent.wav");

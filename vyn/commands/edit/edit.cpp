@@ -8,10 +8,23 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame_control.h"
+#include "vyn/automation/shapes/shape_actions.h"
 
 #include <QCoreApplication>
 
 namespace {
+
+/// With a large zoom what was taken back may lie out of sight, and people would take back more.
+void showSelection()
+{
+    const drawing::TextFrameControl *edited = selection::editedText();
+    if (!edited)
+        scrollToUnseen(selection::shapes());
+    else if (auto *editor = dynamic_cast<IKTextEditEx *>(edited->getFilterHelper()))
+        editor->OnSelectionMoved();
+}
 
 /// Backwards or forwards in the history of the active document.
 class KCommand_Undo : public CommandHandler {
@@ -33,6 +46,7 @@ public:
             return S_OK;
         const QStringList steps = names(tool, index + 1);
         m_back ? tool->Undo(0, index + 1) : tool->Redo(0, index + 1);
+        showSelection();
         if (!steps.isEmpty())
             speech::say((m_back ? QCoreApplication::translate("Undo", "Undo %1") : QCoreApplication::translate("Undo", "Redo %1")).arg(steps.last()));
         return S_OK;

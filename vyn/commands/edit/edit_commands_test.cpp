@@ -549,6 +549,11 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     run(RemoveWithSlides);
     EXPECT_EQ(std::vector<int> { 1 }, sizes());
     second->undo().Undo(0, 1);
+    own->focusSection(2);
+    run(RemoveWithSlides);
+    EXPECT_EQ(std::vector<int> { 3 }, sizes());
+    EXPECT_EQ(1u, selection::slides().size()) << "nobody chose the section before";
+    second->undo().Undo(0, 1);
     EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
     selection::info()->SelectSlide(document()->slides()->item(2), 0);
     EXPECT_EQ(S_OK, insertBehindSelection("two", [](IPresentation *presentation, int at) {

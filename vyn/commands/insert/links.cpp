@@ -4,6 +4,7 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/theme.h"
+#include "core/edit/selected_formats.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
@@ -376,14 +377,14 @@ private:
         const std::vector<TxBeanGCPRange> parts = linkedParts();
         return settingsOf(parts.empty() ? m_range : parts.front());
     }
-    /// On a shape of nearly the same colour as links the words would vanish: there they keep their own.
+    /// On a shape or cell of nearly the same colour as links the words would vanish: there they keep their own.
     void keepReadable() const
     {
         constexpr double Vanishing = 3;
-        auto *shape = dynamic_cast<AbstractShape *>(m_text->GetTextFrame()->getParent());
-        ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
-        const drawing::Fill fill = page ? shownFill(shape) : drawing::Fill();
-        if (fill.type() != drawing::FillSolid || !page->getThemeAgent())
+        ISlideBase *page = getSlideBase(m_text->GetTextFrame());
+        const drawing::Fill fill = firstOf(selectedFormats(selection::view()).get(), FormatReach::Owners,
+            [](FormatItem &item) { return item.fill(); });
+        if (fill.type() != drawing::FillSolid || !page || !page->getThemeAgent())
             return;
         const drawing::SchemeColorInterpreter colors = page->getThemeAgent()->colorInterpreter();
         if (drawing::contrast(fill.color().toRgb(colors), drawing::Color(drawing::Color::Hyperlink).toRgb(colors)) >= Vanishing)

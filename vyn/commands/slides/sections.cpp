@@ -6,6 +6,7 @@
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -161,6 +162,17 @@ bool mayRemoveSlides(const Target &target)
         || KVApplication::getInstance()->showMessageBox(kDeletesHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
 }
 
+/// One slide where the section was: whoever presses Delete next doesn't mean all that lie there now.
+void selectFirst(const Target &target)
+{
+    target.window->SetCurrentSectionIndex(0);
+    int count = 0;
+    target.presentation->model()->slides()->getCount(&count);
+    const int first = std::min(std::max(1, target.ranges.firstSlide(target.section)), count);
+    if (first)
+        selection::info()->SelectSlide(target.presentation->model()->slides()->item(first - 1), 0);
+}
+
 HRESULT removeAll(const Target &target)
 {
     HRESULT result = S_OK;
@@ -185,7 +197,6 @@ HRESULT change(const Target &target, ULONG id, int32_t *focus)
         return rename(target, target.section);
     case CmdRemoveSection:
     case CmdRemoveSectionAndSlides:
-        *focus = target.ranges.count() > 1 ? std::max(1, target.section - 1) : 0;
         return target.sections->Delete(target.section, id == CmdRemoveSection ? VARIANT_FALSE : VARIANT_TRUE);
     case CmdRemoveAllSections:
         return removeAll(target);
@@ -212,8 +223,11 @@ class KCommand_Section final : public CommandHandler {
         int32_t focus = 0;
         const HRESULT result = call.change(stepOf(call.id), [&] { return change(target, call.id, &focus); });
         // The slides that were chosen stay it: whoever presses Delete next doesn't mean all that follow them.
-        if (result == S_OK && call.id != CmdRenameSection && (target.current || target.selected.empty()))
+        const bool isHeader = target.current || target.selected.empty();
+        if (result == S_OK && focus && isHeader)
             target.window->focusSection(focus);
+        else if (result == S_OK && !focus && call.id != CmdRenameSection && (isHeader || call.id == CmdRemoveSectionAndSlides))
+            selectFirst(target);
         // People type its name at once.
         if (result == S_OK && call.id == CmdAddSection && focus)
             call.change(stepOf(CmdRenameSection), [&] { return rename(target, focus); });

@@ -21,6 +21,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/view/panes/print_preview_pane.h"
+#include "vyn/view/printing/print_slides.h"
 
 #include <algorithm>
 
@@ -221,7 +222,7 @@ class KCommandPrint final : public CommandHandler {
         item.setEnabled(options && previewOf(call) && (!isOrder || hasRows)
             && (!isOrientation || what != IPrintOption::PrintSlides)
             && (call.id != CmdPrevFrameSlides || what != IPrintOption::PrintOutline)
-            && (call.id != CmdPrevPrintHiddenSlide || hasHiddenSlides())
+            && (call.id != CmdPrevPrintHiddenSlide || hasHiddenSlides(KVApplication::getInstance()->activePresentation()->coreDocument()))
             && (call.id != CmdPrintRangeNamedSlide || !customShowNames(KVApplication::getInstance()->activePresentation()->coreDocument()).isEmpty()));
         if (call.id == CmdPrintCollate) {
             static const NamedText together { "Collated" }, apart { "UnCollated" };

@@ -16,8 +16,6 @@ KVPane *previewOf(const CommandCall &call);
 /// After a change: the pages follow at once.
 void refreshPreviewPages(const CommandCall &call);
 
-bool hasHiddenSlides();
-
 /// What the printer itself lets people choose: true when they confirmed. Set by the program's dialogs.
 extern bool (*askForPrinterProperties)(const QString &printer, KDeviceMode *mode, QWidget *parent);
 

@@ -21,6 +21,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/view/printing/print_slides.h"
 
 namespace {
 
@@ -286,22 +287,12 @@ class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
         if (!settings)
             return;
         QString summary = rangeOf(settings);
-        if (!settings.number(&IPrintOption::getPrintHidden) && hasHiddenSlides())
+        if (!settings.number(&IPrintOption::getPrintHidden) && hasHiddenSlides(KVApplication::getInstance()->activePresentation()->coreDocument()))
             summary += QLatin1String("; ") + text("Do Not Print Hidden Slides");
         item.setText(wstr(summary));
     }
 };
 
-}
-
-bool hasHiddenSlides()
-{
-    ISlides *slides = KVApplication::getInstance()->activePresentation()->coreDocument()->slides();
-    int count = 0, i = 0;
-    slides->getCount(&count);
-    while (i < count && !slides->item(i)->isHidden())
-        ++i;
-    return i < count;
 }
 
 static KCommand_PrinterName name({ "PrinterName" });

@@ -46,9 +46,8 @@ void keepDirection(KTextStreamBase *source, int from, KTextStreamBase *target, i
     if (FAILED(source->GetCurTextPara(source->LocateParaGCP(from), before.put(), nullptr))
         || FAILED(target->GetCurTextPara(target->LocateParaGCP(at), nullptr, &line)) || line.start != at)
         return;
-    const auto isToLeft = [](KTextParaBase *para) { return bool(int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1); };
-    txEditParagraphs(target, { at, 0 }, [&, toLeft = isToLeft(before.get())](KTextParaBase *para) {
-        return isToLeft(para) != toLeft && SUCCEEDED(txTurnParagraph(para, toLeft));
+    txEditParagraphs(target, { at, 0 }, [&, toLeft = txRunsToLeft(before.get())](KTextParaBase *para) {
+        return txRunsToLeft(para) != toLeft && SUCCEEDED(txTurnParagraph(para, toLeft));
     });
 }
 

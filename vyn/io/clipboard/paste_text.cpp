@@ -24,6 +24,8 @@
 #include "vyn/model/text/text_stream.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 /// What most of the replaced text looks like, else that before the caret. At the start of a line it's the line: its first word
@@ -301,7 +303,41 @@ static QString clearText(const QMimeData *data)
     return lines.join(QLatin1Char('\n'));
 }
 
-HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added)
+/// What all of a heading looks like is its document's design.
+static void forgetHeadingLook(HtmlParagraph *heading)
+{
+    for (int HtmlFont::*const look : { &HtmlFont::bold, &HtmlFont::italic, &HtmlFont::underline, &HtmlFont::capitals }) {
+        const int usual = heading->runs.front().font.*look;
+        if (std::all_of(heading->runs.begin(), heading->runs.end(), [=](const HtmlRun &run) { return run.font.*look == usual; })) {
+            for (HtmlRun &run : heading->runs)
+                run.font.*look = HtmlFont().*look;
+        }
+    }
+}
+
+/// As documents that are opened become slides: what stands below a heading lies one level deeper, points and plain lines alike.
+static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs, HtmlLook look)
+{
+    int above = -1;
+    for (HtmlParagraph &paragraph : *paragraphs) {
+        const bool isPoint = paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
+        if (paragraph.heading) {
+            if (paragraph.list == HtmlParagraph::Written && paragraph.runs.size() > 1)
+                paragraph.runs.erase(paragraph.runs.begin()); // its number
+            if (look == HtmlLook::Emphasised)
+                forgetHeadingLook(&paragraph);
+            above = std::min(paragraph.heading - 1, above + 1);
+            paragraph.level = above;
+        } else if (above >= 0) {
+            paragraph.level += above + !isPoint; // points lie deeper by themselves
+        }
+        if (above >= 0 && (paragraph.heading || !isPoint))
+            paragraph.list = paragraph.level ? HtmlParagraph::Continued : HtmlParagraph::NoList;
+        paragraph.level = std::min(paragraph.level, int(TxMaxLevel));
+    }
+}
+
+HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added, bool asOutline)
 {
     if (!data || !text)
         return E_FAIL;
@@ -309,6 +345,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
+    const int kind = text->GetTextHeader();
+    const bool becomesSlides = asOutline && (kind == TextTypeTitle || kind == TextTypeCenterTitle);
     const bool isFromDocument = hasRichText(data);
     const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
@@ -355,10 +393,19 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     } else {
         // What takes the place of a part of an equation finds its format beside it.
         const bool takesFormat = isEquation || (old.length && !format.has(Chp::Math));
-        const std::vector<HtmlParagraph> words = html.isEmpty() && !asPlain && !isEquation ? wordsBeyondPlain(htmlIn(data), plainText(data)) : std::vector<HtmlParagraph>();
-        count = !html.isEmpty() ? insertPage(text, old.start, wholePageIn(data, KImportHtml::OnlyText), isFromDocument && mode == PasteMode::Usual ? HtmlLook::Emphasised : HtmlLook::Own)
-            : !words.empty()    ? insertSeen(text, old.start, words, HtmlLook::Emphasised)
-                                : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
+        const HtmlLook look = html.isEmpty() || (isFromDocument && mode == PasteMode::Usual) ? HtmlLook::Emphasised : HtmlLook::Own;
+        std::vector<HtmlParagraph> words;
+        if (!html.isEmpty()) {
+            const KImportHtml page = wholePageIn(data, KImportHtml::OnlyText);
+            words = page.pieces().empty() ? words : page.pieces().front().paragraphs;
+        } else if (!asPlain && !isEquation) {
+            words = wordsBeyondPlain(htmlIn(data), plainText(data), becomesSlides);
+        }
+        if (becomesSlides)
+            lieBelowHeadings(&words, look);
+        count = !words.empty()   ? insertSeen(text, old.start, words, look)
+            : !html.isEmpty() ? -1
+                              : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
             count -= makePointsOfLines(text, { old.start, count });
     }
@@ -379,9 +426,9 @@ void registerTextClipboard()
 {
     VynTextFrameControl::Parts &parts = VynTextFrameControl::parts();
     parts.copyTexts = vynMimeData::copyOfTexts;
-    parts.pasteText = [](const QMimeData *data, KTextStreamBase *text, int position, bool keepsLook) {
+    parts.pasteText = [](const QMimeData *data, KTextStreamBase *text, int position, bool keepsLook, bool asOutline) {
         int added = 0;
         const PasteMode mode = keepsLook ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return SUCCEEDED(pasteText(data, text, { position, 0 }, mode, &added)) ? added : -1;
+        return SUCCEEDED(pasteText(data, text, { position, 0 }, mode, &added, asOutline)) ? added : -1;
     };
 }

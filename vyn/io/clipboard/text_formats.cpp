@@ -221,7 +221,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             lists.goTo(list == TxNoList ? 0 : level + 1, false);
         }
         const char *const element = list == TxNoList ? "p" : "li";
-        const char *const direction = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1 ? " dir=\"rtl\"" : "";
+        const char *const direction = txRunsToLeft(para.get()) ? " dir=\"rtl\"" : "";
         const char *const alignment = alignmentOf(para.get());
         out += QStringLiteral("<%1%2 align=\"%3\" style=\"margin:0;text-align:%3\">").arg(element, direction, alignment);
         const int end = std::min(where.end() - 1, range.end());
@@ -340,7 +340,7 @@ int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> p
     return insertText(text, position, paragraphs, look);
 }
 
-std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain)
+std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain, bool asOutline)
 {
     const KImportHtml page(html, {}, KImportHtml::OnlyText);
     if (page.pieces().empty())
@@ -353,7 +353,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     const bool isAmended = std::any_of(words.begin(), words.end(), hasStruck);
     for (HtmlParagraph &paragraph : words) {
         const bool isLineAmended = hasStruck(paragraph);
-        saysMore |= paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
+        saysMore |= (paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued) || (asOutline && paragraph.heading);
         paragraph.alignment = 0;
         paragraph.left = paragraph.firstLine = 0;
         paragraph.tabStops.clear();
@@ -372,7 +372,7 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
             }
             run.font = font;
         }
-        paragraph.toLeft = line.isRightToLeft();
+        paragraph.toLeft = paragraph.toLeft && txHasLettersToLeft(line); // all others go by their letters
         all += line;
     }
     // Letters that the markup hides in pictures and the like stand in the plain text.

@@ -30,8 +30,9 @@ int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, Htm
 int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look);
 
 /// The words of a web page where plain text says something else: "10⁶" were 106, points lose their levels and numbers, and nobody
-/// sees what was struck out and what came instead. Only that comes along. Empty when plain text says the same.
-std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain);
+/// sees what was struck out and what came instead. Only that comes along. Empty when plain text says the same. asOutline: headings say
+/// something, too.
+std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &plain, bool asOutline = false);
 /// The words of a document without any look: levels are tabs, and what nobody saw there stays away. Empty for other data.
 QString documentWordsIn(const QMimeData *data);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);

@@ -13,6 +13,7 @@
 #include <QCryptographicHash>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 using namespace drawing;
@@ -174,8 +175,14 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
         return -1;
     if (growth)
         *growth = picture.growth();
-    const double scale = std::min(DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()));
+    // Hundreds over each other get coarser, as nobody would wait for them all.
+    constexpr double DotsOfPage = 24 << 20, LeastDots = 1 << 15;
+    if (std::exchange(m_paintedPage, m_page) != m_page)
+        m_dotsLeft = DotsOfPage;
+    const double sharpest = std::sqrt(std::max(LeastDots, m_dotsLeft / 4) / (picture.size().width() * picture.size().height()));
+    const double scale = std::min({ DotsPerTwip, MostDots / std::max(picture.size().width(), picture.size().height()), sharpest });
     const QSize dots = (picture.size() * scale).toSize().expandedTo({ 1, 1 });
+    m_dotsLeft = std::max(0.0, m_dotsLeft - double(dots.width()) * dots.height());
     // Lines and letters stay sharp.
     if (shape->hasChart()) {
         tv_stdptr<IKDrawingDataMgr> store;

@@ -64,4 +64,6 @@ private:
     std::vector<drawing::BlipAtomPtr> m_bullets, m_pictures;
     std::vector<zbase::ByteSourcePtr> m_apart;
     QHash<QByteArray, int> m_images; ///< those that were painted, by a sum of their pixels
+    const ISlideBase *m_paintedPage = nullptr;
+    double m_dotsLeft = 0; ///< that its pictures may have
 };

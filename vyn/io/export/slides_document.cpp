@@ -9,7 +9,9 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "core/text/written_language.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -119,7 +121,7 @@ public:
         m_links.append({ QStringLiteral("rId2"), QStringLiteral(OFFICE "/numbering"), QLatin1String(Lists) });
     }
 
-    void heading(const std::vector<MarkedText> &text) { paragraph(text, "Heading1"); }
+    void heading(const std::vector<MarkedText> &text, bool toLeft) { paragraph(text, toLeft, "Heading1"); }
     /// arePoints: paragraphs can become points of slides again, also those without a sign. False: there are no words.
     bool texts(AbstractTextStream *text, bool arePoints)
     {
@@ -134,7 +136,7 @@ public:
             if (std::none_of(words.begin(), words.end(), [](const MarkedText &piece) { return !piece.words.trimmed().isEmpty(); }))
                 continue;
             const bool hasSign = format->GetListType(nullptr) != TxNoList;
-            paragraph(words, nullptr, arePoints || hasSign ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1, hasSign, paragraphNumberAt(stream, range.start));
+            paragraph(words, txRunsToLeft(format.get()), nullptr, arePoints || hasSign ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1, hasSign, paragraphNumberAt(stream, range.start));
             hasWords = true;
         }
         return hasWords;
@@ -143,6 +145,8 @@ public:
     {
         m_body.start("w:tbl");
         m_body.start("w:tblPr");
+        if (table->uses(objtable::RightToLeft))
+            m_body.empty("w:bidiVisual");
         m_body.empty("w:tblW").attribute("w:w", 0).attribute("w:type", "auto");
         m_body.start("w:tblBorders");
         for (const char *side : { "w:top", "w:left", "w:bottom", "w:right", "w:insideH", "w:insideV" })
@@ -248,12 +252,11 @@ private:
         running.next = number.shown + 1;
         return running.id;
     }
-    void paragraph(const std::vector<MarkedText> &text, const char *style, int level = -1, bool hasSign = false, const ParagraphNumber &number = {})
+    void paragraph(const std::vector<MarkedText> &text, bool toLeft, const char *style, int level = -1, bool hasSign = false, const ParagraphNumber &number = {})
     {
         QString all;
         for (const MarkedText &piece : text)
             all += piece.words;
-        const bool toLeft = all.isRightToLeft();
         m_body.start("w:p");
         if (style || level >= 0 || toLeft) {
             m_body.start("w:pPr");
@@ -273,11 +276,16 @@ private:
                 m_body.empty("w:outlineLvl").attribute("w:val", level + 1); // points can become slides again
             m_body.end();
         }
-        for (const MarkedText &piece : text)
-            run(piece, toLeft);
+        const std::vector<bool> directions = charactersToLeft(all, toLeft);
+        auto direction = directions.begin();
+        for (const MarkedText &piece : text) {
+            runs(piece, direction);
+            direction += piece.words.size();
+        }
         m_body.end();
     }
-    void run(const MarkedText &text, bool toLeft)
+    /// directions: of each character. Some programs turn the words of a run round that holds both.
+    void runs(const MarkedText &text, std::vector<bool>::const_iterator directions)
     {
         const TextMarks &marks = text.marks;
         const bool isLink = !marks.link.isEmpty();
@@ -286,6 +294,17 @@ private:
             m_links.append({ id, QStringLiteral(OFFICE "/hyperlink"), marks.link, true });
             m_body.start("w:hyperlink").attribute("r:id", id);
         }
+        for (int at = 0; at < text.words.size();) {
+            const int end = int(std::find(directions + at, directions + text.words.size(), !directions[at]) - directions);
+            run(text.words.mid(at, end - at), marks, directions[at]);
+            at = end;
+        }
+        if (isLink)
+            m_body.end();
+    }
+    void run(const QString &words, const TextMarks &marks, bool toLeft)
+    {
+        const bool isLink = !marks.link.isEmpty();
         m_body.start("w:r");
         if (toLeft || !(marks == TextMarks())) {
             m_body.start("w:rPr");
@@ -303,7 +322,7 @@ private:
                 m_body.empty("w:rtl");
             m_body.end();
         }
-        const QStringList lines = text.words.split(QLatin1Char('\n'));
+        const QStringList lines = words.split(QLatin1Char('\n'));
         for (const QString &line : lines) {
             if (&line != &lines.first())
                 m_body.empty("w:br");
@@ -317,8 +336,6 @@ private:
             }
         }
         m_body.end();
-        if (isLink)
-            m_body.end();
     }
 
     opc::PackageWriter m_package;
@@ -331,16 +348,19 @@ private:
     } m_running[TxMaxLevel + 1];
 };
 
-/// In one line; empty without one.
-std::vector<MarkedText> titleOf(ISlide *slide)
+/// In one line. False: the slide has none.
+bool addTitle(ISlide *slide, Document *document)
 {
-    std::vector<MarkedText> title;
     const VynIndividualShape *shape = shownTitleOf(slide);
-    if (auto *stream = shape ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr)
-        title = markedTextsOf(stream, { 0, stream->GetLength() - 1 });
+    auto *stream = shape ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+    zbase::tv_stdptr<KTextParaBase> first;
+    if (!stream || FAILED(stream->GetCurTextPara(0, first.put(), nullptr)))
+        return false;
+    std::vector<MarkedText> title = markedTextsOf(stream, { 0, stream->GetLength() - 1 });
     for (MarkedText &piece : title)
         piece.words.replace(QLatin1Char('\n'), QLatin1Char(' '));
-    return title;
+    document->heading(title, txRunsToLeft(first.get()));
+    return true;
 }
 
 }
@@ -355,8 +375,8 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
     const QSizeF size = getSlideSizeF(presentation);
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         const QString number = text("Slide %1").arg(i + 1);
-        const std::vector<MarkedText> title = titleOf(slide);
-        document.heading(title.empty() ? std::vector<MarkedText> { { number, {} } } : title);
+        if (!addTitle(slide, &document))
+            document.heading({ { number, {} } }, false);
         document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(
             slide,

@@ -5,17 +5,43 @@
 #include "core/markup/package.h"
 #include "core/text/numbering.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/import/outline_file.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+
+TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *frame = CreateObjTable(*factory, 1, 1, nullptr, false);
+    auto *table = dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData());
+    table->setOptions(objtable::RightToLeft);
+    auto *text = dynamic_cast<KTextStreamBase *>(table->slot(0, 0)->makeTextFrame()->ensureTextStream());
+    ASSERT_LT(0, insertHtml(text, 0, QString::fromUtf8("<p>Vitamin C 1 g كل 6 ساعات")));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("slides.docx");
+    ASSERT_EQ(S_OK, writeSlidesDocument(p.document.get(), path));
+    opc::PackageFault fault {};
+    const auto package = opc::Package::open(path, &fault);
+    ASSERT_TRUE(package);
+    const QByteArray written = package->read("word/document.xml");
+    EXPECT_TRUE(written.contains("<w:tblPr><w:bidiVisual/>"));
+    // Word processors would turn "C 1 g" round in a run from right to left.
+    EXPECT_TRUE(written.contains("<w:bidi/></w:pPr><w:r><w:t xml:space=\"preserve\">Vitamin C 1 g</w:t></w:r><w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space=\"preserve\"> كل </w:t>")) << written.constData();
+}
 
 TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
 {
@@ -25,6 +51,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
     drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
     const QString words = QStringLiteral("first & last\rtwo\vlines\r\u05E9\u05DC");
     box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+    txFollowLetters(box->textFrame()->textstream(), { 0, words.size() });
     auto *numbers = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
     ASSERT_LT(0, insertHtml(numbers, 0, QStringLiteral("10<sup>-6</sup> g of CO<sub>2</sub> in the 1<sup>st</sup> year")));
     // Minutes: what was struck out must not be valid again, and "see point 4" leads there.

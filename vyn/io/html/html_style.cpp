@@ -26,6 +26,7 @@ HtmlStyle HtmlStyle::inherited() const
     inner.firstLine = firstLine;
     inner.tabStops = tabStops;
     inner.listLevel = listLevel;
+    inner.heading = heading;
     inner.numbering = numbering;
     inner.firstNumber = firstNumber;
     inner.toLeft = toLeft;
@@ -348,6 +349,7 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
         { "list-style", setListSigns },
         { "direction", [](S s, V v) { s.toLeft = v == QLatin1String("rtl"); } },
         { "mso-list", setOfficeList },
+        { "mso-outline-level", [](S s, V v) { s.heading = qBound(0, v.toInt(), 9); } },
         { "mso-special-format", [](S s, V v) { s.isListSign = s.isListSign || v.startsWith(QLatin1String("bullet")); } },
         { "tab-stops", setTabStops },
         { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
@@ -404,7 +406,8 @@ KImportProperty::KImportProperty()
     add(QStringLiteral("b,strong,th{font-weight:bold} i,em,cite,dfn,var{font-style:italic} u,ins{text-decoration:underline}"
                        "s,strike,del{text-decoration:line-through} sup{vertical-align:super} sub{vertical-align:sub}"
                        "h1{font-weight:bold;font-size:200%} h2{font-weight:bold;font-size:150%} h3{font-weight:bold;font-size:120%}"
-                       "h4,h5,h6{font-weight:bold} small{font-size:83%} big{font-size:120%} code,tt,kbd,samp,pre{font-family:monospace}"
+                       "h1{mso-outline-level:1} h2{mso-outline-level:2} h3{mso-outline-level:3} h4{mso-outline-level:4} h5{mso-outline-level:5}"
+                       "h6{mso-outline-level:6} h4,h5,h6{font-weight:bold} small{font-size:83%} big{font-size:120%} code,tt,kbd,samp,pre{font-family:monospace}"
                        "pre{white-space:pre} mark{mso-highlight:yellow} center,th,caption{text-align:center} blockquote,dd{margin-left:30pt}"
                        "ol{list-style-type:decimal} ul{list-style-type:disc}"
                        // Some browsers copy these names without what they mean.

@@ -43,6 +43,7 @@ struct HtmlStyle {
     int alignment = 0; ///< TxAlign; 0: not said
     double left = 0, firstLine = 0, outerLeft = 0;
     int listLevel = 0; ///< from 1
+    int heading = 0; ///< as in HtmlParagraph
     enum { Bullets = -1, NoSigns = -2 };
     int numbering = Bullets; ///< or as files count schemes: 3 is "1."
     int firstNumber = 1;

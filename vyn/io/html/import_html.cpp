@@ -648,6 +648,7 @@ private:
         m_current.alignment = style.alignment;
         m_current.toLeft = style.toLeft;
         m_current.level = qBound(0, style.listLevel - 1, int(TxMaxLevel));
+        m_current.heading = style.heading;
         if (style.listLevel > 0) {
             int numbering = style.numbering;
             m_current.firstNumber = style.firstNumber;

@@ -29,6 +29,7 @@ struct HtmlParagraph {
     std::vector<HtmlTab> tabStops;
     List list = NoList;
     int level = 0; ///< of lists, from 0
+    int heading = 0; ///< 1: of a chapter, 2: of a part of it and so on; 0: none
     int numbering = 3, firstNumber = 1; ///< as in HtmlStyle
     bool toLeft = false;
 };

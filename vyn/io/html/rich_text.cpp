@@ -510,6 +510,8 @@ QString markupOf(const RichParagraph &paragraph)
         style += QStringLiteral("tab-stops:%1;").arg(paragraph.tabStops.trimmed());
     if (paragraph.toLeft)
         style += QLatin1String("direction:rtl;");
+    if (paragraph.outlineLevel >= 0)
+        style += QStringLiteral("mso-outline-level:%1;").arg(paragraph.outlineLevel + 1);
     QString inner;
     if (!paragraph.sign.isEmpty()) {
         style += QStringLiteral("mso-list:l0 level%1;").arg(paragraph.listLevel + 1);

@@ -63,7 +63,6 @@ int levelOf(const OutlineLine &line)
 HtmlParagraph paragraphOf(const OutlineLine &line, int firstNumber = 0)
 {
     HtmlParagraph paragraph;
-    paragraph.toLeft = line.text.isRightToLeft();
     for (int i = 0; i < line.text.size(); ++i) {
         const OutlineLine::Look look = line.lookAt(i);
         HtmlFont font;

@@ -32,7 +32,7 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     return isSeen ? file : QString();
 }
 
-static bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
+bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
 
 /// Long films are the same when both their ends are.
 static bool isCopy(const QString &path, const QString &original)

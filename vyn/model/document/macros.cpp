@@ -9,6 +9,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QRegularExpression>
+
 using zav::KDTDAtom;
 using zav::RawParts;
 
@@ -63,6 +65,42 @@ HRESULT setMacros(ISlideBase *page, const QString &text)
         return E_INVALIDARG;
     return presentation->canEdit() ? setMacrosIn(page->getRecord(), text) : E_ACCESSDENIED;
 }
+
+static QStringList namesIn(const QString &text, const QRegularExpression &heading)
+{
+    QStringList names;
+    for (auto found = heading.globalMatch(text); found.hasNext();)
+        names.append(found.next().captured(1));
+    return names;
+}
+
+QStringList macroNames(const QString &text)
+{
+    static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\("),
+        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
+    return namesIn(text, function);
+}
+
+QStringList mistypedMacroNames(const QString &text)
+{
+    static const QRegularExpression heading(QStringLiteral("^(?!function\\b)\\p{L}+\\s+(?!(?:if|function)\\b)([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\([^()]*\\)\\s*\\{"),
+        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
+    return namesIn(text, heading);
+}
+
+static const QLatin1String kGuest("*!"); ///< of no file that has a name
+
+QString guestMacro(const QString &macro) { return macro.isEmpty() || macro.startsWith(kGuest) ? macro : kGuest + macro; }
+
+bool takeGuestMark(QString *macro)
+{
+    const bool isGuest = macro->startsWith(kGuest);
+    if (isGuest)
+        macro->remove(0, kGuest.size());
+    return isGuest;
+}
+
+QString guestControl(const QString &name) { return name.contains(QLatin1Char(' ')) ? name : name + QLatin1String(" 2"); }
 
 QString macroModuleOf(ISlideBase *page)
 {

@@ -14,9 +14,23 @@ QString macrosOf(ISlideBase *page);
 /// Within the caller's step; an empty text removes them.
 HRESULT setMacros(KPresentation *presentation, const QString &text);
 HRESULT setMacros(ISlideBase *page, const QString &text);
+/// The functions that begin at the left margin. Runs nothing.
+QStringList macroNames(const QString &text);
+/// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
+QStringList mistypedMacroNames(const QString &text);
 /// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout
 /// "TitleMaster2"; without a number for the first master. Empty for all other pages, which have no macros.
 QString macroModuleOf(ISlideBase *page);
+
+// Actions and controls find macros by their names. A stranger may have guessed those of the presentation into which people copy his: so
+// only macros that come along on the same page are found by what comes from elsewhere as before.
+
+/// What an action calls another macro from then on. People are asked before it runs.
+QString guestMacro(const QString &macro);
+/// Takes that mark away; false where there is none.
+bool takeGuestMark(QString *macro);
+/// A name that such a control gets: no macro can be called like that.
+QString guestControl(const QString &name);
 
 /// The relationship types of all parts with macros, also those of other programs, which are kept and never run.
 QStringList macroParts(KPresentation *presentation);

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/shape_copy.h"
 
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/dl_values.h"
@@ -11,6 +12,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -67,15 +69,32 @@ void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPres
 
 namespace {
 
-void copyShapeActions(const AbstractShape *source, AbstractShape *copy, KPresentation *target)
+/// Where a copy lies.
+struct Place {
+    KPresentation *presentation;
+    bool isForeign; ///< to its source
+    QStringList macros {}; ///< that came along with its page
+};
+
+void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSettingsImpl *copy)
+{
+    copyActions(source, copy, place.presentation);
+    for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        tv_stdptr<IKActionSettingImpl> action;
+        if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro && !place.macros.contains(toQString(action->GetRun())))
+            action->SetRun(wstr(guestMacro(toQString(action->GetRun()))));
+    }
+}
+
+void copyShapeActions(const AbstractShape *source, AbstractShape *copy, const Place &place)
 {
     const auto data = zbase::queryInterface<IKPresClientData>(const_cast<AbstractShape *>(source)->GetClientData());
     tv_stdptr<IKActionSettingsImpl> actions, own;
     if (!data || FAILED(data->getActionSettings(actions.put())))
         return;
-    IKPresClientData *kept = presClientData(target, copy);
+    IKPresClientData *kept = presClientData(place.presentation, copy);
     if (kept && SUCCEEDED(kept->createActionSettings(own.put(), 1)))
-        copyActions(actions.get(), own.get(), target);
+        copyActionsTo(place, actions.get(), own.get());
 }
 
 /// Records of another store would live on, but nobody could undo what happens to them.
@@ -206,7 +225,7 @@ void adoptText(KTextStreamBase *source, const drawing::AbstractTextFrame *from, 
 }
 
 /// Copied runs lead where their originals lead, but each text changes its own links.
-void renewLinks(KTextStreamBase *text, KPresentation *target)
+void renewLinks(KTextStreamBase *text, const Place &place)
 {
     tv_stdptr<IKTxReadIterator> links;
     TxBeanGCPRange piece;
@@ -218,32 +237,42 @@ void renewLinks(KTextStreamBase *text, KPresentation *target)
         if (FAILED(links->GetInteraction(&piece, leads.put())) || piece.length <= 0)
             return;
         const auto actions = zbase::queryInterface<IKActionSettingsImpl>(leads.get());
-        if (!actions || FAILED(target->createActionSettings(own.put())))
+        if (!actions || FAILED(place.presentation->createActionSettings(own.put())))
             continue;
-        copyActions(actions.get(), own.get(), target);
+        copyActionsTo(place, actions.get(), own.get());
         zav::KPropertyBagRef bag(getDefaultTextPropTable());
         bag.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(own.get())));
         text->SetTextProp(piece, bag.get(), TxMerge, 0, 0, nullptr);
     }
 }
 
-void complete(const AbstractModel *source, AbstractModel *copy, KPresentation *target, bool isForeign)
+void complete(const AbstractModel *source, AbstractModel *copy, const Place &place)
 {
     if (const auto *from = dynamic_cast<const AbstractShape *>(source)) {
         auto *to = dynamic_cast<AbstractShape *>(copy);
-        copyShapeActions(from, to, target);
-        if (isForeign)
-            adoptObjects(to, target);
+        copyShapeActions(from, to, place);
+        if (place.isForeign)
+            adoptObjects(to, place.presentation);
+        if (place.isForeign && to->isControlShape() && !place.macros.contains(to->nameValue() + QLatin1String("_Click")))
+            to->setNameValue(guestControl(to->nameValue()));
     }
     const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
     auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);
-    if (isForeign && text && to)
+    if (place.isForeign && text && to)
         adoptText(text, from, to);
     if (text && to)
-        renewLinks(dynamic_cast<KTextStreamBase *>(to->textstream()), target);
+        renewLinks(dynamic_cast<KTextStreamBase *>(to->textstream()), place);
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
-        complete(source->children()[size_t(i)], copy->children()[size_t(i)], target, isForeign);
+        complete(source->children()[size_t(i)], copy->children()[size_t(i)], place);
+}
+
+/// Empty where the shape comes without its page.
+QStringList macrosAlong(const AbstractModel *source, const AbstractModel *copy)
+{
+    ISlideBase *from = getSlideBase(source), *to = getSlideBase(copy);
+    const QString macros = from && to ? macrosOf(to) : QString();
+    return !macros.isEmpty() && macros == macrosOf(from) ? macroNames(macros) : QStringList();
 }
 
 }
@@ -257,9 +286,10 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
         shape->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
     }
     VynDocumentLayer *document = getDocumentLayer(copy);
-    if (document)
-        complete(source, copy, static_cast<KPresentation *>(document->getPresentation()),
-            getDocumentLayer(source) != document);
+    if (!document)
+        return;
+    const bool isForeign = getDocumentLayer(source) != document;
+    complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign, isForeign ? macrosAlong(source, copy) : QStringList() });
 }
 
 void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)

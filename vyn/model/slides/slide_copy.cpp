@@ -94,6 +94,8 @@ void copyKeptParts(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 void copyContent(ISlideBase *source, ISlideBase *copy)
 {
     Ids ids;
+    if (const QString macros = macrosOf(source); !macros.isEmpty())
+        setMacros(copy, macros); // before the actions that call them
     copyShapes(source, copy, ids);
     copyKeptParts(source, copy, ids);
 }

@@ -107,7 +107,8 @@ int VynTextFrameControl::insertDropped(const QMimeData *mime, int position, bool
     const auto paste = parts().pasteText;
     const auto insert = [&](AbstractTextStream *text, int at) {
         auto *own = dynamic_cast<KTextStreamBase *>(text);
-        return paste && own ? paste(mime, own, at, ownText) : TextFrameControl::insertDropped(mime, at, ownText);
+        const bool asOutline = text != textFrame()->textstream(); // which writes into the texts of slides
+        return paste && own ? paste(mime, own, at, ownText, asOutline) : TextFrameControl::insertDropped(mime, at, ownText);
     };
     auto *editor = dynamic_cast<KVynTxFilterHelper *>(getTextEditFilter()->existingHelper());
     if (ownText && editor && editor->moveDropped(position))

@@ -16,8 +16,8 @@ public:
         HRESULT (*outlineEditor)(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out) = nullptr;
         /// Text with its formats, as drags carry it.
         std::unique_ptr<QMimeData> (*copyTexts)(const std::vector<TxPart> &) = nullptr;
-        /// Answers how many characters came in; negative: none could.
-        int (*pasteText)(const QMimeData *, KTextStreamBase *, int position, bool keepsLook) = nullptr;
+        /// Answers how many characters came in; negative: none could. asOutline: its lines become slides.
+        int (*pasteText)(const QMimeData *, KTextStreamBase *, int position, bool keepsLook, bool asOutline) = nullptr;
         /// Whole shapes, which have their words as text, too.
         bool (*holdsShapes)(const QMimeData *) = nullptr;
     };

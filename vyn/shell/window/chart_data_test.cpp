@@ -77,6 +77,17 @@ TEST_F(ChartDataTest, newTitlesAreTypedOverAndTakeFormulasAsWords)
     EXPECT_FALSE(layer->markup().contains("oMath"));
 }
 
+TEST_F(ChartDataTest, menusOfSeriesOfferWhatTheirKindCanHave)
+{
+    const std::pair<chart::ChartType, bool> cases[] = { { chart::chartTypeFromApi(5), false }, { chart::ColumnClustered, true } };
+    for (const auto &[type, takesTrend] : cases) {
+        ASSERT_EQ(S_OK, charts::insert({ type, {} }));
+        charts::active()->selectElement({ chart::Part::Series, 0 });
+        EXPECT_EQ(takesTrend, stateOf(CommandCall::here(CmdAddTrendline)).enabled) << type;
+        EXPECT_TRUE(stateOf(CommandCall::here(CmdAddDataLabel)).enabled) << type;
+    }
+}
+
 // They went on changing a chart that nobody saw.
 TEST_F(ChartDataTest, chartDataAreThoseOfTheChartThatIsChosen)
 {

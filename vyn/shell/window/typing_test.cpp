@@ -155,6 +155,25 @@ TEST_F(TypingTest, theViewGoesToWhereKeysLead)
     EXPECT_FALSE(isCaretInView());
     letter();
     EXPECT_EQ(end.center().y(), seenArea().center().y());
+    pane()->GetViewportService()->ScrollToRect({ 0, 0, 10, 10 });
+    wait(50);
+    ASSERT_FALSE(isCaretInView());
+    const QString before = shapeText(text);
+    runCommand(CommandCall::here(CmdUndo));
+    settle();
+    EXPECT_NE(before, shapeText(text));
+    EXPECT_TRUE(isCaretInView()) << "people see what they take back";
+
+    const auto isShapeInView = [&] { return window->currentView()->rect().contains(placeOf(beside, { 0.5, 0.5 })); };
+    pane()->GetViewportService()->SetZoomValue(60, 1);
+    zoomTo(beside, 400);
+    type(Qt::Key_Right);
+    pane()->GetViewportService()->ScrollToRect({ 18000, 10000, 10, 10 });
+    wait(50);
+    ASSERT_FALSE(isShapeInView());
+    runCommand(CommandCall::here(CmdUndo));
+    settle();
+    EXPECT_TRUE(isShapeInView());
 }
 
 TEST_F(TypingTest, aTypedSizeIsForTheShapeThatWasChosen)

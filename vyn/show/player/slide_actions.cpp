@@ -61,7 +61,7 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 /// "Slide3.Next" when the macro is one of that page: it follows wherever the page is copied.
 static QString macroOfPage(ISlideBase *page, const QString &macro)
 {
-    return page && KMacroStore::macros(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
+    return page && macroNames(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
 }
 
 /// Nothing when the record says nothing.
@@ -117,7 +117,7 @@ static QString clickMacro(const AbstractShape *shape)
     if (!presentation || !presentation->coreDocument())
         return {};
     const QString own = macroOfPage(getSlideBase(shape), macro);
-    const bool isThere = !own.isEmpty() || KMacroStore::macros(macrosOf(presentation->coreDocument())).contains(macro);
+    const bool isThere = !own.isEmpty() || macroNames(macrosOf(presentation->coreDocument())).contains(macro);
     return own.isEmpty() && isThere ? macro : own;
 }
 

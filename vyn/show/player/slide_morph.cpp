@@ -7,6 +7,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_painter.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -79,7 +80,7 @@ static double roomBeforeLines(const drawing::AbstractShape *shape)
     AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
     if (!text || FAILED(text->GetCurTextPara(0, first.put(), nullptr)))
         return 0;
-    return roomBefore(int(first->GetPropA(Pap::Alignment, nullptr, nullptr)), first->GetPropA(Pap::RightToLeft, nullptr, nullptr) & 1);
+    return roomBefore(int(first->GetPropA(Pap::Alignment, nullptr, nullptr)), txRunsToLeft(first.get()));
 }
 
 /// Letters of another size lie elsewhere in their frame: texts move by what is seen of them, or they would be read twice.

@@ -11,6 +11,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -31,13 +32,14 @@ static QVector<TxBlock::Run> plainWords(const QString &text)
     return { run };
 }
 
-PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink)
-    : PlainLines(page, plainWords(text), points, bold, ink)
+PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold, const QColor &ink, bool toLeft)
+    : PlainLines(page, plainWords(text), points, bold, ink, toLeft)
 {
 }
 
-PlainLines::PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink)
+PlainLines::PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink, bool toLeft)
     : m_words(std::move(words))
+    , m_toLeft(toLeft)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
     const drawing::ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
@@ -51,26 +53,31 @@ PlainLines::PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double poi
     }
 }
 
+TxBlock PlainLines::block(double width) const
+{
+    return TxBlock(m_words, width, m_toLeft ? TxAlignRight : TxAlignLeft, m_toLeft);
+}
+
 double PlainLines::width() const
 {
-    return TxBlock(m_words).linesWidth();
+    return block().linesWidth();
 }
 
 double PlainLines::height(double width) const
 {
-    return TxBlock(m_words, width).size().height();
+    return block(width).size().height();
 }
 
 QVector<double> PlainLines::lineTops(double width) const
 {
-    return TxBlock(m_words, width).lineTops();
+    return block(width).lineTops();
 }
 
 void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
 {
     const zpt::GraphicsStorer state(painter->painter());
     painter->translate(place.topLeft());
-    TxBlock(m_words, place.width()).draw(painter->painter());
+    block(place.width()).draw(painter->painter());
 }
 
 // ---- The outline
@@ -120,15 +127,15 @@ static QVector<TxBlock::Run> wordsOf(AbstractTextStream *text, const TxBeanGCPRa
     return words;
 }
 
-void OutlineText::add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool isTitle, int level, const QString &sign)
+void OutlineText::add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool toLeft, bool isTitle, int level, const QString &sign)
 {
     const bool isEmpty = words.isEmpty();
     // An empty line takes the room of a letter.
-    const PlainLines lines(slide, isEmpty ? plainWords(QStringLiteral(" ")) : words, isTitle ? TitlePoints : TextPoints, isTitle, m_ink);
+    const PlainLines lines(slide, isEmpty ? plainWords(QStringLiteral(" ")) : words, isTitle ? TitlePoints : TextPoints, isTitle, m_ink, toLeft);
     std::optional<PlainLines> before;
     if (!isEmpty && !sign.isEmpty())
-        before.emplace(slide, sign, TextPoints, sign == Bullet, m_ink);
-    m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, before, isEmpty });
+        before.emplace(slide, sign, TextPoints, sign == Bullet, m_ink, toLeft);
+    m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, before, isEmpty, toLeft });
 }
 
 OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
@@ -141,12 +148,16 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
         return frame && frame->hasText() ? frame->textstream() : nullptr;
     };
     QVector<TxBlock::Run> title;
+    bool isTitleToLeft = false;
     for (VynIndividualShape *shape : titlesOf(slide)) {
         AbstractTextStream *stream = streamOf(shape);
-        if (stream && title.isEmpty())
-            title = wordsOf(stream, { 0, stream->GetLength() - 1 });
+        zbase::tv_stdptr<KTextParaBase> first;
+        if (!stream || !title.isEmpty() || FAILED(stream->GetCurTextPara(0, first.put(), nullptr)))
+            continue;
+        title = wordsOf(stream, { 0, stream->GetLength() - 1 });
+        isTitleToLeft = txRunsToLeft(first.get());
     }
-    add(slide, title, true, 0, {});
+    add(slide, title, isTitleToLeft, true, 0, {});
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isBody = type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
@@ -160,7 +171,7 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
             format->GetOutline(&level);
             format->GetListType(&list, nullptr);
             const ParagraphNumber number = paragraphNumberAt(stream, range.start);
-            add(slide, wordsOf(stream, { range.start, range.length - 1 }), false, level + 1,
+            add(slide, wordsOf(stream, { range.start, range.length - 1 }), txRunsToLeft(format.get()), false, level + 1,
                 list == TxNumberList ? numberText(number.style, number.shown) : list != TxNoList ? Bullet : QString());
         }
     }
@@ -219,7 +230,9 @@ void OutlineText::drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place
         if (first >= last)
             continue;
         const double height = tops[last] - tops[first];
-        const QRectF own(place.left() + part.indent, top, place.width() - part.indent, height);
+        // Indents and signs are at the right where people begin there.
+        const double before = part.toLeft ? m_numberWidth + SignRoom : part.indent;
+        const QRectF own(place.left() + before, top, place.width() - part.indent, height);
         if (!part.isEmpty) {
             const zpt::GraphicsStorer state(painter->painter());
             if (height < tops[count])
@@ -228,7 +241,7 @@ void OutlineText::drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place
         }
         if (part.sign && !first) {
             const double room = qMax(180.0, part.sign->width() + 80);
-            part.sign->draw(painter, QRectF(own.left() - room, top, room, height));
+            part.sign->draw(painter, QRectF(part.toLeft ? own.right() : own.left() - room, top, room, height));
         }
         top += height;
     }

@@ -16,9 +16,9 @@ class PainterExt;
 /// Wrapped lines of one size, in the font that the theme of a page has for texts. Lengths are twips.
 class PlainLines {
 public:
-    PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black);
+    PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false, const QColor &ink = Qt::black, bool toLeft = false);
     /// Words that say themselves how they are marked.
-    PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink);
+    PlainLines(ISlideBase *page, QVector<TxBlock::Run> words, double points, bool bold, const QColor &ink, bool toLeft);
     /// Where nothing wraps.
     double width() const;
     double height(double width) const;
@@ -26,7 +26,10 @@ public:
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
 private:
+    TxBlock block(double width = 0) const;
+
     QVector<TxBlock::Run> m_words;
+    bool m_toLeft; ///< they begin at the right
 };
 
 /// A slide as one entry of the outline: its number and a sign, its title, and the text of its contents by level.
@@ -46,12 +49,12 @@ private:
         PlainLines lines;
         double indent;
         std::optional<PlainLines> sign; ///< a bullet or a number
-        bool isEmpty;
+        bool isEmpty, toLeft;
         mutable double topsAt = -1; ///< the width for which tops holds the lines: each page asks for those of all
         mutable QVector<double> tops {};
     };
     static const QVector<double> &lineTops(const Part &part, double width);
-    void add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool isTitle, int level, const QString &sign);
+    void add(ISlideBase *slide, const QVector<TxBlock::Run> &words, bool toLeft, bool isTitle, int level, const QString &sign);
 
     const QColor m_ink;
     PlainLines m_number;

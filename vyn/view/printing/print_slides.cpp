@@ -148,3 +148,13 @@ std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, c
     }
     return std::move(collector.found);
 }
+
+bool hasHiddenSlides(IPresentation *presentation)
+{
+    ISlides *slides = presentation->slides();
+    int count = 0, i = 0;
+    slides->getCount(&count);
+    while (i < count && !slides->item(i)->isHidden())
+        ++i;
+    return i < count;
+}

@@ -28,3 +28,4 @@ PrintRange printRangeOf(IPresentation *presentation);
 std::vector<zbase::tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice, const PrintRange &range);
 /// By the print options of the presentation.
 std::vector<zbase::tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice);
+bool hasHiddenSlides(IPresentation *presentation);

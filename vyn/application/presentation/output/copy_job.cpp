@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/new_file.h"
 #include "core/base/files.h"
+#include "core/base/old_file.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/data_mgr.h"
@@ -33,6 +34,7 @@
 #include <QTimer>
 #include <QUrl>
 
+#include <algorithm>
 #include <cstdio>
 
 #include <poll.h>
@@ -97,6 +99,10 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *
     HRESULT hr = tryToWrite(place + QLatin1String("/made"));
     if (hr == STG_E_ACCESSDENIED && place != wanted)
         hr = STG_E_PATHNOTFOUND; // nobody was sent to the folder above
+    if (hr == STG_E_ACCESSDENIED && mayOverwrite(path)) {
+        *folder = std::make_shared<TemporaryFolder>();
+        return (*folder)->isValid() ? S_OK : STG_E_MEDIUMFULL;
+    }
     *folder = SUCCEEDED(hr) ? std::make_shared<TemporaryFolder>(place) : nullptr;
     return SUCCEEDED(hr) && !(*folder)->isValid() ? STG_E_WRITEFAULT : hr;
 }
@@ -106,8 +112,13 @@ HRESULT placeAll(const QString &from, const QString &path)
 {
     const QString to = QFileInfo(path).absolutePath();
     HRESULT hr = STG_E_PATHNOTFOUND; // nothing is there: its disk has gone
-    for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();) {
-        const QString made = each.next(), folder = to + QFileInfo(made).path().mid(from.size());
+    QStringList files;
+    for (QDirIterator each(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); each.hasNext();)
+        files.append(each.next());
+    // The page comes last: where its pictures find no place, the old one stays.
+    std::stable_sort(files.begin(), files.end(), [](const QString &a, const QString &b) { return a.count(QLatin1Char('/')) > b.count(QLatin1Char('/')); });
+    for (const QString &made : files) {
+        const QString folder = to + QFileInfo(made).path().mid(from.size());
         const bool isChosen = folder == to || folder == path;
         if (!isChosen && QFileInfo(folder).isSymLink())
             QFile::remove(folder); // a stranger's: files of the same names would be replaced behind it

@@ -81,10 +81,12 @@ bool isMedium(const QString &path)
     return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/"));
 }
 
-/// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read.
+/// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read. A whole path of another place
+/// finds any file of its name here: who clicks may have to go there, but only people's own links take it along.
 bool belongsTo(KVPresentation *presentation, const QString &address, const QString &real, bool isPlayed)
 {
-    if (!isExactLink(address) && liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
+    const bool isOurs = isPlayed || isRelativeLink(address) || Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    if (isOurs && !isExactLink(address) && liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
         return true;
     return !real.contains(QLatin1String("/.")) && isPlayed && isMedium(real) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
 }

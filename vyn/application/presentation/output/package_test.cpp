@@ -14,6 +14,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
@@ -390,6 +391,37 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     }
 }
 
+TEST_F(PackageTest, designsPlayWhatTheyPlayed)
+{
+    write("one/seen.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    for (const char *name : { "two/seen.wav", "two/own.wav" })
+        write(name, "another");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<vynoldapi::_Master> master;
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Design> design;
+    tv_stdptr<vynoldapi::Designs> designs;
+    tv_stdptr<IKDrawingDataMgr> data, received;
+    ASSERT_TRUE(slide(presentation)->get_Master(master.put()) == S_OK && master->get_Shapes(shapes.put()) == S_OK);
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("one/seen.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        data->media()[0]->setText(MediaLink, QStringLiteral("seen.wav"));
+        data->media()[1]->setText(MediaLink, QStringLiteral("own.wav"));
+    }
+    ASSERT_TRUE(master->get_Design(design.put()) == S_OK && forScripts(receiver)->get_Designs(designs.put()) == S_OK);
+    ASSERT_EQ(S_OK, designs->Clone(design.get(), -1, tv_stdptr<vynoldapi::Design>().put()));
+    receiver->coreDocument()->getDrawingDataManager(received.put());
+    QStringList played;
+    for (const auto &medium : received->media())
+        played += links::fileOfMedium(program.file("two"), medium->text(MediaLink));
+    EXPECT_EQ(QStringList({ program.file("one/seen.wav"), program.file("one/own.wav") }), played);
+}
+
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)
 {
     write("one/notes.txt", "text");
@@ -433,6 +465,20 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     }
     EXPECT_EQ(files.size(), 5);
     EXPECT_EQ(going, QStringList(program.file("talks/near.txt")));
+    // The name of a whole path is looked for beside the presentation.
+    write("talks/taxes.txt", "text");
+    addLink("C:\\Users\\ann\\taxes.txt");
+    const auto goesAlong = [this] {
+        for (const LinkedFile &file : linkedFiles(presentation)) {
+            if (file.path.endsWith(QLatin1String("taxes.txt")))
+                return file.belongs;
+        }
+        ADD_FAILURE();
+        return false;
+    };
+    EXPECT_FALSE(goesAlong());
+    Gate::allowLink(Asker::of(presentation), program.file("talks/taxes.txt"));
+    EXPECT_TRUE(goesAlong()) << "people made that link";
 
     const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);

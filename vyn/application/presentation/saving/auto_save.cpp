@@ -23,6 +23,8 @@
 #include <QFileInfo>
 #include <QLocale>
 
+#include <optional>
+
 using zbase::tv_stdptr;
 
 /// In place of the version that a backup began from: no document is like that, so people are asked before it replaces theirs.
@@ -91,13 +93,14 @@ void KPresentationAutoSave::recoverFrom(const QString &path)
     backup::hold(path);
 }
 
-void KPresentationAutoSave::setPending(std::function<void()> put)
+void KPresentationAutoSave::setPending(const QString &what, std::function<void()> put)
 {
-    if (!m_pending && !put)
+    if (put)
+        m_pending[what] = std::move(put);
+    else if (!m_pending.erase(what))
         return;
-    m_pending = std::move(put);
     ++m_pendingChanges;
-    if (m_pending || !m_presentation->isSaved())
+    if (!m_pending.empty() || !m_presentation->isSaved())
         return m_presentation->application()->workChanged();
     removeBackup();
     m_pendingBackedUp = m_pendingChanges;
@@ -125,21 +128,23 @@ struct KPresentationAutoSave::Backup {
 /// m_current, unless it can't be made.
 HRESULT KPresentationAutoSave::begin(const QString &folder, bool beside)
 {
-    const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension());
-    if (path.isEmpty() || !m_presentation->coreDocument())
+    if (!m_presentation->coreDocument())
         return E_FAIL;
     if (!backup::prepare(folder))
         return STG_E_ACCESSDENIED;
     m_sinceBackup.start();
-    const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount(), m_pendingChanges });
-    HRESULT hr = S_OK;
-    if (m_pending) {
-        const KTransToolGuard step(&m_presentation->undo(), QString());
-        m_pending();
-        hr = made->file.take(m_presentation, format());
-    } else {
-        hr = beside ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
-    }
+    const int changes = GetChangeCount();
+    std::optional<KTransToolGuard> step;
+    if (!m_pending.empty())
+        step.emplace(&m_presentation->undo(), QString());
+    for (const auto &[what, put] : m_pending)
+        put();
+    const QString path = backup::nameFor(folder, m_presentation->fullPath(), GetBackupExtension()); // the first macros need another kind of file
+    if (path.isEmpty())
+        return E_FAIL;
+    const std::shared_ptr<Backup> made(new Backup { path, changes, m_pendingChanges });
+    const HRESULT hr = beside && !step ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
+    step.reset();
     m_duration = m_sinceBackup.elapsed();
     if (SUCCEEDED(hr))
         m_current = made;
@@ -244,6 +249,10 @@ void KPresentationAutoSave::savedAt(int changes)
     if (m_backedUp <= changes) {
         removeBackup();
         m_backedUp = changes;
+        if (!m_pending.empty()) { // the file hasn't that
+            ++m_pendingChanges;
+            m_presentation->application()->workChanged();
+        }
         return;
     }
     QString document;

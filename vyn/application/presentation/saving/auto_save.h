@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 
 #include <functional>
+#include <map>
 
 class KVPresentation;
 
@@ -27,9 +28,9 @@ public:
     HRESULT backUp();
     /// The same while people go on working. tried: folders that took no backup of this presentation a moment ago.
     void startBackUp(QStringList tried = {});
-    /// What backups hold and the document doesn't yet, such as the speaker's ink until the end of his show. `put` brings it
-    /// in, in a step that is taken back. Null ends it.
-    void setPending(std::function<void()> put);
+    /// What backups hold and the document doesn't yet, such as the speaker's ink until the end of his show, or macros that aren't
+    /// saved. `put` brings it in, in a step that is taken back. Null ends it.
+    void setPending(const QString &what, std::function<void()> put);
     /// No backup has all of the work.
     bool hasMore() const;
     /// Something is about to change.
@@ -61,7 +62,7 @@ private:
     KVPresentation *const m_presentation;
     QString m_backup; ///< the latest; empty when there is none
     int m_backedUp = 0;
-    std::function<void()> m_pending;
+    std::map<QString, std::function<void()>> m_pending;
     int m_pendingChanges = 0, m_pendingBackedUp = 0;
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;

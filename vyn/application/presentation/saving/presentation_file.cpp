@@ -3,7 +3,6 @@
 #include "core/base/old_file.h"
 #include "core/base/temporary_files.h"
 #include "core/markup/media_apart.h"
-#include "core/markup/zip_archive.h"
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -20,13 +19,6 @@
 #include <QFileInfo>
 
 #include <limits>
-
-/// In some folders files may be changed, but not replaced.
-static bool mayOverwrite(const QString &path)
-{
-    QFile old(path);
-    return openToOverwrite(old);
-}
 
 KPresentationFile::KPresentationFile(const QString &path, FileRights rights)
     : m_path(path)
@@ -157,21 +149,8 @@ HRESULT KPresentationFile::overwrite()
     }
     HRESULT hr = S_OK;
     bool isWhole = true;
-    makeParts(title, 1, [&](int) { hr = writeInPlace(&isWhole); });
+    makeParts(title, 1, [&](int) { hr = overwriteFile(m_path, bstrToQString(m_medium.name), &isWhole); });
     if (isSafe && isWhole)
         backup::remove(safe);
-    return hr;
-}
-
-HRESULT KPresentationFile::writeInPlace(bool *isWhole) const
-{
-    QFile target(m_path), fresh(bstrToQString(m_medium.name));
-    if (!openToOverwrite(target) || !fresh.open(QIODevice::ReadOnly))
-        return STG_E_ACCESSDENIED;
-    const auto before = namelessFile(target.size());
-    if (!before || FAILED(overwriteFile(*before, target)) || !opc::RandomAccess::leaveFile(m_path))
-        return STG_E_MEDIUMFULL;
-    const HRESULT hr = overwriteFile(target, fresh);
-    *isWhole = SUCCEEDED(hr) || SUCCEEDED(overwriteFile(target, *before));
     return hr;
 }

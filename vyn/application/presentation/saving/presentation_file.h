@@ -39,8 +39,6 @@ private:
     HRESULT writeNew(IBreakIO *work);
     /// For files that may be changed in a folder that may not: their content has to change in place.
     HRESULT overwrite();
-    /// isWhole: false when neither the new nor the old content is there.
-    HRESULT writeInPlace(bool *isWhole) const;
     HRESULT takeTurn(double seconds);
 
     const QString m_path;

@@ -6,6 +6,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
 
+#include "core/base/new_file.h"
 #include "core/base/notify_sink.h"
 #include "core/base/variant.h"
 #include "core/runtime/downloads.h"
@@ -30,6 +31,7 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <cstdarg>
 #include <functional>
 
 #include <fcntl.h>
@@ -41,12 +43,32 @@ using zbase::tv_stdptr;
 
 static QByteArray s_public; ///< a folder where nobody may replace what belongs to others
 
-/// The whole program calls this instead of the system's.
+static QByteArray s_closed; ///< one that takes no new files
+
+static bool isFolder(int folder, const QByteArray &wanted)
+{
+    char path[4096] = {};
+    const QByteArray link = "/proc/self/fd/" + QByteArray::number(folder);
+    return !wanted.isEmpty() && ::readlink(link.constData(), path, sizeof path - 1) > 0 && wanted == path;
+}
+
+/// The whole program calls these instead of the system's.
+extern "C" int openat(int folder, const char *name, int flags, ...)
+{
+    va_list more;
+    va_start(more, flags);
+    const mode_t mode = (flags & O_CREAT) || (flags & O_TMPFILE) == O_TMPFILE ? va_arg(more, mode_t) : 0;
+    va_end(more);
+    if ((flags & O_CREAT) && isFolder(folder, s_closed)) {
+        errno = EACCES;
+        return -1;
+    }
+    return int(::syscall(SYS_openat, folder, name, flags, mode));
+}
+
 extern "C" int renameat(int fromFolder, const char *from, int toFolder, const char *to) noexcept
 {
-    char folder[4096] = {};
-    const QByteArray link = "/proc/self/fd/" + QByteArray::number(toFolder);
-    if (!s_public.isEmpty() && ::readlink(link.constData(), folder, sizeof folder - 1) > 0 && s_public == folder) {
+    if (isFolder(toFolder, s_public)) {
         errno = EPERM;
         return -1;
     }
@@ -407,6 +429,32 @@ TEST(Saving, filesOfOthersInPublicFoldersAreWrittenInPlace)
     EXPECT_EQ(1, QDir(QFileInfo(path).path()).entryList({ "*.tmp", "deck.pptx" }, QDir::Files | QDir::Hidden).size());
 }
 
+// What is exported, too.
+TEST(Saving, otherFilesInFoldersOfOthersAreWrittenInPlace)
+{
+    QTemporaryDir folder;
+    const auto fill = [&](const QString &name, const char *text) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
+        return file.fileName();
+    };
+    for (const bool takesNewFiles : { true, false }) {
+        const QString theirs = fill("talk.pdf", "a long old one");
+        (takesNewFiles ? s_public : s_closed) = QFile::encodeName(folder.path());
+        EXPECT_EQ(S_OK, writeWholeFile(theirs, "new"));
+        EXPECT_EQ("new", content(theirs));
+        QTemporaryDir other;
+        QFile::copy(theirs, other.filePath("made"));
+        EXPECT_EQ(S_OK, copyWholeFile(other.filePath("made"), theirs));
+        EXPECT_EQ(S_OK, zReplaceFile(theirs, other.filePath("made")));
+        EXPECT_EQ("new", content(theirs));
+        EXPECT_EQ(HRESULT(STG_E_ACCESSDENIED), writeWholeFile(folder.filePath("none.pdf"), "new"));
+        s_public.clear();
+        s_closed.clear();
+        EXPECT_EQ(QStringList("talk.pdf"), QDir(folder.path()).entryList(QDir::Files | QDir::Hidden));
+    }
+}
+
 TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
 {
     TestProgram program;
@@ -451,7 +499,7 @@ TEST(Saving, backupsHoldWhatIsStillPending)
     const QDir folder(program.application->autoRecoverFolder());
     const int slides = slidesIn(program, path);
     EXPECT_FALSE(presentation->autoSave().hasMore());
-    presentation->autoSave().setPending([presentation] { addSlide(presentation); });
+    presentation->autoSave().setPending(QStringLiteral("slide"), [presentation] { addSlide(presentation); });
     EXPECT_TRUE(presentation->autoSave().hasMore());
     presentation->autoSave().startBackUp();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !folder.isEmpty(QDir::Files); }, 20000));
@@ -463,7 +511,7 @@ TEST(Saving, backupsHoldWhatIsStillPending)
     EXPECT_EQ(slides, now);
     EXPECT_TRUE(presentation->isSaved());
     EXPECT_EQ(0, presentation->undo().GetUndoCount());
-    presentation->autoSave().setPending(nullptr);
+    presentation->autoSave().setPending(QStringLiteral("slide"), nullptr);
     EXPECT_FALSE(QFile::exists(backups[0].absoluteFilePath())) << "nobody wants it any more";
 }
 

@@ -1,4 +1,5 @@
 #include "vyn/application/presentation/undo/presentation_undo.h"
+#include "vyn/application/presentation/undo/dropped_steps.h"
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
@@ -160,6 +161,12 @@ uint32_t KPresentationUndo::newestSerial() const
 
 /// Whose listeners are hearing of Undo or Redo. Steps of theirs would clear what is left to redo.
 static KPresentationUndo *s_telling = nullptr;
+static int s_droppedSteps = 0;
+
+int droppedSteps()
+{
+    return s_telling ? s_droppedSteps : -1;
+}
 
 HRESULT KPresentationUndo::StartTrans(int flag)
 {
@@ -185,6 +192,7 @@ HRESULT KPresentationUndo::CommitTrans(const WCHAR *name, ZavCommitTransMode mod
         return m_tool->CommitTrans(name, mode, abort);
     const KPresentation *document = m_presentation->coreDocument();
     const bool forbidden = mode != CommitReset && ((document && !document->canEdit()) || s_telling == this);
+    s_droppedSteps += s_telling == this;
     if (m_abort || forbidden)
         return Rollback();
     // What is typed after a save must be a step of its own, or undoing couldn't lead back to what was saved.

@@ -1069,7 +1069,7 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         if (index == m_view->currentIndex() && !m_view->composed().isEmpty())
             option->text = m_view->composed();
-        if (txIsReadToLeft(option->text, [] { return TxReading::Unknown; }))
+        if (txIsReadToLeft(option->text))
             option->direction = Qt::RightToLeft;
     }
 

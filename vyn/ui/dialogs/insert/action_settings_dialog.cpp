@@ -72,12 +72,12 @@ QStringList collectMacros(const drawing::AbstractShape *shape)
 {
     ISlideBase *page = getSlideBase(shape);
     const QString ownText = page ? macrosOf(page) : QString();
-    const QStringList own = KMacroStore::macros(ownText);
+    const QStringList own = macroNames(ownText);
     QStringList whole, names = own;
     for (const MacroSource &source : KMacroStore::instance().sources()) {
         if (!source.page.isEmpty() && source.text == ownText)
             continue;
-        for (const QString &macro : KMacroStore::macros(source.text))
+        for (const QString &macro : macroNames(source.text))
             whole += source.module() + QLatin1Char('.') + macro;
     }
     const auto shortName = [](const QString &name) { return name.section(QLatin1Char('.'), 1); };

@@ -3,20 +3,24 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/base/variant.h"
+#include "core/drawing/shape_face.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/command_ids.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/server_for_tests.h"
+#include "core/text/text_target.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -29,6 +33,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -332,6 +337,38 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
     EXPECT_EQ(S_OK, run(ActionSetting));
     EXPECT_EQ(linkOf(shape.get(), 2), QStringLiteral("7  %1,2,Slide 2").arg(id & 0xFFFFFF));
     EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
+}
+
+TEST_F(InsertDialogsTest, linksInHeadingsOfTablesCanBeRead)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<vynoldapi::Table> table;
+    ASSERT_EQ(S_OK, shapesOf(second)->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Table(table.put()));
+    for (const int row : { 1, 2 }) {
+        tv_stdptr<vynoldapi::Cell> cell;
+        tv_stdptr<vynoldapi::Shape> inside;
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_EQ(S_OK, table->Cell(row, 1, cell.put()));
+        cell->get_Shape(inside.put());
+        inside->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(zbase::tv_bstr(u"Round").get());
+        text->Select();
+        ASSERT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+            find<QPushButton>(dialog, "Existing File or\nWeb Page")->click();
+            for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+                if (edit->placeholderText() == "https://")
+                    edit->setText("www.example.org");
+            }
+            find<QPushButton>(dialog, "OK")->click();
+        }));
+        auto *content = dynamic_cast<drawing::IShapeContent *>(getCoreShapeOfApiShape(shape.get())->getGraphicData());
+        const auto font = wholeText(content->innerTexts()[size_t(row - 1) * 2]).font();
+        QColor color;
+        EXPECT_EQ(row == 1, dynamic_cast<KVynTextFont *>(font.get())->GetHlinkClr(&color)) << "links on the heading's blue keep the colour of their words";
+    }
 }
 
 TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)

@@ -12,6 +12,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QFontDatabase>
+#include <QHash>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -99,8 +100,20 @@ static QString backupFolder()
 
 static QString backupOf(const MacroSource &source)
 {
-    const QByteArray place = (source.path.isEmpty() ? source.title() : source.path + source.page).toUtf8();
-    return QStringLiteral("%1/%2.js").arg(backupFolder(), QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex()));
+    return QStringLiteral("%1/%2.js").arg(backupFolder(), QString::fromLatin1(QCryptographicHash::hash(source.path.toUtf8(), QCryptographicHash::Sha1).toHex()));
+}
+
+/// Texts of presentations that are being typed, by presentation and page. Their backups lie in that of the presentation: another one of
+/// the same name must not get them.
+static QHash<QString, QString> s_typed;
+
+static void dropUnsaved(const MacroSource &source)
+{
+    if (source.kind == MacroSource::OfUser) {
+        QFile::remove(backupOf(source));
+    } else if (s_typed.remove(source.presentation + source.page)) {
+        KMacroStore::instance().setUnsaved(source, {});
+    }
 }
 
 bool KxMacroEditor::hasUnsaved()
@@ -111,7 +124,9 @@ bool KxMacroEditor::hasUnsaved()
 QString KxMacroEditor::unsavedText(const MacroSource &source)
 {
     QFile file(backupOf(source));
-    const QString kept = openToRead(file) ? QString::fromUtf8(file.readAll()) : QString();
+    const QString kept = source.kind != MacroSource::OfUser ? s_typed.value(source.presentation + source.page)
+        : openToRead(file)                                  ? QString::fromUtf8(file.readAll())
+                                                            : QString();
     return kept == source.text ? QString() : kept;
 }
 
@@ -124,7 +139,7 @@ void KxMacroEditor::openUnsaved(QWidget *window)
     if (std::none_of(sources.begin(), sources.end(), [&first](const MacroSource &source) { return source.path == first.path; }))
         sources.append(first);
     for (const MacroSource &source : qAsConst(sources)) {
-        if (!unsavedText(source).isEmpty())
+        if (source.kind == MacroSource::OfUser && !unsavedText(source).isEmpty())
             (new KxMacroEditor(window, source, {}))->show();
     }
 }
@@ -142,11 +157,16 @@ void KxMacroEditor::restore()
 
 void KxMacroEditor::keep()
 {
-    const QString path = backupOf(m_source);
+    const QString text = m_text->toPlainText();
     if (!m_text->document()->isModified())
-        QFile::remove(path);
-    else if (QDir().mkpath(QFileInfo(path).path()))
-        writeWholeFile(path, m_text->toPlainText().toUtf8());
+        return dropUnsaved(m_source);
+    if (m_source.kind == MacroSource::OfUser) {
+        if (QDir().mkpath(backupFolder()))
+            writeWholeFile(backupOf(m_source), text.toUtf8());
+        return;
+    }
+    s_typed[m_source.presentation + m_source.page] = text;
+    KMacroStore::instance().setUnsaved(m_source, text);
 }
 
 void KxMacroEditor::mark(int line)
@@ -229,7 +249,7 @@ void KxMacroEditor::closeEvent(QCloseEvent *event)
     event->setAccepted(mayClose());
     if (event->isAccepted()) {
         m_pause.stop();
-        QFile::remove(backupOf(m_source));
+        dropUnsaved(m_source);
     }
 }
 

@@ -17,7 +17,7 @@ public:
 
     /// Whether a crash left any text unsaved.
     static bool hasUnsaved();
-    /// What it left of this one; empty when that has been saved.
+    /// What it left of this one, or another editor holds; empty when that has been saved.
     static QString unsavedText(const MacroSource &source);
     /// Editors with all of that which can be saved now.
     static void openUnsaved(QWidget *window);

@@ -1,11 +1,16 @@
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include "core/app/dialog/message_box.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/core_entry.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
 
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDir>
 #include <QPlainTextEdit>
 #include <qtestsupport_core.h>
 
@@ -29,4 +34,34 @@ TEST(MacroEditor, bringsBackWhatACrashTook)
     prepareTestAnswers({ AnswerNo });
     lost->close();
     EXPECT_EQ(source.text, shown()) << "given up";
+}
+
+TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
+{
+    TestProgram program;
+    const QString typed = QStringLiteral("function Wipe() { }\n");
+    const auto editor = [](KVPresentation *of) {
+        of->ensureFirstSlide();
+        return std::make_unique<KxMacroEditor>(nullptr, KMacroStore::instance().sources(true).first(), QString());
+    };
+    KVPresentation *lost = program.addPresentation();
+    const QString name = lost->fullPath();
+    const auto open = editor(lost);
+    open->text()->insertPlainText(typed);
+    QTest::qWait(3000);
+    EXPECT_EQ(S_OK, lost->autoSave().backUp());
+    EXPECT_FALSE(lost->autoSave().hasMore());
+    const QFileInfoList backups = QDir(program.application->autoRecoverFolder()).entryInfoList(QDir::Files);
+    ASSERT_EQ(1, backups.size());
+    ASSERT_TRUE(QFile::copy(backups.first().filePath(), program.file("kept.pptm")));
+    EXPECT_EQ(QString(), macrosOf(lost->coreDocument())) << "nobody saved them";
+    lost->Close(VARIANT_FALSE);
+    TVGetCoreGlobalEntry()->Terminate(); // the next start counts anew
+    TVGetCoreGlobalEntry()->Initialize();
+    KVPresentation *next = program.addPresentation();
+    ASSERT_EQ(name, next->fullPath());
+    EXPECT_EQ(QString(), editor(next)->text()->toPlainText());
+    KVPresentation *recovered = program.open(program.file("kept.pptm"));
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(typed, macrosOf(recovered->coreDocument()));
 }

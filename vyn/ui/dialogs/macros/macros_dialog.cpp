@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/file/macros.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include <QComboBox>
@@ -77,9 +78,9 @@ void KxMacrosDlg::fill()
         };
         if (only >= 0 && only != i)
             continue;
-        for (const QString &macro : KMacroStore::macros(text))
+        for (const QString &macro : macroNames(text))
             add(macro, macro);
-        for (const QString &macro : KMacroStore::mistypedMacros(text))
+        for (const QString &macro : mistypedMacroNames(text))
             add(macro, tr("%1 (mistake in its first line)").arg(macro));
     }
     m_list->setCurrentRow(m_entries.isEmpty() ? -1 : 0);
@@ -93,7 +94,7 @@ void KxMacrosDlg::updateButtons()
     // An add-in's file is kept as it is while the program works with it.
     const bool mayChange = entry && m_sources[entry->source].kind != MacroSource::OfAddIn;
     m_edit->setEnabled(mayChange);
-    m_remove->setEnabled(mayChange && KMacroStore::macros(m_sources[entry->source].text).contains(entry->macro));
+    m_remove->setEnabled(mayChange && macroNames(m_sources[entry->source].text).contains(entry->macro));
 }
 
 const KxMacrosDlg::Entry *KxMacrosDlg::chosen() const
@@ -108,7 +109,7 @@ void KxMacrosDlg::runChosen()
         return;
     const MacroSource source = m_sources[chosen()->source];
     const QString macro = chosen()->macro;
-    if (!KMacroStore::macros(source.text).contains(macro)) // mistyped, or a crash kept it and nobody saved it since
+    if (!macroNames(source.text).contains(macro)) // mistyped, or a crash kept it and nobody saved it since
         return edit(false);
     // The macro finds the window as people see it.
     accept();

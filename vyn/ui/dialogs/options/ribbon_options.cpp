@@ -10,6 +10,7 @@
 #include "core/app/window/main_window.h"
 #include "core/runtime/text_table.h"
 #include "vyn/automation/macros/macro_store.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
 #include <QBoxLayout>
@@ -95,7 +96,7 @@ private:
             m_list->sortItems();
         } else {
             for (const MacroSource &source : KMacroStore::instance().sources()) {
-                for (const QString &macro : KMacroStore::macros(source.text)) {
+                for (const QString &macro : macroNames(source.text)) {
                     const QString name = source.module() + QLatin1Char('.') + macro;
                     auto *item = new QListWidgetItem(KApplication::loadIcon(QStringLiteral("Macros")), name, m_list);
                     item->setData(Name, QStringLiteral("macro:") + name);

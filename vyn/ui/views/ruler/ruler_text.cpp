@@ -9,6 +9,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_target.h"
 #include "vyn/tables/interaction/table_control.h"
 
@@ -76,7 +77,7 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     text.start = horizontal ? points[0].x : points[0].y;
     text.end = text.start + along;
     text.pixelsOfTwip = along / page.width();
-    if (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) {
+    if (txRunsToLeft(para.get())) {
         std::swap(text.start, text.end);
         text.pixelsOfTwip = -text.pixelsOfTwip;
     }

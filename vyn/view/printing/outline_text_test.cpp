@@ -1,0 +1,48 @@
+#include "vyn/view/printing/outline_text.h"
+
+#include "core/paint/painter_ext.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_services.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include <gtest/gtest.h>
+
+TEST(OutlineText, linesFromRightToLeftBeginAtTheRight)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    VynIndividualShape *body = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    body->setPlaceholderType(PlaceholderBody);
+    auto *text = dynamic_cast<KTextStreamBase *>(body->makeTextFrame()->ensureTextStream());
+    constexpr int Width = 9000, PixelTwips = 15;
+    for (const bool toLeft : { false, true }) {
+        ASSERT_LT(0, insertHtml(text, 0, QString::fromUtf8("<ul><li>Insulin: قلم</ul>")));
+        txEditParagraphs(text, { 0, 0 }, [toLeft](KTextParaBase *para) { return SUCCEEDED(txTurnParagraph(para, toLeft)); });
+        QImage paper(Width / PixelTwips, 100, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        painter.scale(1. / PixelTwips, 1. / PixelTwips);
+        zpt::PainterExt wrapped(&painter);
+        const OutlineText outline(slide);
+        outline.drawOutlineEntry(&wrapped, QRectF(0, 0, Width, 1500));
+        std::vector<int> ink; // columns, below the empty title and its number
+        for (int x = 0; x < paper.width(); ++x) {
+            for (int y = 25; y < paper.height(); ++y) {
+                if (paper.pixel(x, y) != qRgb(255, 255, 255)) {
+                    ink.push_back(x);
+                    break;
+                }
+            }
+        }
+        ASSERT_FALSE(ink.empty());
+        EXPECT_EQ(toLeft, ink.front() > paper.width() / 2) << "words";
+        EXPECT_EQ(toLeft, ink.back() > paper.width() - 20) << "its bullet";
+    }
+}
