@@ -298,6 +298,28 @@ TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
     }
 }
 
+TEST(Layouts, FootersAreSeenOnDarkMastersAndOnWhiteLayoutsOfThem)
+{
+    NewDeck p;
+    ISlideLayout *dark = p.layout(vyLayoutBlank), *white = p.layout(vyLayoutObject), *hadOne = p.layout(vyLayoutTwoObjects);
+    const auto paint = [](ISlideBase *page, const QColor &color) { page->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(color))); };
+    paint(p.master, Qt::black);
+    paint(white, Qt::white);
+    paint(hadOne, Qt::white);
+    const std::vector<ISlideBase *> pages { p.master, dark, white };
+    for (ISlideBase *page : pages)
+        page->getShapeTree()->RemoveShape(GetPlaceholderShape(page, PlaceholderFooter));
+    for (ISlideBase *page : pages)
+        ASSERT_TRUE(page->addPlaceholder(PlaceholderFooter, false));
+    for (ISlideLayout *layout : { dark, white, hadOne }) {
+        ISlide *slide = p.addSlide(layout);
+        AddHeadersFooters(slide, { GetPlaceholderShape(layout, PlaceholderFooter) });
+        VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter);
+        say(footer, QStringLiteral("Confidential"));
+        EXPECT_GE(drawing::contrast(inkOf(footer), layout == dark ? Qt::black : Qt::white), 3) << layout->slideLayoutType();
+    }
+}
+
 TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
 {
     NewDeck p;
@@ -335,11 +357,17 @@ TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
     for (VynIndividualShape *shape : { title, own })
         setInkOf(shape, chosen);
     const QColor black = inkOf(usual);
+    const auto look = [&](bool isDark) {
+        for (VynIndividualShape *shape : { title, usual, own })
+            EXPECT_TRUE(isDark ? drawing::contrast(inkOf(shape), Qt::black) > 4 : inkOf(shape) == (shape == usual ? black : chosen)) << inkOf(shape).name().toStdString();
+    };
     for (const int layout : { vyLayoutTitleOnly, vyLayoutObject, vyLayoutTitleOnly, vyLayoutBlank }) {
         p.change(slide, layout);
-        const bool isDark = layout == vyLayoutTitleOnly;
-        for (VynIndividualShape *shape : { title, usual, own })
-            EXPECT_TRUE(isDark ? drawing::contrast(inkOf(shape), Qt::black) > 4 : inkOf(shape) == (shape == usual ? black : chosen)) << layout << inkOf(shape).name().toStdString();
+        look(layout == vyLayoutTitleOnly);
+    }
+    for (const bool isDark : { true, false, true, false }) {
+        EXPECT_EQ(S_OK, p.tool->Undo(0, 1));
+        look(isDark);
     }
 }
 
