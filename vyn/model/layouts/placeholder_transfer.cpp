@@ -563,10 +563,10 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         matchShapesToPlaceholders(offered, matched, left, true);
     placeDiagrams(diagrams, offered, false);
     insertPlaceholderCopies(slide, offered);
-    // Layouts may number theirs in other ways. What the master has is for those without one, and may be white on white elsewhere.
+    // Layouts may number theirs in other ways. The master's are for those without one, and may be white on white elsewhere.
     for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
-        const VynIndividualShape *place = GetPlaceholderShape(layout, shape->placeholderType());
-        if (!place || place == shape->follow())
+        const VynIndividualShape *followed = shape->follow(), *place = GetPlaceholderShape(layout, shape->placeholderType());
+        if (!place || (followed && followed->getSlideBase() == layout))
             continue;
         Placeholder value;
         value.copyFrom(&place->placeholderValue());
