@@ -467,6 +467,12 @@ bool mayOverwrite(const QString &path)
     return openToOverwrite(old);
 }
 
+HRESULT tryToPlace(const QString &path)
+{
+    const HRESULT hr = NewFile(path).begin();
+    return hr == STG_E_ACCESSDENIED && mayOverwrite(path) ? S_OK : hr;
+}
+
 bool (*leaveOldFile)(const QString &path) = nullptr;
 
 static HRESULT copyContent(QFile &target, QFile &source)

@@ -55,6 +55,8 @@ private:
     std::shared_ptr<Held> m_held; ///< also of a server that answers too late
 };
 
+/// Whether the functions below could put a file there, before minutes go into it.
+HRESULT tryToPlace(const QString &path);
 /// What a folder answers to whoever writes there. For writers that don't tell why they failed: libraries and other programs.
 HRESULT tryToWrite(const QString &path);
 /// For what somebody writes under the name that he gets: all of it takes its place, or nothing. Never that of an open document.

@@ -72,7 +72,7 @@ HRESULT OfdGenerator::beginDocument(const QString &path, int, int)
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    return m_path.isEmpty() ? S_OK : NewFile(m_path).begin();
+    return m_path.isEmpty() ? S_OK : tryToPlace(m_path);
 }
 
 void OfdGenerator::add(QString name, const QByteArray &content)

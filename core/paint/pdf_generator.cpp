@@ -130,7 +130,7 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
     m_annotations.clear();
     m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
-    if (const HRESULT hr = m_path.isEmpty() ? S_OK : NewFile(m_path).begin(); FAILED(hr))
+    if (const HRESULT hr = m_path.isEmpty() ? S_OK : tryToPlace(m_path); FAILED(hr))
         return hr;
     d->pages = namelessFile(0);
     if (!d->pages)

@@ -87,17 +87,25 @@ TEST(Controls, copiesHaveContentsOfTheirOwn)
     EXPECT_EQ(controls, 2) << "what another program changes in one isn't changed in both";
 }
 
-TEST(Controls, findNoMacrosOfAnotherPresentation)
+TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
 {
-    TestPresentation presentation, again;
-    {
-        const WholeLinks fromElsewhere(presentation.document.get(), { true });
-        ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
-    }
-    ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
-    for (const TestPresentation *each : { &presentation, &again }) {
-        const drawing::AbstractShape *control = each->document->slides()->item(0)->getShapeTree()->childAt(1);
-        const QString macro = control->nameValue() + QLatin1String("_Click");
-        EXPECT_FALSE(macroNames(QStringLiteral("function %1() { }").arg(macro)).contains(macro)) << qPrintable(macro);
+    for (const bool isGuessed : { false, true }) {
+        const QString macros = QStringLiteral("function %1_Click() { }").arg(isGuessed ? "TextBox1" : "Other");
+        TestPresentation presentation, again;
+        {
+            const TestStep step(presentation);
+            ASSERT_EQ(S_OK, setMacros(presentation.document.get(), macros));
+            const WholeLinks fromElsewhere(presentation.document.get(), { true });
+            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+        }
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+        for (TestPresentation *each : { &presentation, &again }) {
+            const TestStep step(*each);
+            setMacros(each->document.get(), macros);
+            ISlide *slide = each->document->slides()->item(0);
+            const QString name = slide->getShapeTree()->childAt(1)->nameValue();
+            EXPECT_EQ(macroOfControl(name, slide), isGuessed ? "*!TextBox1_Click" : "");
+            EXPECT_EQ(name == "TextBox1", !isGuessed) << "macros find the others by their names";
+        }
     }
 }

@@ -758,7 +758,7 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
         const QString name = tree->childAt(i)->nameValue();
         if (!m_host.macrosAlong.contains(name + QLatin1String("_Click")))
-            tree->childAt(i)->setNameValue(guestControl(name));
+            tree->childAt(i)->setNameValue(guestControl(name, getSlideBase(tree)));
     }
 }
 

@@ -678,7 +678,11 @@ TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
     ASSERT_EQ(4u, timing.sequences[0].effects.size());
     EXPECT_TRUE(timing.sequences[0].effects.back().target().isWhole());
     star->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    auto &effects = timing.sequences[0].effects;
+    std::swap(effects[2], effects[3]); // another one follows
+    const int last = effects.back().id();
     paintEffects(timing, shape->id(), &timing, star);
-    ASSERT_EQ(6u, timing.sequences[0].effects.size()) << "the box and two lines in place of what it had";
-    EXPECT_EQ(1, timing.sequences[0].effects.back().target().firstParagraph);
+    ASSERT_EQ(6u, effects.size()) << "the box and two lines in place of what it had";
+    EXPECT_EQ(1, effects[4].target().firstParagraph);
+    EXPECT_EQ(last, effects.back().id()) << "it would come too early";
 }

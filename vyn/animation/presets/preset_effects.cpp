@@ -878,10 +878,14 @@ int paintEffects(const KEzuOperation &from, unsigned source, KEzuOperation *to, 
         makeAnew(to, id, shape, textBuild(*to, *effect));
         lastOfGroup.erase(group);
     }
-    for (const int id : count ? before : std::set<int>()) {
-        const KEzuEffect *effect = std::as_const(*to).find(id);
-        if (effect && effect->shape() == shape->id() && effect->kind() < KEzuEffect::Verb)
-            to->remove(id);
+    // In the place of the former ones, or what comes with those would come too early.
+    const auto isNew = [&](const KEzuEffect &effect) { return !before.count(effect.id()); };
+    const auto isFormer = [&](const KEzuEffect &effect) { return !isNew(effect) && effect.shape() == shape->id() && effect.kind() < KEzuEffect::Verb; };
+    for (size_t i = 0; count && i < to->sequences.size(); ++i) {
+        auto &effects = to->sequences[i].effects;
+        const auto added = std::find_if(effects.begin(), effects.end(), isNew);
+        std::rotate(std::find_if(effects.begin(), added, isFormer), added, effects.end());
+        effects.erase(std::remove_if(effects.begin(), effects.end(), isFormer), effects.end());
     }
     return count;
 }

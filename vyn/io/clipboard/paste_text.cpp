@@ -303,20 +303,20 @@ static QString clearText(const QMimeData *data)
     return lines.join(QLatin1Char('\n'));
 }
 
-/// What all of a heading looks like is its document's design.
+/// What all of a heading looks like is its document's design. Titles have their own.
 static void forgetHeadingLook(HtmlParagraph *heading)
 {
+    std::vector<HtmlRun> &runs = heading->runs;
     for (int HtmlFont::*const look : { &HtmlFont::bold, &HtmlFont::italic, &HtmlFont::underline, &HtmlFont::capitals }) {
-        const int usual = heading->runs.front().font.*look;
-        if (std::all_of(heading->runs.begin(), heading->runs.end(), [=](const HtmlRun &run) { return run.font.*look == usual; })) {
-            for (HtmlRun &run : heading->runs)
+        if (std::all_of(runs.begin(), runs.end(), [&](const HtmlRun &run) { return run.font.*look == runs.front().font.*look; })) {
+            for (HtmlRun &run : runs)
                 run.font.*look = HtmlFont().*look;
         }
     }
 }
 
 /// As documents that are opened become slides: what stands below a heading lies one level deeper, points and plain lines alike.
-static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs, HtmlLook look)
+static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs)
 {
     int above = -1;
     for (HtmlParagraph &paragraph : *paragraphs) {
@@ -324,8 +324,6 @@ static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs, HtmlLook lo
         if (paragraph.heading) {
             if (paragraph.list == HtmlParagraph::Written && paragraph.runs.size() > 1)
                 paragraph.runs.erase(paragraph.runs.begin()); // its number
-            if (look == HtmlLook::Emphasised)
-                forgetHeadingLook(&paragraph);
             above = std::min(paragraph.heading - 1, above + 1);
             paragraph.level = above;
         } else if (above >= 0) {
@@ -346,7 +344,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
     const int kind = text->GetTextHeader();
-    const bool becomesSlides = asOutline && (kind == TextTypeTitle || kind == TextTypeCenterTitle);
+    const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle, becomesSlides = asOutline && isTitle;
     const bool isFromDocument = hasRichText(data);
     const QString html = !asPlain && (mode == PasteMode::KeepsFormat || isFromDocument || !data->hasText()) ? htmlIn(data) : QString();
     if (piece.isEmpty() && html.isEmpty() && !data->hasText())
@@ -402,10 +400,14 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             words = wordsBeyondPlain(htmlIn(data), plainText(data), becomesSlides);
         }
         if (becomesSlides)
-            lieBelowHeadings(&words, look);
-        count = !words.empty()   ? insertSeen(text, old.start, words, look)
-            : !html.isEmpty() ? -1
-                              : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
+            lieBelowHeadings(&words);
+        for (HtmlParagraph &paragraph : words) {
+            if (isTitle && paragraph.heading && look == HtmlLook::Emphasised)
+                forgetHeadingLook(&paragraph);
+        }
+        count = !words.empty() ? insertSeen(text, old.start, words, look)
+            : !html.isEmpty()  ? -1
+                               : insertPlainText(text, old.start, asPlain ? clearText(data) : plainText(data), takesFormat ? format.get() : nullptr);
         if (html.isEmpty() && words.empty() && count > 0)
             count -= makePointsOfLines(text, { old.start, count });
     }

@@ -100,7 +100,20 @@ bool takeGuestMark(QString *macro)
     return isGuest;
 }
 
-QString guestControl(const QString &name) { return name.contains(QLatin1Char(' ')) ? name : name + QLatin1String(" 2"); }
+static const QLatin1String kGuestControl(" *"); ///< no macro can be called like that
+
+QString guestControl(const QString &name, ISlideBase *page) { return macroOfControl(name, page).isEmpty() ? name : name + kGuestControl; }
+
+QString macroOfControl(const QString &name, ISlideBase *page)
+{
+    const bool isGuest = name.endsWith(kGuestControl);
+    const QString macro = name.chopped(isGuest ? kGuestControl.size() : 0) + QLatin1String("_Click");
+    const bool isOfPage = macroNames(macrosOf(page)).contains(macro);
+    if (!isOfPage && !macroNames(macrosOf(static_cast<KPresentation *>(page->getPresentation()))).contains(macro))
+        return {};
+    const QString found = isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro;
+    return isGuest ? guestMacro(found) : found;
+}
 
 QString macroModuleOf(ISlideBase *page)
 {

@@ -29,8 +29,10 @@ QString macroModuleOf(ISlideBase *page);
 QString guestMacro(const QString &macro);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
-/// A name that such a control gets: no macro can be called like that.
-QString guestControl(const QString &name);
+/// The same for the name of such a control. Others keep theirs, as macros find them by it.
+QString guestControl(const QString &name, ISlideBase *page);
+/// What a click on the control runs; empty where no such macro is there.
+QString macroOfControl(const QString &name, ISlideBase *page);
 
 /// The relationship types of all parts with macros, also those of other programs, which are kept and never run.
 QStringList macroParts(KPresentation *presentation);

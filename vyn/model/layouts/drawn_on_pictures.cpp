@@ -86,14 +86,15 @@ struct FigureOnSlide {
         , frame(frameToPage(*picture))
         , contents(contentsToPage(*picture))
         , seen(seenBox(*picture))
-        , place(placeInLayout(*picture) ? placeInLayout(*picture)->rect() : QRectF())
+        , isCutByPlace(::isCutByPlace(picture))
     {
     }
     ObjectRef<VynIndividualShape> picture;
     size_t position; ///< among the shapes
     drawing::PictureCrop crop;
     QTransform frame, contents;
-    QRectF seen, place;
+    QRectF seen;
+    bool isCutByPlace;
     std::vector<Mark> marks;
 };
 
@@ -115,13 +116,20 @@ static bool isLine(const AbstractShape &shape) { return shape.isConnector() || s
 
 static QLineF endsOf(const AbstractShape &line) { return frameToPage(line).map(QLineF(0, 0, 1, 1)); }
 
+/// They may stand elsewhere on a photo that is cut, other than rings and arrows, and stay as large as people can read them.
+static bool isJustWords(const AbstractShape &shape)
+{
+    const drawing::AbstractTextFrame *text = shape.geometryType() == drawing::ShapeRect ? shape.AbstractShape::textFrame() : nullptr;
+    return text && text->hasText();
+}
+
 static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
 {
     const QRectF box = seenBox(shape);
     if (isAround(box, figure.seen))
         return BelongsTo::Frame;
     if (!isLine(shape))
-        return position > figure.position && share(box, figure.seen) > 0.5 ? std::optional(BelongsTo::Point) : std::nullopt;
+        return position > figure.position && share(box, figure.seen) > (isJustWords(shape) ? 0.9 : 0.5) ? std::optional(BelongsTo::Point) : std::nullopt;
     const QLineF line = endsOf(shape);
     const int ends = figure.seen.contains(line.p1()) + figure.seen.contains(line.p2());
     return ends == 0 ? std::nullopt : std::optional(ends == 2 ? BelongsTo::Point : BelongsTo::Side);
@@ -219,101 +227,39 @@ std::vector<const AbstractShape *> DrawnOnPictures::placedByDesign() const
 
 // -------------------------------------------------------------------------------------------------- where the picture went
 
-static QTransform stretched(const QRectF &from, const QRectF &to)
-{
-    return QTransform::fromTranslate(-from.x(), -from.y()) * QTransform::fromScale(to.width() / from.width(), to.height() / from.height())
-        * QTransform::fromTranslate(to.x(), to.y());
-}
-
-static QRectF allOf(const FigureOnSlide &figure)
-{
-    QRectF all = figure.seen;
-    for (const Mark &mark : figure.marks)
-        all |= mark.seen;
-    return all;
-}
-
-/// What the layout has for the picture. Labels beside it may stick out as they did.
-static QRectF roomOf(const FigureOnSlide &figure)
-{
-    return stretched(figure.place, placeInLayout(*figure.picture)->rect()).mapRect(figure.place | allOf(figure));
-}
-
-/// They may stand elsewhere on a photo that is cut, other than rings and arrows.
-static bool isJustWords(const AbstractShape &shape)
-{
-    const drawing::AbstractTextFrame *text = shape.geometryType() == drawing::ShapeRect ? shape.AbstractShape::textFrame() : nullptr;
-    return text && text->hasText();
-}
-
 static bool losesMarks(const FigureOnSlide &figure)
 {
     constexpr double Little = EmuPerPoint;
     const auto around = [](const QRectF &box) { return box.adjusted(-Little, -Little, Little, Little); };
     const QTransform way = figure.contents.inverted() * contentsToPage(*figure.picture);
-    const QRectF was = around(figure.seen), is = around(seenBox(*figure.picture)), room = around(roomOf(figure));
+    const QRectF was = around(figure.seen), is = around(seenBox(*figure.picture));
     return std::any_of(figure.marks.begin(), figure.marks.end(), [&](const Mark &mark) {
         const QRectF box = way.mapRect(mark.seen);
-        if (mark.to == BelongsTo::Side)
-            return !room.contains(box);
         return mark.to == BelongsTo::Point && !isJustWords(*mark.shape) && !(was.contains(mark.seen) ? is.contains(box) : is.contains(box.center()));
     });
 }
 
-/// The least way from first to last; none where the picture would leave its place.
-static double shift(double first, double last, double least, double most)
-{
-    return first <= last && least <= most ? qBound(least, qBound(first, 0.0, last), most) : 0;
-}
-
-/// Cuts the picture elsewhere.
-static void showMarks(const FigureOnSlide &figure)
-{
-    drawing::PictureCrop crop(figure.picture.get());
-    const QTransform way = stretched(figure.crop.picture, crop.picture);
-    QRectF marks;
-    for (const Mark &mark : figure.marks)
-        marks |= mark.to == BelongsTo::Point && !isJustWords(*mark.shape) ? way.mapRect(mark.seen) : QRectF();
-    const QPointF first = crop.frame.topLeft() - marks.topLeft(), last = crop.frame.bottomRight() - marks.bottomRight();
-    const QPointF most = crop.frame.topLeft() - crop.picture.topLeft(), least = crop.frame.bottomRight() - crop.picture.bottomRight();
-    crop.picture.translate(shift(first.x(), last.x(), least.x(), most.x()), shift(first.y(), last.y(), least.y(), most.y()));
-    crop.store(figure.picture.get());
-}
-
-/// The picture shows what it did, as large as there is room for all that belongs to it.
+/// The picture shows what it did, as large as its place allows. What only a place had cut off comes back.
 static void showAll(const FigureOnSlide &figure)
 {
-    const QRectF all = allOf(figure), room = roomOf(figure);
-    QRectF target(QPointF(), all.size().scaled(room.size(), Qt::KeepAspectRatio));
-    target.moveCenter(room.center());
-    const QTransform way = stretched(all, target);
-    const QRectF frame = way.mapRect(figure.crop.frame);
+    const QRectF room = placeInLayout(*figure.picture)->rect();
+    drawing::PictureCrop crop = figure.crop;
+    const QRectF part = figure.isCutByPlace ? crop.picture : crop.frame;
+    QRectF frame(QPointF(), part.size().scaled(room.size(), Qt::KeepAspectRatio));
+    frame.moveCenter(room.center());
+    const double growth = frame.width() / part.width();
+    crop.picture = { frame.topLeft() + (crop.picture.topLeft() - part.topLeft()) * growth, crop.picture.size() * growth };
+    crop.frame = frame;
     figure.picture->setOffset(frame.topLeft());
     figure.picture->setExtents(frame.size());
-    if (!figure.picture->isPicture())
-        return;
-    drawing::PictureCrop crop(figure.picture.get());
-    crop.picture = way.mapRect(figure.crop.picture);
     crop.store(figure.picture.get());
 }
 
-/// Shrunk and moved until all of it is on the picture.
-static QTransform wayOnto(const QRectF &picture, const QRectF &box)
+/// The least way; to the middle of a room that is too small.
+static QPointF wayInto(const QRectF &room, const QRectF &box)
 {
-    const double size = std::min({ 1.0, picture.width() / box.width(), picture.height() / box.height() });
-    QRectF inside(box.topLeft(), box.size() * size);
-    inside.moveLeft(qBound(picture.left(), box.center().x() - inside.width() / 2, picture.right() - inside.width()));
-    inside.moveTop(qBound(picture.top(), box.center().y() - inside.height() / 2, picture.bottom() - inside.height()));
-    return stretched(box, inside);
-}
-
-/// Pictures that their layout has no place for may go to its edge, but not their labels beyond it.
-static void keepOnPage(const FigureOnSlide &figure)
-{
-    const QRectF page(QPointF(), pageSize(getSlideBase(figure.picture.get())) * EmuPerTwip), was = allOf(figure);
-    const QRectF is = (figure.contents.inverted() * contentsToPage(*figure.picture)).mapRect(was);
-    if (figure.picture->hasTransform2D() && page.contains(was) && !page.contains(is))
-        figure.picture->setOffset(figure.picture->offset() + wayOnto(page, is).mapRect(is).topLeft() - is.topLeft());
+    const auto shift = [](double least, double most) { return least <= most ? qBound(least, 0.0, most) : (least + most) / 2; };
+    return { shift(room.left() - box.left(), room.right() - box.right()), shift(room.top() - box.top(), room.bottom() - box.bottom()) };
 }
 
 static QPointF growthOf(const QTransform &way) { return { std::hypot(way.m11(), way.m12()), std::hypot(way.m21(), way.m22()) }; }
@@ -326,7 +272,7 @@ static bool carry(AbstractShape *shape, const QPointF &center, const QPointF &gr
     constexpr double Any = 10000;
     const bool isTurned = std::abs(turn) > 0.01;
     if (changesSize(growth))
-        KSlideScale({ Any, Any }, { Any * growth.x(), Any * growth.y() }, ScaleSlideMode::Fit).updateMasterShapeState(shape, true);
+        KSlideScale({ Any, Any }, { Any * growth.x(), Any * growth.y() }, ScaleSlideMode::Fit).updateMasterShapeState(shape, false);
     if (isTurned)
         shape->setRotation(drawing::PositiveFixedAngle::fromDegree(shape->rotation().degree() + turn));
     const QPointF way = center - drawing::placeOf(*shape).center();
@@ -341,13 +287,21 @@ static void follow(const FigureOnSlide &figure, double grown)
     const AbstractShape &picture = *figure.picture;
     const QTransform contents = figure.contents.inverted() * contentsToPage(picture), frame = figure.frame.inverted() * frameToPage(picture);
     const double turn = frame.determinant() > 0 ? std::atan2(frame.m12(), frame.m11()) * 180 / M_PI : 0;
+    const QRectF page(QPointF(), pageSize(getSlideBase(&picture)) * EmuPerTwip);
     std::vector<AbstractShape *> carried;
     std::set<unsigned> ids;
     for (const Mark &mark : figure.marks) {
-        QTransform way = mark.to == BelongsTo::Frame ? frame : contents;
-        if (mark.to == BelongsTo::Point && isJustWords(*mark.shape) && figure.seen.contains(mark.seen))
-            way *= wayOnto(seenBox(picture), way.mapRect(mark.seen));
-        if (carry(mark.shape.get(), way.map(mark.center), growthOf(way) / grown, turn))
+        const QTransform &way = mark.to == BelongsTo::Frame ? frame : contents;
+        const bool isJustWords = ::isJustWords(*mark.shape);
+        QPointF center = way.map(mark.center);
+        if (isJustWords) {
+            QRectF box = seenBox(*mark.shape);
+            box.moveCenter(center);
+            if (figure.seen.contains(mark.seen))
+                box.translate(wayInto(seenBox(picture), box));
+            center = box.center() + wayInto(page, box);
+        }
+        if (carry(mark.shape.get(), center, isJustWords ? QPointF(1, 1) : growthOf(way) / grown, turn))
             carried.push_back(mark.shape.get());
         ids.insert(mark.shape->id());
     }
@@ -365,12 +319,9 @@ void DrawnOnPictures::follow(double grown) const
         if (!picture->getParent())
             continue;
         const VisualsForNow measured(getSlideBase(picture)->getSlideLayer());
-        const bool isInPlace = !figure.place.isEmpty() && placeInLayout(*picture) && !isPlacedByHand(picture) && !picture->hasTable();
+        const bool isInPlace = placeInLayout(*picture) && !isPlacedByHand(picture) && !picture->hasTable();
         if (isInPlace && picture->isPicture() && losesMarks(figure))
-            showMarks(figure);
-        if (isInPlace && losesMarks(figure))
             showAll(figure);
-        keepOnPage(figure);
         ::follow(figure, grown);
     }
 }

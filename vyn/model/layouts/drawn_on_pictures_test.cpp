@@ -158,11 +158,11 @@ TEST(DrawnOnPictures, labelsBesideStayBesideAndTheirLinesLeadToTheSamePoint)
         const VynIndividualShape *line = deck.draw({ -0.05, 0.15, 0.3, 0.4 }, drawing::ShapeLine), *other = deck.draw({ -0.15, 0.8, 0.1, 0.1 });
         const QRectF beside = deck.country(label), way = deck.country(line), alone = deck.country(other);
         change(deck);
-        expectNear(beside, deck.country(label), name);
+        EXPECT_LT((beside.center() - deck.country(label).center()).manhattanLength(), 0.05) << name << ": nearly, as words stay as large as they were";
         expectNear(way, deck.country(line), name);
         EXPECT_NE(alone, deck.country(other)) << name << ": no line leads from it";
         const QRectF page(QPointF(), slideSize(deck.document.get()) * EmuPerTwip);
-        EXPECT_TRUE(page.contains(drawing::placeOf(*label))) << name;
+        EXPECT_TRUE(page.adjusted(-1, -1, 1, 1).contains(drawing::placeOf(*label))) << name;
     }
 }
 

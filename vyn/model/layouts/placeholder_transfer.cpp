@@ -157,8 +157,7 @@ static bool canFill(const VynIndividualShape *content)
         && (isFilled(content) || content->picture().sourceRectangle().isNull());
 }
 
-/// Only the place cut it: both sides alike, in one direction. That comes back where there is room for all of it.
-static bool isCutByPlace(const VynIndividualShape *content)
+bool isCutByPlace(const VynIndividualShape *content)
 {
     constexpr double Little = 0.001;
     const drawing::RelativeRectangle hidden = content->isPicture() && isFilled(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();

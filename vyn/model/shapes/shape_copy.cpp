@@ -254,7 +254,7 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
         if (place.isForeign)
             adoptObjects(to, place.presentation);
         if (place.isForeign && to->isControlShape() && !place.macros.contains(to->nameValue() + QLatin1String("_Click")))
-            to->setNameValue(guestControl(to->nameValue()));
+            to->setNameValue(guestControl(to->nameValue(), getSlideBase(to)));
     }
     const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);

@@ -112,13 +112,8 @@ static void addWords(ISlideBase *page, const SlideTextActions &words, int pagesA
 /// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where its page or the presentation has one.
 static QString clickMacro(const AbstractShape *shape)
 {
-    const QString macro = shape->nameValue() + QLatin1String("_Click");
-    auto *presentation = shape->isControlShape() ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
-    if (!presentation || !presentation->coreDocument())
-        return {};
-    const QString own = macroOfPage(getSlideBase(shape), macro);
-    const bool isThere = !own.isEmpty() || macroNames(macrosOf(presentation->coreDocument())).contains(macro);
-    return own.isEmpty() && isThere ? macro : own;
+    ISlideBase *page = shape->isControlShape() ? getSlideBase(shape) : nullptr;
+    return page ? macroOfControl(shape->nameValue(), page) : QString();
 }
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)

@@ -99,7 +99,7 @@ HRESULT makeFolderBeside(const QString &path, std::shared_ptr<TemporaryFolder> *
     HRESULT hr = tryToWrite(place + QLatin1String("/made"));
     if (hr == STG_E_ACCESSDENIED && place != wanted)
         hr = STG_E_PATHNOTFOUND; // nobody was sent to the folder above
-    if (hr == STG_E_ACCESSDENIED && mayOverwrite(path)) {
+    if (hr == STG_E_ACCESSDENIED && mayOverwrite(path)) { // made elsewhere, it changes what is there
         *folder = std::make_shared<TemporaryFolder>();
         return (*folder)->isValid() ? S_OK : STG_E_MEDIUMFULL;
     }

@@ -66,6 +66,24 @@ TEST_F(CopyJobTest, filesShowThePresentationAsItWasWhenTheyBegan)
     EXPECT_TRUE(CopyJob::all().isEmpty());
 }
 
+TEST_F(CopyJobTest, replacesFilesOfFoldersThatTakeNoNewOnes)
+{
+    const QString folder = program.file("team");
+    ASSERT_TRUE(QDir().mkpath(folder));
+    PdfRequest pdf;
+    pdf.path = folder + "/deck.pdf";
+    QFile file(pdf.path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write("old") == 3 && file.flush());
+    ASSERT_TRUE(QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner));
+    if (QFileInfo(folder).isWritable())
+        GTEST_SKIP() << "the administrator may write anywhere";
+    CopyJob *job = startPdf(presentation, pdf, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    EXPECT_EQ("", end(job).toStdString());
+    EXPECT_TRUE(file.seek(0) && file.read(5) == "%PDF-");
+    QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+}
+
 TEST_F(CopyJobTest, printsOnTheChosenPaper)
 {
     constexpr QSizeF A3 { 16838, 23811 }; // twips
