@@ -6,6 +6,14 @@
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/page_setup.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/shell/window/front_for_tests.h"
 
@@ -140,6 +148,20 @@ void chooseDesign(Hands &h)
     h.rest();
 }
 
+/// For all slides, from a white to a dark one.
+void chooseLayout(Hands &h)
+{
+    h.turn([&] {
+        changeInStep(KxApplication::coreApplication(), "Layout", [&] {
+            ISlideLayout *dark = h.first->coreDocument()->designs()->masterItem(0)->followLayout(3);
+            dark->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+            for (ISlide *slide : slidesOf(h.first->coreDocument()))
+                changeSlideLayout(slide, dark);
+        });
+    });
+    h.rest();
+}
+
 void selectAll(Hands &h)
 {
     h.click(1, 1); // beside the slide
@@ -184,6 +206,7 @@ const Step kSteps[] = {
 
 const Step kDeckSteps[] = {
     { "design", [](Hands &) { }, chooseDesign },
+    { "layout", [](Hands &) { }, chooseLayout },
     { "undoDesign", chooseDesign, [](Hands &h) { h.key(Qt::Key_Z, Qt::ControlModifier); } },
     { "size", [](Hands &) { }, [](Hands &h) {
          h.turn([&] { changeInStep(KxApplication::coreApplication(), "Size", [&] { resizeSlidesWithBox(h.first->coreDocument(), { 14400, 10800 }, ScaleSlideMode::EnsureFit); }); });

@@ -147,7 +147,7 @@ static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : 
 
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape)
 {
-    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : meanColor(paintGround(page, page->getFollowedSlide()));
+    const QColor own = shape ? colorAt(shape, { 0, 0, 1, 1 }) : QColor(), ground = isSolid(own) ? own : meanColor(paintGround(page));
     return !ground.isValid() || drawing::contrast(ink, ground) >= leastContrast(ink);
 }
 
@@ -268,6 +268,24 @@ static void lendInk(KTextStreamBase *text, const TxBeanGCPRange &range, const dr
     }
 }
 
+/// Words that show the design's colour instead of their own get that back where it can be seen again.
+static void coverInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &own, const drawing::SchemeColorInterpreter &colors)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    const bool isFound = SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr));
+    const drawing::Fill designed = isFound ? drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)) : drawing::Fill();
+    if (designed.type() == drawing::FillSolid)
+        setInk(text, run, lent(designed.color(), own, colors), TxMerge);
+}
+
+/// On a layout or master, for all that follows it.
+static void setDesignedInk(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink)
+{
+    zbase::tv_stdptr<IKTextFont> level;
+    if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
+        level->SetTextFill(drawing::Fill(ink));
+}
+
 /// For words that lie on nothing of the chart's own.
 static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *page, const drawing::SchemeColorInterpreter &pageBefore, const QColor &groundBefore,
     const QColor &groundNow)
@@ -308,7 +326,7 @@ void keepNewChartSeen(drawing::AbstractShape *frame)
     if (!theme)
         return;
     const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
-    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page, page->getFollowedSlide()));
+    const QColor usual = drawing::Color(drawing::Color::Background1).toRgb(colors), ground = meanColor(paintGround(page));
     constexpr double Alike = 2; // what can be seen on the theme's background can be seen here
     if (!ground.isValid() || drawing::contrast(ground, usual) < Alike)
         return;
@@ -727,10 +745,9 @@ static bool isDrawnOn(ISlideBase *page, const QRectF &place)
 
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
 /// counts: others stay, too. source: where the pasted ones lay, if that is still there.
-static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore, int pastedFrom = -1,
-    const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr)
+static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore,
+    const QImage &groundNow, int pastedFrom = -1, const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr)
 {
-    const QImage groundNow = paintGround(slide, slide->getFollowedSlide());
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
@@ -886,6 +903,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             const QColor lentInk = lentBefore.at(at);
             QColor inkOnce, chosenOnce;
+            drawing::Color replaced;
+            TxBeanGCPRange replacedRun;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
             for (const int how : { TxRemoveIds, TxMerge }) {
                 zbase::tv_stdptr<KTextFontBase> font;
@@ -924,13 +943,17 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(chosen, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
                 if (inkOn(seen.toRgb(colorsNow), ground).whole <= now.whole)
                     break;
-                // That of layouts is for all that follows them.
-                zbase::tv_stdptr<IKTextFont> level;
-                if (slide->getCategory() != CategoryLayout)
+                if (how == TxRemoveIds && !isInherited && slide->getCategory() != CategoryLayout) {
+                    replaced = ink.color();
+                    replacedRun = run;
+                }
+                if (slide->getCategory() == CategoryLayout)
+                    setDesignedInk(text, run, seen);
+                else
                     setInk(text, run, lent(seen, isInherited ? drawing::Color() : ink.color(), colorsNow), how);
-                else if (SUCCEEDED(text->GetTextFonts(&run, 0, level.put())))
-                    level->SetTextFill(drawing::Fill(seen));
             }
+            if (!replaced.isEmpty())
+                coverInk(text, replacedRun, replaced, colorsNow);
             keepLinkSeen(text, run, ground, colorsNow);
             allWords.push_back({ text, run, inkOnce, chosenOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
@@ -948,13 +971,13 @@ void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed)
     if (followed == slide->getFollowedSlide())
         return;
     keepWordsSeen(slide, (source == slide ? followed : source)->getShapeTree()->colorScheme(), slideSize(source->getPresentation()) * EmuPerTwip,
-        paintGround(source, followed));
+        paintGround(source, followed), paintGround(slide));
 }
 
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first)
 {
     if (source != page)
-        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source, source->getFollowedSlide()), first,
+        keepWordsSeen(page, source->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(source), paintGround(page), first,
             nullptr, source->getPresentation() == page->getPresentation() ? source : nullptr);
 }
 
@@ -966,7 +989,8 @@ struct WordsOnDrawing {
         : colors(slide->getShapeTree()->colorScheme())
     {
         const drawing::AbstractTextFrame *frame = placeholder->textFrame();
-        text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        // Footers of a design are empty, and have a colour for those of slides.
+        text = frame && (frame->hasText() || slide->isMasterKind()) ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
         const QRectF place = drawing::placeOf(*placeholder);
         bool isAbove = false;
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
@@ -993,19 +1017,25 @@ struct WordsOnDrawing {
 QColor groundOfPage(ISlideBase *slide, const VynIndividualShape *placeholder)
 {
     const QRectF page({}, slideSize(slide->getPresentation()) * EmuPerTwip);
-    return meanColor(partOf(paintGround(slide, slide->getFollowedSlide()), within(page, drawing::placeOf(*placeholder))));
+    return meanColor(partOf(paintGround(slide), within(page, drawing::placeOf(*placeholder))));
 }
 
 }
 
-void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder)
+void keepNewWordsSeen(ISlideBase *page, const VynIndividualShape *placeholder)
 {
-    WordsOnDrawing words(slide, placeholder);
-    // The design's colours suit its own ground, with the bands that are drawn there.
-    if (!words.ground.isValid() && (slide->getBackground(0) || !slide->displayMasterShapes()))
-        words.ground = groundOfPage(slide, placeholder);
-    const drawing::Color seen = words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
-    if (!seen.isEmpty())
+    WordsOnDrawing words(page, placeholder);
+    const bool isDesign = page->isMasterKind();
+    // On slides, the design's colours suit its own ground, with the bands that are drawn there.
+    if (!words.ground.isValid() && (isDesign || page->getBackground(0) || !page->displayMasterShapes()))
+        words.ground = groundOfPage(page, placeholder);
+    const bool isFaint = isDesign && drawing::contrast(words.ink, words.ground) >= Visible; // as designs have them
+    const drawing::Color seen = isFaint || words.isSeen() ? drawing::Color() : seenColor(words.ink, { words.ground, words.ground }, words.colors);
+    if (seen.isEmpty())
+        return;
+    if (isDesign)
+        setDesignedInk(words.text, { 0, words.text->GetLength() }, seen);
+    else
         setInk(words.text, { 0, words.text->GetLength() }, lent(seen, words.isInherited ? drawing::Color() : words.fill.color(), words.colors), TxMerge);
 }
 
@@ -1122,7 +1152,8 @@ void giveColorsBack(ISlideBase *page, const QRectF &place)
     });
     if (near.empty())
         return;
-    keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, paintGround(page, page->getFollowedSlide()), -1,
+    const QImage ground = paintGround(page);
+    keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, ground, ground, -1,
         [&near](const drawing::AbstractShape *shape) { return near.count(shape) > 0; });
 }
 
@@ -1141,7 +1172,7 @@ SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 {
     for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
-            m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide, slide->getFollowedSlide()) });
+            m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide) });
     }
 }
 
@@ -1150,9 +1181,10 @@ void SlideGrounds::keepWordsSeen() const
     for (const Before &before : m_before) {
         const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
         const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
-        if (isAsBefore && paintGround(before.slide, before.slide->getFollowedSlide()) == before.ground)
+        const QImage ground = paintGround(before.slide);
+        if (isAsBefore && ground == before.ground)
             continue;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
-            before.ground);
+            before.ground, ground);
     }
 }

@@ -26,8 +26,9 @@ class AbstractShape;
 void keepWordsSeen(ISlideBase *source, ISlideBase *slide, ISlideBase *followed = nullptr);
 /// The same for shapes that came from another page, of this or another presentation: those of the page from the first one on.
 void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
-/// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the slide's own.
-void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
+/// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the page's own.
+/// On masters and layouts, what follows gets the other colour, too.
+void keepNewWordsSeen(ISlideBase *page, const VynIndividualShape *placeholder);
 /// All that its box covers on the page, turned as it is; EMU.
 QRectF coveredBy(const drawing::AbstractShape &shape);
 /// On no fill, table or chart of their own.

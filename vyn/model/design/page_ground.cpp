@@ -38,7 +38,6 @@ QImage paintGround(ISlideBase *page, ISlideBase *followed)
     QImage image(Side, Side, QImage::Format_RGB32);
     image.fill(Qt::white); // designs from other programs may have no background
     QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
     painter.scale(Side / whole.width(), Side / whole.height());
 
     ISlideBase *colored = followed == page->getFollowedSlide() ? page : followed;
@@ -52,6 +51,7 @@ QImage paintGround(ISlideBase *page, ISlideBase *followed)
         path.addRect(whole);
         drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, area);
     }
+    painter.setRenderHint(QPainter::Antialiasing);
     std::vector<ISlideBase *> below;
     for (ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr; shown; shown = shown->displayMasterShapes() ? shown->getFollowedSlide() : nullptr)
         below.insert(below.begin(), shown);
@@ -63,6 +63,8 @@ QImage paintGround(ISlideBase *page, ISlideBase *followed)
     }
     return image;
 }
+
+QImage paintGround(ISlideBase *page) { return paintGround(page, page->getFollowedSlide()); }
 
 QImage partOf(const QImage &image, const QRectF &part)
 {

@@ -11,6 +11,7 @@ struct ISlideBase;
 /// Small, and as wide as high whatever the page's form. Without words, lines and placeholders. followed: what the page follows,
 /// or did before.
 QImage paintGround(ISlideBase *page, ISlideBase *followed);
+QImage paintGround(ISlideBase *page);
 /// A part of an image whose sides count as 1; all of it for places beside it.
 QImage partOf(const QImage &image, const QRectF &part);
 /// Invalid for no image.

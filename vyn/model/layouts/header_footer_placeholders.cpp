@@ -104,7 +104,7 @@ static void addCopies(ISlideBase *page, const std::vector<VynIndividualShape *> 
             continue;
         VynIndividualShape *copy = page->getShapeTree()->createShapeForPlaceholder(0, -1);
         copyPlaceholderWithIndex(source, copy, nextIndex < 0 ? source->placeholderValue().index() : static_cast<uint32_t>(nextIndex++));
-        if (page->getCategory() == CategorySlide)
+        if (page->getCategory() != CategoryNotesPage)
             keepNewWordsSeen(page, copy);
     }
 }
@@ -134,7 +134,9 @@ void followHeadersFooters(ISlideBase *layout)
             continue;
         const uint32_t index = shape->placeholderValue().index();
         layout->getShapeTree()->removeChild(shape);
-        copyPlaceholderWithIndex(source, layout->getShapeTree()->createShapeForPlaceholder(0, -1), index);
+        VynIndividualShape *copy = layout->getShapeTree()->createShapeForPlaceholder(0, -1);
+        copyPlaceholderWithIndex(source, copy, index);
+        keepNewWordsSeen(layout, copy);
     }
 }
 

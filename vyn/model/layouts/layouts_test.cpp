@@ -64,13 +64,19 @@ struct NewDeck : TestPresentation {
     IMaster *master;
 };
 
-QColor inkOfDate(ISlide *slide)
+QColor inkOf(const VynIndividualShape *shape)
 {
-    const VynIndividualShape *date = GetPlaceholderShape(slide, PlaceholderDate);
     tv_stdptr<KTextFontBase> font;
-    if (!date || FAILED(static_cast<KTextStreamBase *>(date->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
+    if (!shape || FAILED(static_cast<KTextStreamBase *>(shape->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
         return {};
-    return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), font->GetTextFill()).fillColor();
+    return drawing::FillFetcher(shape->colorScheme(), font->GetTextFill()).fillColor();
+}
+
+QColor inkOfDate(ISlide *slide) { return inkOf(GetPlaceholderShape(slide, PlaceholderDate)); }
+
+void setInkOf(VynIndividualShape *shape, const QColor &color)
+{
+    TextTarget({ wholeText(shape->textFrame()) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(color))); });
 }
 
 std::vector<std::string> textsOf(ISlideBase *slide)
@@ -324,13 +330,35 @@ TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
         ISlideLayout *layout = p.layout(vyLayoutObject);
         VynIndividualShape *date = GetPlaceholderShape(layout, PlaceholderDate), *band = LayoutCreator::CreateShape(layout, 0);
         say(date, QStringLiteral("Today"));
-        TextTarget({ wholeText(date->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+        setInkOf(date, Qt::white);
         band->setTransform2D(*date->transform2DFetcher());
         band->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
         ISlide *slide = p.addSlide(layout);
         slide->setDisplayMasterShapes(hasBand);
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), hasBand ? Qt::black : Qt::white), drawing::ReadableContrast) << hasBand;
+    }
+}
+
+TEST(Layouts, FootersAreSeenOnDarkMastersAndOnWhiteLayoutsOfThem)
+{
+    NewDeck p;
+    ISlideLayout *dark = p.layout(vyLayoutBlank), *white = p.layout(vyLayoutObject), *hadOne = p.layout(vyLayoutTwoObjects);
+    const auto paint = [](ISlideBase *page, const QColor &color) { page->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(color))); };
+    paint(p.master, Qt::black);
+    paint(white, Qt::white);
+    paint(hadOne, Qt::white);
+    const std::vector<ISlideBase *> pages { p.master, dark, white };
+    for (ISlideBase *page : pages)
+        page->getShapeTree()->RemoveShape(GetPlaceholderShape(page, PlaceholderFooter));
+    for (ISlideBase *page : pages)
+        ASSERT_TRUE(page->addPlaceholder(PlaceholderFooter, false));
+    for (ISlideLayout *layout : { dark, white, hadOne }) {
+        ISlide *slide = p.addSlide(layout);
+        AddHeadersFooters(slide, { GetPlaceholderShape(layout, PlaceholderFooter) });
+        VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter);
+        say(footer, QStringLiteral("Confidential"));
+        EXPECT_GE(drawing::contrast(inkOf(footer), layout == dark ? Qt::black : Qt::white), 3) << layout->slideLayoutType();
     }
 }
 
@@ -349,10 +377,39 @@ TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
         say(title, QStringLiteral("Agenda"));
         title->setTransform2D(place);
         if (isColored)
-            TextTarget({ wholeText(title->textFrame()) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(Qt::white))); });
+            setInkOf(title, Qt::white);
         const TestStep step(p);
         ASSERT_EQ(S_OK, resetSlide(slide));
         EXPECT_EQ(isColored, title->hasTransform2D());
+    }
+}
+
+TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
+{
+    const QColor chosen(0x602010);
+    NewDeck p;
+    ISlideLayout *dark = p.layout(vyLayoutTitleOnly);
+    dark->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+    setInkOf(GetPlaceholderShape(dark, PlaceholderTitle), Qt::white);
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutObject);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle), *usual = LayoutCreator::CreateShape(slide, 0), *own = LayoutCreator::CreateShape(slide, 0);
+    for (VynIndividualShape *shape : { title, usual, own })
+        say(shape, QStringLiteral("Words"));
+    for (VynIndividualShape *shape : { title, own })
+        setInkOf(shape, chosen);
+    const QColor black = inkOf(usual);
+    const auto look = [&](bool isDark) {
+        for (VynIndividualShape *shape : { title, usual, own })
+            EXPECT_TRUE(isDark ? drawing::contrast(inkOf(shape), Qt::black) > 4 : inkOf(shape) == (shape == usual ? black : chosen)) << inkOf(shape).name().toStdString();
+    };
+    for (const int layout : { vyLayoutTitleOnly, vyLayoutObject, vyLayoutTitleOnly, vyLayoutBlank }) {
+        p.change(slide, layout);
+        look(layout == vyLayoutTitleOnly);
+    }
+    for (const bool isDark : { true, false, true, false }) {
+        EXPECT_EQ(S_OK, p.tool->Undo(0, 1));
+        look(isDark);
     }
 }
 

@@ -568,14 +568,18 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
         matchShapesToPlaceholders(offered, matched, left, true);
     placeDiagrams(diagrams, offered, false);
     insertPlaceholderCopies(slide, offered);
+    // Layouts may number theirs in other ways. The master's are for those without one, and may be white on white elsewhere.
+    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
+        const VynIndividualShape *followed = shape->follow(), *place = GetPlaceholderShape(layout, shape->placeholderType());
+        if (!place || (followed && followed->getSlideBase() == layout))
+            continue;
+        Placeholder value;
+        value.copyFrom(&place->placeholderValue());
+        shape->setPlaceholderValue(value);
+    }
     for (VynIndividualShape *shape : fixed) {
         if (isHeaderFooterType(shape->placeholderType()) && shape->follow())
             shape->removeTransform2D();
-    }
-    for (VynIndividualShape *shape : placeholdersOf(slide, isHeaderFooterType)) {
-        const VynIndividualShape *place = !shape->follow() ? GetPlaceholderShape(layout, shape->placeholderType()) : nullptr;
-        if (place)
-            applyPlaceholderToShape(shape, place);
     }
     return hr;
 }
@@ -642,6 +646,8 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     ISlideBase *former = slide->getFollowedSlide();
     const bool isOtherDesign = former && layout && former->getFollowedSlide() != layout->getFollowedSlide();
     const ThemeLook look = themeLook(slide);
+    // Those of one design may be dark and white, too.
+    const SlideGrounds grounds(former && former != layout ? std::vector<ISlide *> { slide } : std::vector<ISlide *>());
     std::vector<std::pair<VynIndividualShape *, VynIndividualShape *>> places;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
         if (shape->follow() && !isPlaceless(shape))
@@ -659,10 +665,9 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     moveShapesToSlideEdge(slide, left);
     keepApart(contents, left, drawn);
     fitPlaceholders(slide);
-    if (isOtherDesign) {
+    if (isOtherDesign)
         followDesign(slide, look);
-        keepWordsSeen(slide, slide, former);
-    }
+    grounds.keepWordsSeen();
     return hr;
 }
 

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/texts.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master_design.h"
@@ -158,6 +159,17 @@ HRESULT KMaster::setName(const WCHAR *name)
     return setTheme(renamed.get());
 }
 
+/// Layouts that had one before follow that of the master now, and may be white where the master is dark.
+static void keepHeaderFooterSeen(ISlideBase *master, PlaceholderType type)
+{
+    std::vector<ISlideBase *> pages = followingSlides(master);
+    pages.insert(pages.begin(), master);
+    for (ISlideBase *page : pages) {
+        if (const VynIndividualShape *own = page->isMasterKind() ? GetPlaceholderShape(page, type) : nullptr)
+            keepNewWordsSeen(page, own);
+    }
+}
+
 VynIndividualShape *KMaster::addPlaceholder(PlaceholderType type, bool)
 {
     switch (type) {
@@ -169,6 +181,8 @@ VynIndividualShape *KMaster::addPlaceholder(PlaceholderType type, bool)
         if (GetPlaceholderShape(this, type))
             return nullptr;
         KVynObjectCreator::addMasterPlaceholder(this, type);
+        if (isHeaderFooterType(type))
+            keepHeaderFooterSeen(this, type);
         return GetPlaceholderShape(this, type);
     default:
         return nullptr;

@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 #include "core/base/strings.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/hand_out.h"
@@ -129,5 +130,7 @@ VynIndividualShape *KSlideLayout::addPlaceholder(PlaceholderType type, bool vert
         LayoutCreator::BuildHeaderFooterTxBody(shape, this);
     else
         LayoutCreator::BuildObjectTxBody(shape, this);
+    if (isHeaderFooterType(type))
+        keepNewWordsSeen(this, shape);
     return shape;
 }

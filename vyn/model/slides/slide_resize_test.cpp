@@ -261,14 +261,16 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
     EXPECT_NEAR(0, cut.top, 0.01);
 
     const struct {
-        QRect logo; ///< of 400 by 300
+        QRect logo, words; ///< of 400 by 300
         double top, bottom;
-    } cases[] = { { { 300, 20, 60, 40 }, 0.042, 0.208 }, { { 20, 240, 60, 40 }, 0.208, 0.042 }, { { 100, 100, 60, 40 }, 0.125, 0.125 } };
+    } cases[] = { { { 300, 20, 60, 40 }, {}, 0.042, 0.208 }, { { 20, 240, 60, 40 }, {}, 0.208, 0.042 }, { { 100, 100, 60, 40 }, {}, 0.125, 0.125 },
+        { { 300, 20, 60, 40 }, { 200, 280, 120, 6 }, 0, 0 } };
     resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
     for (const auto &c : cases) {
         QImage page(400, 300, QImage::Format_RGB32);
         page.fill(Qt::white);
-        QPainter(&page).fillRect(c.logo, Qt::darkBlue);
+        for (const QRect &drawn : { c.logo, c.words })
+            QPainter(&page).fillRect(drawn, Qt::darkBlue);
         drawing::BlipAtomPtr atom;
         drawing::pictureStoreOf(background)->createFromImage(BlipPng, page, atom.put());
         drawing::Fill fill = background->fill();
@@ -276,7 +278,7 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
         fill.setSourceRectangle({});
         background->setFill(fill);
         resizeSlides(p.document.get(), { 8000, 4500 }, ScaleSlideMode::EnsureFit);
-        EXPECT_NEAR(c.top, background->fill().sourceRectangle().top, 0.01) << "its logo stays whole";
+        EXPECT_NEAR(c.top, background->fill().sourceRectangle().top, 0.01) << "what is drawn there stays whole";
         EXPECT_NEAR(c.bottom, background->fill().sourceRectangle().bottom, 0.01);
         resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
     }

@@ -118,7 +118,27 @@ static int edgesIn(const QImage &grey, const QRect &part)
     return edges;
 }
 
-/// Cuts less at one side and more at the other where that spares a logo, but no more than it takes: words lie on the picture.
+/// Whether a cut takes something of a line of words or a small logo that stands alone on plain ground.
+static bool cutsIntoWords(const QImage &grey, const drawing::RelativeRectangle &cut)
+{
+    constexpr int Few = 4, Small = 4; // edges in a plain line, one part of so many
+    const QRect kept = cut.of(QRectF(grey.rect())).toRect();
+    const bool isAtSides = kept.width() < grey.width();
+    const int count = isAtSides ? grey.width() : grey.height(), first = isAtSides ? kept.left() : kept.top(), last = isAtSides ? kept.right() : kept.bottom();
+    int start = 0;
+    for (int line = 0; line < count; ++line) {
+        if (edgesIn(grey, isAtSides ? QRect(line, 0, 1, grey.height()) : QRect(0, line, grey.width(), 1)) > Few)
+            continue;
+        // What reaches the edge of the picture is no more than a part of something.
+        if (start > 1 && line > start && line - start < count / Small && (start < first || line - 1 > last))
+            return true;
+        start = line + 1;
+    }
+    return false;
+}
+
+/// Cuts less at one side and more at the other where that spares a logo, but no more than it takes: words lie on the picture. Where
+/// something would go all the same, the picture is stretched.
 static void spareEdges(drawing::Fill &picture)
 {
     constexpr int Fine = 200, Steps = 3;
@@ -134,10 +154,12 @@ static void spareEdges(drawing::Fill &picture)
     for (int step = 1; step <= Steps; ++step) {
         for (const double by : { -double(step) / Steps, double(step) / Steps }) {
             const drawing::RelativeRectangle cut(even.left * (1 + by), even.top * (1 + by), even.right * (1 - by), even.bottom * (1 - by));
-            if (lost(cut) < most)
+            if (lost(cut) < most && !cutsIntoWords(grey, cut))
                 return picture.setSourceRectangle(cut);
         }
     }
+    if (cutsIntoWords(grey, even))
+        picture.removeSourceRectangle();
 }
 
 /// A picture behind the page that had its own proportions keeps them: faces would become broad.
