@@ -226,7 +226,7 @@ void KShowView::goOn()
     if (m_transition)
         return;
     stopClock();
-    if (m_scene && !m_paused && isPlaying())
+    if (!m_paused && isPlaying())
         startClock(FrameTime);
     else
         settle();
@@ -307,7 +307,7 @@ int KShowView::nextClick() const
 
 bool KShowView::isMoving() const
 {
-    return m_scene->timeLine().isMoving(m_played);
+    return m_scene && m_scene->timeLine().isMoving(m_played);
 }
 
 // ---- Time ----
@@ -362,9 +362,11 @@ void KShowView::pass(int milliseconds)
     } else if (isRehearsal()) {
         m_coming += milliseconds;
     }
-    if (const auto window = m_transition || (m_scene && isMoving()) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr) {
+    if (const auto window = m_transition || isMoving() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr) {
         zavVynSldShowWinSwitchFrameNotify frame(window.get(), 0);
         window->FireCoreNotify(&frame);
+        if (!m_order)
+            return; // whoever heard it ended the show
     }
     const QRect slide = slideRect();
     if (m_transition) {

@@ -267,7 +267,7 @@ void KShowView::documentChanged(uint32_t event, const ISlideBase *page)
 
 void KShowView::prepareSoon()
 {
-    if (!m_transition && !(m_scene && isPlaying()))
+    if (!m_transition && !isPlaying())
         m_preparing.start(0);
 }
 

@@ -152,7 +152,7 @@ private:
     bool takeBackStep();
     bool isMoving() const;
     /// Effects go on with time. Behind a black screen they wait.
-    bool isPlaying() const { return !m_cover.isValid() && (isMoving() || !m_cues.empty()); }
+    bool isPlaying() const { return m_scene && !m_cover.isValid() && (isMoving() || !m_cues.empty()); }
     /// Nothing moves any more; the slide stays for its time.
     void settle();
     /// Moves what moves, else settles.

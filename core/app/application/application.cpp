@@ -315,7 +315,7 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     case QEvent::ShortcutOverride:
         if (widget && leavesToDocument(widget, static_cast<QKeyEvent *>(event))) {
             event->ignore();
-            return true;
+            return notify(widget->parentWidget(), event);
         }
         break;
     case QEvent::MouseMove:

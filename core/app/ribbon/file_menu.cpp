@@ -11,6 +11,7 @@
 #include "core/app/style/icon_loader.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/shortcuts.h"
 #include "core/app/window/sub_window.h"
 #include "core/paint/file_preview.h"
 #include "core/runtime/thread_pool.h"
@@ -339,6 +340,8 @@ void KxFileMenuWidget::open(const QString &entry)
     m_scroll->ensureVisible(0, 0);
     show();
     raise();
+    if (!entry.isEmpty() && m_panes->isAncestorOf(m_window->focusWidget()))
+        return; // its page begins with a field
     const QList<KToolButton *> entries = m_list->findChildren<KToolButton *>(); // the first one leads back
     for (KToolButton *each : entries) {
         if (each->isEnabled() && (entry.isEmpty() ? each != entries.first() : each->command() == first))
@@ -410,8 +413,25 @@ void KxFileMenuWidget::showPane(KCommand *command)
     }
 }
 
+static bool isIn(const KAbstractListCommand *list, const KCommand *command)
+{
+    return list && std::any_of(list->entries().begin(), list->entries().end(), [command](const auto &entry) {
+        return entry.command && (entry.command == command || isIn(qobject_cast<KAbstractListCommand *>(entry.command), command));
+    });
+}
+
 bool KxFileMenuWidget::event(QEvent *event)
 {
+    if (event->type() == QEvent::ShortcutOverride) {
+        // The slides can't be seen: nothing may happen to them.
+        const auto *keys = static_cast<QKeyEvent *>(event);
+        const KCommand *command = m_window->shortcuts() ? m_window->shortcuts()->commandAt(int(keys->modifiers()) | keys->key()) : nullptr;
+        const KCommands *all = m_window->commands();
+        if (command && !isIn(all->section(QStringLiteral("fileMenu")), command) && !isIn(all->section(QStringLiteral("rightCorner")), command)) {
+            event->accept();
+            return true;
+        }
+    }
     if (event->type() == QEvent::Type(ClosePopupEvent)) {
         event->accept();
         closeMenu();

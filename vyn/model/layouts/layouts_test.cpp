@@ -173,6 +173,27 @@ TEST(Layouts, TitlesStayTitlesWhereContentsComeFirst)
     EXPECT_EQ("Title", shapeText(title).toStdString());
 }
 
+TEST(Layouts, photosInFormsThatPeopleChoseKeepTheirCut)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *photo = GetPlaceholderShape(slide, PlaceholderObject);
+    {
+        const TestStep step(deck);
+        photo->setPicture(bluePicture(photo, { 1500, 1000 }));
+        applyPlaceholderToShape(photo, photo->follow());
+        photo->mutablePicture().setSourceRectangle({ 1 / 6.0, 0, 1 / 6.0, 0 });
+        photo->setExtents(QSizeF(photo->extents().height(), photo->extents().height()));
+        photo->setGeometry2D(drawing::Geometry2D(drawing::ShapeEllipse));
+    }
+    for (const int type : { vyLayoutTwoObjects, vyLayoutObject }) {
+        deck.change(slide, type);
+        EXPECT_NEAR(1 / 6.0, photo->picture().sourceRectangle().left, 0.001) << type;
+        EXPECT_NEAR(photo->extents().width(), photo->extents().height(), EmuPerPoint) << type;
+    }
+}
+
 TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)
 {
     NewDeck deck;

@@ -150,17 +150,23 @@ static bool isFilled(const VynIndividualShape *place)
     return place->isPlaceholder() && (place->placeholderType() == PlaceholderPicture || place->geometryFetcher().type() != drawing::ShapeRect);
 }
 
+/// It lies in such a place. A form that people gave the picture itself doesn't count.
+static bool fillsPlace(const VynIndividualShape *content)
+{
+    return isFilled(content) && (content->placeholderType() == PlaceholderPicture || !content->hasGeometry2D());
+}
+
 /// Where people cut something off, it isn't to come back.
 static bool canFill(const VynIndividualShape *content)
 {
     return content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()
-        && (isFilled(content) || content->picture().sourceRectangle().isNull());
+        && (fillsPlace(content) || content->picture().sourceRectangle().isNull());
 }
 
 bool isCutByPlace(const VynIndividualShape *content)
 {
     constexpr double Little = 0.001;
-    const drawing::RelativeRectangle hidden = content->isPicture() && isFilled(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();
+    const drawing::RelativeRectangle hidden = content->isPicture() && fillsPlace(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();
     return !hidden.isNull() && std::abs(hidden.left - hidden.right) < Little && std::abs(hidden.top - hidden.bottom) < Little
         && (std::abs(hidden.left) < Little || std::abs(hidden.top) < Little);
 }

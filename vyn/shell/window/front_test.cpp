@@ -219,6 +219,26 @@ TEST_F(FrontTest, theFileMenuGoesWithItsDocument)
 }
 
 // The next words opened it again and ran its commands.
+TEST_F(FrontTest, keysOnTheFilePagesChangeNoHiddenSlide)
+{
+    const auto count = [this] {
+        int slides = 0;
+        second->coreDocument()->slides()->getCount(&slides);
+        return slides;
+    };
+    const int before = count();
+    type(Qt::Key_M, Qt::ControlModifier);
+    ASSERT_EQ(before + 1, count());
+    type(Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(window->focusWidget()->inherits("QAbstractSpinBox")) << "the number of copies can be typed at once";
+    for (const int key : { Qt::Key_Z, Qt::Key_M, Qt::Key_D })
+        type(key, Qt::ControlModifier);
+    EXPECT_EQ(before + 1, count());
+    type(Qt::Key_Escape);
+    type(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(before, count());
+}
+
 TEST_F(FrontTest, textGetsTheKeysWhenTheFileMenuClosesBehindADialog)
 {
     press(window->headerBar()->fileButton());
