@@ -115,6 +115,16 @@ TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
     EXPECT_EQ(2, document->tool->GetUndoCount());
 }
 
+TEST_F(ShapeModes, aRatioIsThatOfWhatIsSeen)
+{
+    AbstractShape *scan = addPicture({ 2000, 2000, 2000, 3000 });
+    scan->setRotation(Angle::fromDegree(-90));
+    click(3000, 3500);
+    EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 302)) << "it lies on its side";
+    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 203));
+    EXPECT_NEAR(2000 * 2 / 3.0, place(scan).height(), 1);
+}
+
 TEST_F(ShapeModes, everyCornerTurnsAShape)
 {
     AbstractShape *shape = add(ShapeRect, { 2000, 2000, 2000, 2000 });
