@@ -42,6 +42,7 @@
 #include <map>
 #include <numeric>
 #include <set>
+#include <unordered_map>
 
 /// A place within another, both of whose sides count as 1.
 static QRectF within(const QRectF &whole, const QRectF &part)
@@ -210,6 +211,16 @@ static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const d
     text->SetTextProp(run, bag.get(), how, 0, 0, nullptr);
 }
 
+/// That sets words off from a picture.
+static void takeLentGlow(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font)
+{
+    drawing::EffectList effects = font->GetTextEffects();
+    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color)) {
+        effects.removeGlow();
+        setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
+    }
+}
+
 namespace {
 
 /// Takes back what a text was lent, and remembers how it looked.
@@ -222,11 +233,7 @@ public:
             zbase::tv_stdptr<KTextFontBase> font;
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                 return;
-            drawing::EffectList effects = font->GetTextEffects();
-            if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color)) {
-                effects.removeGlow();
-                setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
-            }
+            takeLentGlow(text, run, font.get());
             const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
             if (!isLent(ink))
                 continue;
@@ -690,6 +697,7 @@ static bool hasLent(const KTextStreamBase *text)
     });
 }
 
+/// But for its own words, see LentWords.
 static bool hasLent(const drawing::AbstractShape *shape)
 {
     if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
@@ -702,7 +710,7 @@ static bool hasLent(const drawing::AbstractShape *shape)
         const std::vector<drawing::AbstractTextFrame *> texts = content->innerTexts();
         return std::any_of(texts.begin(), texts.end(), isLentWithin);
     }
-    return isLent(shape->outline().fill()) || isLent(shape->fill()) || isLentWithin(shape->textFrame());
+    return isLent(shape->outline().fill()) || isLent(shape->fill());
 }
 
 /// Whether something solid is drawn there. Sides of the page count as 1.
@@ -1005,6 +1013,102 @@ QRectF coveredBy(const drawing::AbstractShape &shape)
 {
     constexpr double Edge = 1; // lines have no area
     return drawing::ownToPage(shape).mapRect(QRectF(QPointF(), drawing::placeOf(shape).size())).adjusted(-Edge, -Edge, Edge, Edge);
+}
+
+namespace {
+
+/// The shapes of a page, for what words lie on.
+class ShapesBelow {
+public:
+    explicit ShapesBelow(ISlideBase *page)
+        : m_page(page)
+        , m_size(slideSize(page->getPresentation()) * EmuPerTwip)
+    {
+        visitShapes(page->getShapeTree(), [this](drawing::AbstractShape *shape) {
+            m_order[shape] = m_shapes.size();
+            m_shapes.emplace_back(shape, within({ {}, m_size }, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape))));
+        });
+    }
+    /// Of words of that shape. place: as a part of the page. Invalid when nobody knows.
+    Ground groundOf(const drawing::AbstractShape *words, const QRectF &place)
+    {
+        size_t index = m_order[words];
+        while (index > 0) {
+            const auto &[shape, box] = m_shapes[--index];
+            const QRectF part = box.contains(place.center()) ? within(box, place) : QRectF();
+            const QColor color = !part.isEmpty() && hasAt(shape, part.center()) ? colorAt(shape, part) : QColor(Qt::transparent);
+            if (!color.isValid() || isSolid(color))
+                return { color, color };
+        }
+        if (m_ground.isNull())
+            m_ground = paintGround(m_page, m_page->getFollowedSlide());
+        const QImage behind = partOf(m_ground, place);
+        return { meanColor(behind), meanColor(behind), true, spotsOf(behind) };
+    }
+
+private:
+    ISlideBase *m_page;
+    const QSizeF m_size;
+    std::vector<std::pair<const drawing::AbstractShape *, QRectF>> m_shapes; ///< the lowest one first
+    std::unordered_map<const drawing::AbstractShape *, size_t> m_order;
+    QImage m_ground;
+};
+
+}
+
+/// The mark of lent ink stays, so that it is looked at again when something else comes below these words.
+static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
+{
+    if (!ground.now.isValid() || inkOn(ink.toRgb(colors), ground).least >= Visible)
+        return;
+    const drawing::Color own = ownOf(ink);
+    setInk(text, run, own, own.isEmpty() ? TxRemoveIds : TxMerge);
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr)))
+        return;
+    const drawing::Color usual = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color();
+    const QColor shown = usual.toRgb(colors);
+    const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : seenColor(shown, ground, colors);
+    const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(ink.toRgb(colors), ground).whole;
+    setInk(text, run, isBetter ? lent(seen, own, colors) : ink, TxMerge);
+    if (isBetter)
+        takeLentGlow(text, run, font.get());
+}
+
+bool hasLentWords(const drawing::AbstractShape *shape)
+{
+    const drawing::AbstractTextFrame *frame = shape->isGroupShape() || shape->hasGraphicData() ? nullptr : shape->AbstractShape::textFrame();
+    const auto *text = frame && frame->hasText() ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+    return text && hasLent(text);
+}
+
+void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
+{
+    const VisualsForNow measured(page->getSlideLayer());
+    const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
+    const QRectF whole({}, slideSize(page->getPresentation()));
+    ShapesBelow below(page);
+    for (drawing::AbstractShape *shape : shapes) {
+        auto *text = isSolid(colorAt(shape, { 0, 0, 1, 1 })) ? nullptr : dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
+        auto *visual = text ? upToDateText(shape) : nullptr;
+        TxBeanGCPRange run;
+        for (int at = 0; text && at < text->GetLength(); at = run.end()) {
+            zbase::tv_stdptr<KTextFontBase> font;
+            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+                break;
+            // One point of an agenda may lie on a bar, the others beside it.
+            int start = 0;
+            const int para = text->data().paraAt(at, &start);
+            run = { at, std::min(run.end(), start + text->data().paras[para].length) - at };
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+            if (!isLent(ink))
+                continue;
+            const QRectF place = visual ? visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&run, true, 0))).boundingRect()
+                                        : QRectF(coveredBy(*shape).topLeft() / EmuPerTwip, coveredBy(*shape).size() / EmuPerTwip);
+            const Ground ground = below.groundOf(shape, within(whole, place));
+            keepLentSeen(text, run, ink.color(), groundOfWords(font.get(), ground, colors, colors), colors);
+        }
+    }
 }
 
 void giveColorsBack(ISlideBase *page, const QRectF &place)

@@ -30,7 +30,13 @@ void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 void keepNewWordsSeen(ISlideBase *slide, const VynIndividualShape *placeholder);
 /// All that its box covers on the page, turned as it is; EMU.
 QRectF coveredBy(const drawing::AbstractShape &shape);
-/// People deleted what lay there: colours that were lent for it get the usual ones back where these can be seen now. In the same step.
+/// On no fill, table or chart of their own.
+bool hasLentWords(const drawing::AbstractShape *shape);
+/// Something else may lie below these shapes of the page: where words can't be seen in the colour that they were lent, they get
+/// another one, their own if that can.
+void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
+/// People deleted what lay there: lines, fills, tables and charts that were lent colours for it get the usual ones back where these can
+/// be seen now. In the same step.
 void giveColorsBack(ISlideBase *page, const QRectF &place);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);

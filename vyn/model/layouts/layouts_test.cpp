@@ -6,6 +6,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
+#include "core/layer/change_hints.h"
 #include "core/store/atom.h"
 #include "core/text/font_info.h"
 #include "core/text/text_format.h"
@@ -257,21 +258,41 @@ TEST(Layouts, TitlesWithoutALayoutFollowTheirMaster)
     EXPECT_EQ(QPointF(123456, 234567), title->transform2DFetcher()->offset());
 }
 
-TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThem)
+TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThemWheneverThatMoves)
 {
     NewDeck p;
+    const auto move = [&p](VynIndividualShape *shape, const QPointF &offset) {
+        const TestStep step(p);
+        shape->notifyModelChanging(ChangeHint::Anchor);
+        shape->setOffset(offset);
+    };
     for (const QColor ground : { Qt::white, Qt::black, Qt::darkCyan }) {
         ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
         VynIndividualShape *date = GetPlaceholderShape(p.layout(vyLayoutObject), PlaceholderDate), *block = LayoutCreator::CreateShape(slide, 0);
         ASSERT_TRUE(date);
         say(date, QStringLiteral("Today"));
         block->setTransform2D(*date->transform2DFetcher());
+        block->setGeometry2D(drawing::Geometry2D(drawing::ShapeRect));
         block->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString();
-        const QRectF place = coveredBy(*block);
-        slide->getShapeTree()->removeChild(block);
-        giveColorsBack(slide, place);
+        const QPointF place = block->offset();
+        move(block, {});
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << ground.name().toStdString() << " moved away";
+        move(block, place);
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << ground.name().toStdString() << " is back";
+        p.tool->Undo(0, 1);
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << ground.name().toStdString() << " undone";
+        p.tool->Redo(0, 1);
+        VynIndividualShape *own = GetPlaceholderShape(slide, PlaceholderDate);
+        move(own, {});
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "beside " << ground.name().toStdString();
+        move(own, place);
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << "on it again";
+        {
+            const TestStep step(p);
+            slide->getShapeTree()->removeChild(block);
+        }
         EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "without " << ground.name().toStdString();
     }
 }

@@ -254,12 +254,15 @@ static void moveObjects(const ObjectsInPlaces &moved)
         drawn.follow();
 }
 
+static bool isOfSlide(ISlideBase *page) { return page && page->getCategory() == CategorySlide; }
+
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     m_knownPlaceholders.reset(); // replays bring back former ones, and shapes may have changed their order
     ShapeTree::onSelfAfterTransaction(type);
     const auto moved = s_inPlaces.extract(this);
     if (type != TransactionCommitting) {
+        m_lentWords.forget();
         m_handedOnTexts = {};
         return;
     }
@@ -296,6 +299,8 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
         drawing::smartart::followFrame(shape.get());
         chart::followFrame(shape.get());
     }
+    if (isOfSlide(m_slide))
+        m_lentWords.keepSeen(m_slide, shapes);
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)
@@ -335,6 +340,8 @@ void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel
         if (AbstractVisual *visual = model->visuals()[i].visual; !visual->isGeometryDirty())
             visual->beforeChangeModel(model, ChangeHint::Anchor);
     }
+    if (shape && isOfSlide(m_slide) && !isTransactionExecuting())
+        m_lentWords.noteLeaving(shape);
     VynIndividualShape *placeholder = asPlaceholder(model);
     if (placeholder && !isTransactionExecuting())
         detachFollowers(placeholder);
@@ -362,7 +369,10 @@ static QPointF centreOf(const AbstractShape &shape)
 void VynShapeTree::onLayerBeforeModelChange(AbstractModel *model, unsigned hints)
 {
     const bool isOwnChange = hints & ChangeHint::Anchor && animationKeeper() && m_slide && !isTransactionExecuting();
-    const auto *shape = isOwnChange ? dynamic_cast<AbstractShape *>(model) : nullptr;
+    const auto *moving = hints & ChangeHint::Anchor && !isTransactionExecuting() ? dynamic_cast<AbstractShape *>(model) : nullptr;
+    if (moving && isOfSlide(m_slide))
+        m_lentWords.noteLeaving(moving);
+    const auto *shape = isOwnChange ? moving : nullptr;
     if (shape && !m_formerPlaces.contains(shape->id()) && animationKeeper()->hasLockedPath(m_slide, shape->id()))
         m_formerPlaces.insert(shape->id(), centreOf(*shape));
     VynIndividualShape *placeholder = hints & ChangeHint::Text && m_slide && m_slide->isMasterKind() ? asPlaceholder(model) : nullptr;

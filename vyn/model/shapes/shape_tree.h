@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/shape_tree.h"
+#include "vyn/model/design/lent_words.h"
 #include "vyn/model/layouts/handed_on_texts.h"
 #include "vyn/model/shapes/placeholder.h"
 
@@ -67,6 +68,7 @@ private:
     ISlideBase *m_slide = nullptr;
     QHash<unsigned, QPointF> m_formerPlaces; ///< of shapes that are being moved away from their locked paths; EMU
     HandedOnTexts m_handedOnTexts;
+    LentWords m_lentWords;
     std::optional<Placeholders> m_knownPlaceholders;
     std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory; ///< made on first request
 };
