@@ -290,7 +290,7 @@ void KMacroStore::setUnsaved(const MacroSource &source, const QString &text)
     KVPresentation *presentation = presentationOf(source, m_application->presentations());
     if (!presentation)
         return;
-    const auto put = [document = presentation->coreDocument(), page = source.page, text] { putMacros(document, page, text); };
+    const auto put = [presentation, page = source.page, text] { putMacros(presentation->coreDocument(), page, text); };
     presentation->autoSave().setPending(QLatin1String("macros ") + source.page, text.isNull() ? std::function<void()>() : put);
 }
 

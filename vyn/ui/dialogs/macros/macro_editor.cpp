@@ -115,11 +115,10 @@ static QHash<QString, QString> s_typed;
 
 static void dropUnsaved(const MacroSource &source)
 {
-    if (source.kind == MacroSource::OfUser) {
+    if (source.kind == MacroSource::OfUser)
         QFile::remove(backupOf(source));
-    } else if (s_typed.remove(source.presentation + source.page)) {
+    else if (s_typed.remove(source.presentation + source.page))
         KMacroStore::instance().setUnsaved(source, {});
-    }
 }
 
 bool KxMacroEditor::hasUnsaved()
