@@ -117,4 +117,18 @@ void LookImage::draw(QPainter *target) const
     target->restore();
 }
 
+void paintOver(QPainter *target, const QRectF &bounds, const std::function<void(QPainter *)> &look, BlendMode blend, const std::function<void(QPainter *)> &over)
+{
+    constexpr QPainter::CompositionMode kModes[] = { QPainter::CompositionMode_SourceOver,
+        QPainter::CompositionMode_Multiply, QPainter::CompositionMode_Screen, QPainter::CompositionMode_Darken,
+        QPainter::CompositionMode_Lighten };
+    LookImage image(target, bounds);
+    image.paint([&](QPainter *p) {
+        look(p);
+        p->setCompositionMode(kModes[qBound(0, int(blend), 4)]);
+        over(p);
+    });
+    image.draw(target);
+}
+
 }

@@ -1,5 +1,7 @@
 #pragma once
 // Painting by way of a picture: for what has to be changed as a whole, or what a device can't paint itself.
+#include "core/drawing/effect.h"
+
 #include <QImage>
 #include <QPainter>
 #include <QTransform>
@@ -37,6 +39,9 @@ private:
     QRect m_window, m_viewport;
     QPainter::RenderHints m_hints;
 };
+
+/// Something over a look, mixed with that alone and not with what lies behind.
+void paintOver(QPainter *target, const QRectF &bounds, const std::function<void(QPainter *)> &look, BlendMode blend, const std::function<void(QPainter *)> &over);
 
 /// How many pixels a picture for this painter should have for each of its units: as many as the device shows, but not those
 /// of printers, which are finer than anyone sees.

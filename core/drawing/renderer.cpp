@@ -166,25 +166,18 @@ public:
 protected:
     void draw(QPainter *painter) override
     {
-        constexpr QPainter::CompositionMode kModes[] = { QPainter::CompositionMode_SourceOver,
-            QPainter::CompositionMode_Multiply, QPainter::CompositionMode_Screen, QPainter::CompositionMode_Darken,
-            QPainter::CompositionMode_Lighten };
         const EffectListFeather &effects = m_single->effects();
         const FillOverlayEffect &overlay = *effects.effects().getFillOverlay();
         const FillFetcher fill(effects.colorSchemeInterpreter(), overlay.fill);
         const PathItemList items = model()->getPaths();
         const QPainterPath outline = joined(items);
-        // Mixed by themselves, or what lies behind the shape would take part.
-        LookImage image(painter, outline.controlPointRect());
-        image.paint([&](QPainter *p) {
-            m_single->drawBody(p);
-            p->setCompositionMode(kModes[qBound(0, int(overlay.blend), 4)]);
+        const auto paintFill = [&](QPainter *p) {
             for (const PainterPathItem &item : items) {
                 if (item.fill)
                     fillPath(p, item.path, fill, area(fill, &outline), item.fillMode);
             }
-        });
-        image.draw(painter);
+        };
+        paintOver(painter, outline.controlPointRect(), [this](QPainter *p) { m_single->drawBody(p); }, overlay.blend, paintFill);
     }
 };
 

@@ -1,3 +1,5 @@
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
@@ -108,8 +110,15 @@ protected:
     void paint(zpt::PainterExt *painter) override
     {
         // All of the picture, dim where it is cut off.
-        if (const IKBlipAtom *atom = fill().blip().blipAtom())
-            atom->image().render(painter, m_picture);
+        Fill whole(FillPicture);
+        whole.setBlip(fill().blip());
+        whole.mutableBlip().mutableEffects().removeAll(AlphaModulateFixedEffect::TypeCode); // or the shape below shows through
+        whole.setStretched(true);
+        FillArea area;
+        area.rect = m_picture;
+        QPainterPath all;
+        all.addRect(m_picture);
+        fillPath(*painter, all, { shape()->colorScheme(), whole }, area);
         QPainterPath outside; // a hole: sides that nearly coincide can't be told apart by subtraction
         outside.addRect(m_picture);
         outside.addRect(m_picture & m_frame);

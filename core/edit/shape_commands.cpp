@@ -484,7 +484,10 @@ HRESULT cropToRatio(const Target &target, int ratio)
         const QRectF now = visual ? visual->getAnchorRect() : QRectF();
         if (now.isEmpty())
             continue;
-        const QSizeF size = QSizeF(ratio / 100, ratio % 100).scaled(now.size(), Qt::KeepAspectRatio);
+        const QSizeF seen(ratio / 100, ratio % 100);
+        const QTransform turned = ownToPage(*shape);
+        const bool liesOnSide = std::abs(turned.m12()) > std::abs(turned.m11());
+        const QSizeF size = (liesOnSide ? seen.transposed() : seen).scaled(now.size(), Qt::KeepAspectRatio);
         if (qAbs(size.width() - now.width()) < 1 && qAbs(size.height() - now.height()) < 1)
             continue;
         Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();

@@ -70,15 +70,17 @@ TEST_F(ShapeModes, whatIsCutOffIsDark)
     AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
     Fill fill = picture->picture();
     fill.setSourceRectangle({ 1e-6, 0.25, 0, -0.25 }); // pushed up, its sides nearly on those of the frame
+    fill.mutableBlip().mutableEffects().replaceFirst(new GrayscaleEffect);
     picture->setPicture(fill);
     zpt::ImagePainter painter(960, 720);
     painter.setupPageCoordinate();
     const auto mode = createCropMode(control, picture);
     mode->begin();
     mode->draw(&painter);
-    const auto blueAt = [image = painter.image()](int x, int y) { return qBlue(image.pixel(x / 15, y / 15)); };
-    EXPECT_EQ(255, blueAt(4000, 2750));
-    EXPECT_NEAR(127, blueAt(4000, 1750), 1);
+    const auto at = [image = painter.image()](int x, int y) { return QColor(image.pixel(x / 15, y / 15)); };
+    const QColor seen = at(4000, 2750);
+    EXPECT_EQ(seen.red(), seen.blue()) << "in the colours that people gave it";
+    EXPECT_NEAR(seen.blue() / 2, at(4000, 1750).blue(), 1);
 }
 
 TEST_F(ShapeModes, undoGoesBackWithinTheWork)
@@ -113,6 +115,16 @@ TEST_F(ShapeModes, aRatioLeavesTheMiddleOfThePicture)
     EXPECT_TRUE(near({ 0.25, 0, 0.25, 0 }, picture->picture().sourceRectangle()));
     EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 101)) << "it has that ratio already";
     EXPECT_EQ(2, document->tool->GetUndoCount());
+}
+
+TEST_F(ShapeModes, aRatioIsThatOfWhatIsSeen)
+{
+    AbstractShape *scan = addPicture({ 2000, 2000, 2000, 3000 });
+    scan->setRotation(Angle::fromDegree(-90));
+    click(3000, 3500);
+    EXPECT_EQ(S_FALSE, run(shapes, CmdPictureScaleCrop, 302)) << "it lies on its side";
+    EXPECT_EQ(S_OK, run(shapes, CmdPictureScaleCrop, 203));
+    EXPECT_NEAR(2000 * 2 / 3.0, place(scan).height(), 1);
 }
 
 TEST_F(ShapeModes, everyCornerTurnsAShape)

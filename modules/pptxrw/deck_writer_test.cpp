@@ -2,6 +2,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
@@ -635,6 +636,35 @@ TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
         const auto saved = opc::Package::fromBytes(savedBytes(p));
         EXPECT_FALSE(saved->relationships("ppt/slides/slide1.xml").first("vmlDrawing"));
         EXPECT_EQ(isMoved ? 2 : 0, saved->read("ppt/slides/slide1.xml").count("<a:off x=\"123456\"")) << "the frame and its picture";
+    }
+}
+
+TEST(DeckWriter, everyKindOfLinkKeepsItsColor)
+{
+    for (const char *action : { "hlinksldjump", "hlinkshowjump?jump=nextslide", "customshow?id=0" }) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main",
+            "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+            "<p:custShowLst><p:custShow name=\"Crew\" id=\"0\"><p:sldLst><p:sld r:id=\"rId1\"/></p:sldLst></p:custShow></p:custShowLst></p:presentation>",
+            { { "slide", "slide.xml" } });
+        file.add("slide.xml", "slide", page("sld", box(2, {}, QStringLiteral("<a:hlinkClick r:id=\"rId1\" action=\"ppaction://%1\"/>").arg(QLatin1String(action)))),
+            { { "slide", "slide.xml" } });
+        TestPresentation p, reopened;
+        const auto linkIn = [](TestPresentation &presentation) {
+            tv_stdptr<IKHyperlinkMgr> links;
+            tv_stdptr<IKHyperlink> link;
+            presentation->hyperlinkManager(links.put());
+            links->GetItem(0, link.put());
+            return link;
+        };
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        ASSERT_TRUE(linkIn(p)) << action;
+        linkIn(p)->SetHlinkColor(zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromRgb(0x112233)))).get());
+        RandomEdits::forgetOrigins(p.document.get());
+        ASSERT_EQ(S_OK, readBytes(reopened, savedBytes(p)));
+        const drawing::DlFill *color = linkIn(reopened) ? linkIn(reopened)->GetHlinkColor() : nullptr;
+        EXPECT_TRUE(color && color->inner().color().toRgb() == QColor(0x11, 0x22, 0x33)) << action;
     }
 }
 

@@ -83,10 +83,11 @@ void PageImport::readSource()
             if (reader.string("uri"_x) != QLatin1String(kSourceExtension))
                 continue;
             for (xml::Children source(reader); source.next();) {
-                if (reader.string("presentation"_x) != m_target->identity())
-                    continue;
+                const bool isHere = reader.string("presentation"_x) == m_target->identity();
                 for (xml::Children page(reader); page.next();)
-                    m_sourceIds.insert(reader.string("part"_x), int(reader.integer("id"_x)));
+                    m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
+                if (isHere)
+                    m_sourceIds = m_idsThere;
             }
         }
     }
@@ -280,7 +281,7 @@ static void explainCharts(VynShapeTree *tree, int first, ISlideBase *from = null
     }
 }
 
-HRESULT PageImport::slides(int position, IMaster *design)
+HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
 {
     // All have their numbers before the first page is read: links on slides and designs may lead to any of them.
     QHash<QString, int> ids;
@@ -297,6 +298,7 @@ HRESULT PageImport::slides(int position, IMaster *design)
     }
     const SlideLinks links(m_target);
     QHash<int, int> numbers; ///< by those in the presentation that they come from
+    QHash<int, int> numbersInOrigin;
     std::vector<std::pair<QString, ISlide *>> made;
     for (const QString &part : m_contents.slides) {
         const QString layoutPart = layoutPartOf(part);
@@ -328,6 +330,9 @@ HRESULT PageImport::slides(int position, IMaster *design)
         } else if (const int source = m_sourceIds.value(part) & int(SlideNumberMask); source && source != numberOf(slide)) {
             numbers.insert(source, numberOf(slide));
         }
+        const int there = m_idsThere.value(part) & int(SlideNumberMask);
+        if (origin && slideOfNumber(origin, there))
+            numbersInOrigin.insert(there, numberOf(slide));
         findPlaces(slide);
         if (ISlideBase *source = design && slide->getFollowedSlide()->getFollowedSlide() == design ? pageOf(part) : nullptr) {
             DrawnOnPictures(source).of(slide).follow();
@@ -337,7 +342,10 @@ HRESULT PageImport::slides(int position, IMaster *design)
     }
     if (m_sourceIds.isEmpty())
         noteNewerVersions(m_target, numbers);
-    if (!numbers.isEmpty())
+    // Slides that were cut are gone from the shows there, too: then these come from the package.
+    if (m_sourceIds.isEmpty() && !made.empty() && numbersInOrigin.size() == int(made.size()))
+        links.adoptShows(origin, numbersInOrigin);
+    else if (!numbers.isEmpty())
         links.adoptShows(m_sourceIds.isEmpty() ? scratch().presentation.get() : m_target, numbers);
     return made.empty() ? E_FAIL : S_OK;
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include "modules/pptxrw/deck_reader.h"
 
+struct IPresentation;
+
 namespace pptxrw {
 
 /// Brings pages and shapes out of a package into a presentation that people work on.
@@ -9,7 +11,7 @@ public:
     PageImport(KPresentation *target, std::unique_ptr<opc::Package> package);
     ~PageImport();
 
-    HRESULT slides(int position, IMaster *design);
+    HRESULT slides(int position, IMaster *design, IPresentation *origin);
     HRESULT designs(int position);
     /// `index` is one among the layouts of all masters.
     HRESULT layouts(int index, IMaster *master);
@@ -42,7 +44,8 @@ private:
     std::unique_ptr<opc::Package> m_package;
     DeckReader m_reader;
     const DeckReader::Contents m_contents;
-    QHash<QString, int> m_sourceIds; ///< ids of pages here, by part; empty for packages from elsewhere
+    QHash<QString, int> m_idsThere; ///< of pages where they were copied, by part
+    QHash<QString, int> m_sourceIds; ///< the same; empty for packages from elsewhere
     QHash<QString, ISlideLayout *> m_layouts; ///< found or made, by part
     QHash<QString, IMaster *> m_masters;
     std::unique_ptr<Scratch> m_scratch;

@@ -15,6 +15,7 @@
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -102,6 +103,7 @@ HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int pos
     param.target = to.document.get();
     param.position = position;
     param.design = keepsDesign ? nullptr : to.document->designs()->masterItem(0);
+    param.origin = from.document.get();
     const std::vector<IMaster *> before = mastersOf(to.document.get());
     const HRESULT hr = importPages(&param);
     std::vector<ISlide *> added;
@@ -123,7 +125,7 @@ std::u16string linkOf(AbstractShape *shape)
     return link->GetSubAddress();
 }
 
-void linkTo(Deck &deck, AbstractShape *shape, ISlide *slide)
+void linkTo(Deck &deck, AbstractShape *shape, const QString &place, int action)
 {
     tv_stdptr<IKActionSettingsImpl> settings;
     tv_stdptr<IKActionSettingImpl> setting;
@@ -133,10 +135,8 @@ void linkTo(Deck &deck, AbstractShape *shape, ISlide *slide)
     settings->GetItem(1, setting.put());
     deck->hyperlinkManager(links.put());
     links->Create(link.put());
-    int id = 0;
-    slide->getSlideId(&id);
-    link->SetSubAddress(wstr(QString::number(id & int(SlideNumberMask)) + ",1,x"));
-    setting->SetAction(7);
+    link->SetSubAddress(wstr(place));
+    setting->SetAction(action);
     setting->SetHyperlink(link.get());
 }
 
@@ -146,6 +146,8 @@ QString numberOf(ISlide *slide)
     slide->getSlideId(&id);
     return QString::number(id & int(SlideNumberMask));
 }
+
+void linkTo(Deck &deck, AbstractShape *shape, ISlide *slide) { linkTo(deck, shape, numberOf(slide) + ",1,x", OpenLink); }
 
 }
 
@@ -227,6 +229,49 @@ TEST(PageImport, correctedRefrainsStayInTheirShows)
         ASSERT_EQ(S_OK, deleteSlide(here.slide(1)));
         EXPECT_NE(newer, first(scenes[0])) << "that one is of another scene";
     }
+}
+
+TEST(PageImport, linkedShowsHaveTheSlidesThatAreHereAlready)
+{
+    Deck december({ "welcome", "doors", "galley", "new" }), november;
+    ASSERT_EQ(S_OK, readBytes(november, savedBytes(december)));
+    const TestStep there(december), here(november);
+    ASSERT_EQ(S_OK, deleteSlide(november.slide(3)));
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> crew, copy;
+    december->createSlideShowSettings(settings.put());
+    settings->CreateNamedSlideShows(shows.put());
+    shows->Add(crew.put(), -1);
+    crew->SetName(u"Crew");
+    for (const int index : { 2, 0, 3, 1 }) {
+        int id = 0, count = 0;
+        december.slide(index)->getSlideId(&id);
+        crew->GetCount(&count);
+        crew->SetSlideId(id, count);
+    }
+    AbstractShape *button = december.slide(0)->getShapeTree()->childAt(0);
+    linkTo(december, button, QStringLiteral("-1,-1,Crew"), CustomShow);
+    tv_stdptr<IKActionSettingsImpl> actions;
+    tv_stdptr<IKActionSettingImpl> click;
+    zbase::queryInterface<IKPresClientData>(button->GetClientData())->getActionSettings(actions.put());
+    actions->GetItem(1, click.put());
+    click->SetSlideShowName(u"Crew");
+
+    ASSERT_EQ(S_OK, copySlides(december, { 0 }, november, 3, false));
+    EXPECT_EQ(u"-1,-1,Crew", linkOf(november.slide(3)->getShapeTree()->childAt(0)));
+    const auto came = customShowsOf(november.document.get());
+    ASSERT_TRUE(came && SUCCEEDED(came->FindByName(u"Crew", copy.put())) && copy);
+    QStringList titles;
+    int count = 0;
+    copy->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        int id = 0;
+        copy->GetSlideId(i, &id);
+        titles.append(getSlideTitleText(slideOfNumber(november.document.get(), id & int(SlideNumberMask))));
+        EXPECT_TRUE(titles.back() != "welcome" || id == idOf(november.slide(3))) << "the copy, not the older one";
+    }
+    EXPECT_EQ("galley welcome doors", titles.join(' ').toStdString());
 }
 
 TEST(PageImport, aSectionKeepsItsLinksInAFileOfItsOwn)

@@ -48,7 +48,7 @@ MODULE_ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
         param->sourceWidth = uint32_t(import.sourceSize().width());
         param->sourceHeight = uint32_t(import.sourceSize().height());
         switch (param->kind) {
-        case SlidesImportEnvParam::Slides: return import.slides(param->position, param->design);
+        case SlidesImportEnvParam::Slides: return import.slides(param->position, param->design, param->origin);
         case SlidesImportEnvParam::Designs: return import.designs(param->position);
         case SlidesImportEnvParam::Layouts:
             return param->design ? import.layouts(param->position, param->design) : E_INVALIDARG;

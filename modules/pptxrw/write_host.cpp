@@ -239,7 +239,7 @@ void WriteHost::writeActions(dml::WriteContext &c, AbstractShape *shape, IUnknow
 static tv_stdptr<IKHyperlink> linkOf(IKActionSettingImpl *setting)
 {
     tv_stdptr<IKHyperlink> link;
-    return setting->GetAction() == OpenLink && SUCCEEDED(setting->GetHyperlink(link.put())) ? link : nullptr;
+    return setting->GetAction() > NoAction && SUCCEEDED(setting->GetHyperlink(link.put())) ? link : nullptr;
 }
 
 const drawing::Fill *WriteHost::linkFill(IUnknown *runActions)

@@ -299,6 +299,26 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
     }
 }
 
+TEST_F(Macros, ofDesignsBringThemInOnce)
+{
+    KVPresentation *stranger = program.addPresentation();
+    ISlide *from = stranger->coreDocument()->slides()->item(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> button;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    createShapes(stranger, stranger->coreDocument()->designs()->masterItem(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put()));
+    ASSERT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
+    ASSERT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr("Next").get()) == S_OK);
+    presentation->ensureFirstSlide();
+    const auto copied = vynMimeData::copyOfPages({ from });
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 0, PastedDesign::Own, nullptr));
+    EXPECT_TRUE(presentation->coreDocument()->designs()->masterItem(1));
+    EXPECT_FALSE(presentation->coreDocument()->designs()->masterItem(2)) << "the second slide found it";
+}
+
 TEST_F(Macros, userMacrosReadAndWriteFiles)
 {
     const QString text = QStringLiteral("function Copy() { writeFile('%1', readFile('%2').toUpperCase()) }").arg(program.file("b.txt"), write(program.file("a.csv"), "m\xFCller;k\xF6ln"));

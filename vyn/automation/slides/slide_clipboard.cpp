@@ -4,10 +4,14 @@
 #include "core/base/stream.h"
 #include "core/base/units.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/design/word_places.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/drawn_on_pictures.h"
@@ -141,6 +145,16 @@ static IMaster *designAt(IPresentation *presentation, int position)
     return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : presentation->designs()->masterItem(0);
 }
 
+static IPresentation *findOrigin(const QMimeData *data)
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+        if (comesFrom(data, presentation->coreDocument()))
+            return presentation->coreDocument();
+    }
+    return nullptr;
+}
+
 HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
 {
     const ContentKind kind = readDataDescriptorFromMime(data);
@@ -149,6 +163,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     SlidesImportEnvParam how;
     how.target = presentation;
     how.position = position;
+    how.origin = findOrigin(data);
     const SlidesFrom origin = comesFrom(data, presentation) ? SlidesFrom::Here : SlidesFrom::Elsewhere;
     const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && origin == SlidesFrom::Here);
     how.design = keepsDesign ? nullptr : designAt(presentation, position);

@@ -36,6 +36,8 @@ struct SlidesImportEnvParam {
     /// Takes the layouts. Slides bring their masters and layouts along, unless the target has the same; where this one is, its
     /// layouts may have changed since.
     IMaster *design = nullptr;
+    /// Where slides were copied, while it is open: custom shows that they lead to have slides that weren't copied with them.
+    IPresentation *origin = nullptr;
     // Answers, in EMU.
     uint32_t sourceWidth = 0, sourceHeight = 0;
 };

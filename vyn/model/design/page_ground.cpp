@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/fill_painter.h"
+#include "core/drawing/look_image.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "vyn/model/document/all_pages.h"
@@ -24,10 +25,20 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
     painter->setTransform(QTransform::fromScale(EmuPerTwip, EmuPerTwip) * drawing::ownToPage(*shape)
             * QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip),
         true);
-    for (const drawing::PainterPathItem &item : shape->geometryFetcher().paths(size, {}, 1 / EmuPerTwip)) {
-        if (item.fill)
-            drawing::fillPath(painter, item.path, fill, area, item.fillMode);
-    }
+    const drawing::PathItemList items = shape->geometryFetcher().paths(size, {}, 1 / EmuPerTwip);
+    const auto paintFill = [&](const drawing::FillFetcher &shown) {
+        return [&items, &area, shown](QPainter *p) {
+            for (const drawing::PainterPathItem &item : items) {
+                if (item.fill)
+                    drawing::fillPath(p, item.path, shown, area, item.fillMode);
+            }
+        };
+    };
+    const drawing::EffectList effects = shape->effects();
+    if (const drawing::FillOverlayEffect *overlay = effects.getFillOverlay())
+        drawing::paintOver(painter, area.rect, paintFill(fill), overlay->blend, paintFill({ shape->colorScheme(), overlay->fill }));
+    else
+        paintFill(fill)(painter);
     painter->restore();
 }
 

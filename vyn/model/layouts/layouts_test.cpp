@@ -1,6 +1,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/contrast.h"
+#include "core/drawing/effect.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
@@ -325,18 +326,25 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThemWheneverThatMoves)
 
 TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
 {
-    for (const bool hasBand : { true, false }) {
+    enum Band { Hidden, Black, BlackByOverlay };
+    for (const Band look : { Hidden, Black, BlackByOverlay }) {
         NewDeck p;
         ISlideLayout *layout = p.layout(vyLayoutObject);
         VynIndividualShape *date = GetPlaceholderShape(layout, PlaceholderDate), *band = LayoutCreator::CreateShape(layout, 0);
         say(date, QStringLiteral("Today"));
         setInkOf(date, Qt::white);
         band->setTransform2D(*date->transform2DFetcher());
-        band->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+        const drawing::Fill black(drawing::Color::fromQColor(Qt::black)), white(drawing::Color::fromQColor(Qt::white));
+        band->setFill(look == BlackByOverlay ? white : black);
+        drawing::EffectList effects;
+        effects.mutableFillOverlay().fill = black;
+        effects.mutableFillOverlay().blend = drawing::BlendMultiply;
+        if (look == BlackByOverlay)
+            band->setEffects(effects);
         ISlide *slide = p.addSlide(layout);
-        slide->setDisplayMasterShapes(hasBand);
+        slide->setDisplayMasterShapes(look != Hidden);
         AddHeadersFooters(slide, { date });
-        EXPECT_GE(drawing::contrast(inkOfDate(slide), hasBand ? Qt::black : Qt::white), drawing::ReadableContrast) << hasBand;
+        EXPECT_GE(drawing::contrast(inkOfDate(slide), look == Hidden ? Qt::white : Qt::black), drawing::ReadableContrast) << look;
     }
 }
 

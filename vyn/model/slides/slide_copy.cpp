@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <functional>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -234,14 +235,15 @@ static tv_stdptr<INamedSlideShows> ensureCustomShows(IPresentation *presentation
     return shows;
 }
 
-static std::vector<int> copiedSlides(INamedSlideShow *show, const QHash<int, int> &copies)
+/// here: the number that a slide has here, by its number there; 0: none.
+static std::vector<int> slidesOfShow(INamedSlideShow *show, const std::function<int(int)> &here)
 {
     std::vector<int> slides;
     int count = 0, id = 0;
     show->GetCount(&count);
     for (int i = 0; i < count; ++i) {
         show->GetSlideId(i, &id);
-        if (const int number = copies.value(id & int(SlideNumberMask)))
+        if (const int number = here(id & int(SlideNumberMask)))
             slides.push_back(makeSlideId(CategorySlide, uint32_t(number)));
     }
     return slides;
@@ -279,16 +281,26 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         const QString place = toQString(link->GetSubAddress()), name = place.section(QLatin1Char(','), 2);
         if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
             continue;
-        const std::vector<int> slides = copiedSlides(show.get(), copies);
+        const auto copyOf = [&](int number) { return copies.value(number); };
+        std::vector<int> slides = slidesOfShow(show.get(), copyOf);
         int count = 0;
         show->GetCount(&count);
         // Duplicates get one of their own when all its slides were duplicated with them.
-        if (slides.empty() || (source == m_target && int(slides.size()) < count))
+        if (source == m_target && (slides.empty() || int(slides.size()) < count))
             continue;
         QString &own = names[name];
         if (own.isEmpty() && source != m_target && hasShowOf(m_target, name, slides))
             own = name;
         if (own.isEmpty()) {
+            if (source != m_target) {
+                const KeptSlideMarks kept;
+                slides = slidesOfShow(show.get(), [&](int number) {
+                    const int copy = copyOf(number);
+                    return copy ? copy : slideHere(m_target, markOfPlace(source, QString::number(number)));
+                });
+            }
+            if (slides.empty())
+                continue;
             const auto ownShows = ensureCustomShows(m_target);
             if (!ownShows || FAILED(ownShows->Add(copy.put(), -1)))
                 return;

@@ -26,7 +26,8 @@ public:
     /// Those that came in since lead to the copies, by their old numbers, or to those that the target has of
     /// them, now or once they come in.
     void adopt(IPresentation *source, const QHash<int, int> &copies = {}) const;
-    /// Custom shows that they lead to come after them, with the slides that did, under a new name where theirs is taken.
+    /// Custom shows that they lead to come after them, with the slides that did and those that the target has of the others, under a
+    /// new name where theirs is taken.
     void adoptShows(IPresentation *source, const QHash<int, int> &copies) const;
 
 private:

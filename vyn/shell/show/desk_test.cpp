@@ -684,8 +684,9 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
 TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)
 {
     const QTemporaryDir folder(KAxVynServer::folderTemplate());
-    const QString path = folder.filePath(QStringLiteral("inner.pptx"));
-    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {}));
+    const QString saved = program->file("saved.pptx"), path = folder.filePath(QStringLiteral("inner.pptx"));
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), {}));
+    ASSERT_TRUE(QFile::copy(saved, path));
     followShowLink(window, path, Asker::of(second));
     label("");
     const zbase::tv_stdptr<KVPresentation> inner(KVApplication::getInstance()->presentations()->findByPath(path));

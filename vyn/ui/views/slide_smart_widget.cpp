@@ -306,8 +306,9 @@ void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
 
     // Who sees it for the first time is told what the button is for.
     IKSettings *settings = KVApplication::getInstance()->settings();
-    const bool isFirst = !settings->number(Setting::PasteSlideFlag);
-    settings->SetValue(Setting::PasteSlideFlag, 1);
+    const bool isFirst = !m_paste->isHidden() && !settings->number(Setting::PasteSlideFlag);
+    if (isFirst)
+        settings->SetValue(Setting::PasteSlideFlag, 1);
     const QString text = inSourceFormat ? (isFirst ? tr("Pasted with its own design. Click the button for that of this presentation") : tr("Pasted with its own design"))
                                         : (isFirst ? tr("Pasted with the design of this presentation. Click the button for its own") : tr("Pasted with the design of this presentation"));
     constexpr int Shown = 2000;
@@ -324,7 +325,7 @@ void KxVynSlideSmartWidget::updatePastePosition()
         return _clearPastRange();
     const QRect place = thumbnailRect(m_pasted);
     const QPoint corner = place.bottomLeft() + QPoint(-px(15), -px(18));
-    m_paste->setVisible(place.width() > 80 && corner.y() + px(22) <= m_view->height());
+    m_paste->setVisible(place.width() > m_paste->width() && corner.y() + px(22) <= m_view->height());
     m_paste->move(corner);
 }
 
