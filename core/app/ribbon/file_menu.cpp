@@ -423,11 +423,11 @@ static bool isIn(const KAbstractListCommand *list, const KCommand *command)
 bool KxFileMenuWidget::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride) {
-        // The slides can't be seen: nothing may happen to them.
+        // The slides can't be seen: nothing may happen to them, but for a show.
         const auto *keys = static_cast<QKeyEvent *>(event);
         const KCommand *command = m_window->shortcuts() ? m_window->shortcuts()->commandAt(int(keys->modifiers()) | keys->key()) : nullptr;
         const KCommands *all = m_window->commands();
-        if (command && !isIn(all->section(QStringLiteral("fileMenu")), command) && !isIn(all->section(QStringLiteral("rightCorner")), command)) {
+        if (command && !command->commandName().startsWith(QLatin1String("SlideShow")) && !isIn(all->section(QStringLiteral("fileMenu")), command) && !isIn(all->section(QStringLiteral("rightCorner")), command)) {
             event->accept();
             return true;
         }

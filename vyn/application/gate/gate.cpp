@@ -31,6 +31,7 @@
 #include <QFontMetrics>
 #include <QGuiApplication>
 #include <QMimeDatabase>
+#include <QStorageInfo>
 
 static QString tr(const char *text)
 {
@@ -376,7 +377,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(asker);
-    if (answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
+    if (isForAll || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -465,8 +467,9 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 /// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them.
 static bool mayBePrivate(const Asker &asker, const QString &file)
 {
-    const QString home = QFileInfo(QDir::homePath()).canonicalFilePath() + QLatin1Char('/');
-    return QFileInfo(file).canonicalFilePath().startsWith(home) && !cameAlong(file, asker.folder()) && mayComeFromOthers(asker.folder());
+    const QStorageInfo disk(asker.folder());
+    const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
+    return !isOnStick && !cameAlong(file, asker.folder()) && mayComeFromOthers(asker.folder());
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)

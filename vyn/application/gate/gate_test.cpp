@@ -1,6 +1,7 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/files_beside.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
@@ -101,6 +102,7 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
 
 TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
 {
+    cameAlong({}, {}); // remembers the usual folders
     const QByteArray before = qgetenv("TMPDIR");
     const QTemporaryDir elsewhere;
     qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files

@@ -22,8 +22,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 
 using drawing::AbstractShape;
@@ -60,7 +62,7 @@ static const drawing::Transform2D *placeInLayout(const VynIndividualShape &pictu
 
 namespace {
 
-enum class BelongsTo { Point, Frame, Side };
+enum class BelongsTo { Nothing, Point, Frame, Side };
 
 struct Mark {
     explicit Mark(AbstractShape *shape, BelongsTo to)
@@ -96,6 +98,7 @@ struct FigureOnSlide {
     QRectF seen;
     bool isCutByPlace;
     std::vector<Mark> marks;
+    std::vector<ObjectRef<AbstractShape>> others; ///< words that may come to lie on it, and don't belong to it then
 };
 
 /// Which part of the one lies on the other.
@@ -123,8 +126,32 @@ static bool isJustWords(const AbstractShape &shape)
     return text && text->hasText();
 }
 
+/// Words may find no room on their picture in some layout, and others come to lie on it. That doesn't count in the next layout, unless people
+/// moved them or the picture meanwhile.
+struct WordsOnPicture {
+    QRectF words, picture;
+    QPointF home; ///< on the whole picture, whose sides count as 1
+    BelongsTo to;
+};
+using WordsKey = std::tuple<const IPresentation *, int, unsigned>;
+static thread_local std::map<WordsKey, WordsOnPicture> s_words;
+
+static WordsKey keyOf(const AbstractShape &words)
+{
+    ISlideBase *slide = getSlideBase(&words);
+    return { slide->getPresentation(), idOf(slide), words.id() };
+}
+
+static const WordsOnPicture *wordsOn(const AbstractShape &picture, const AbstractShape &words)
+{
+    const auto found = s_words.empty() ? s_words.end() : s_words.find(keyOf(words));
+    return found != s_words.end() && found->second.words == drawing::placeOf(words) && found->second.picture == drawing::placeOf(picture) ? &found->second : nullptr;
+}
+
 static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
 {
+    if (const WordsOnPicture *known = wordsOn(*figure.picture, shape))
+        return known->to == BelongsTo::Nothing ? std::nullopt : std::optional(known->to);
     const QRectF box = seenBox(shape);
     if (isAround(box, figure.seen))
         return BelongsTo::Frame;
@@ -189,7 +216,17 @@ DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
             others.push_back(shape);
     }
     addLabels(figures, others);
-    figures.erase(std::remove_if(figures.begin(), figures.end(), [](const FigureOnSlide &figure) { return figure.marks.empty(); }), figures.end());
+    others.erase(std::remove_if(others.begin(), others.end(), [](const AbstractShape *shape) { return !isJustWords(*shape); }), others.end());
+    if (others.empty())
+        figures.erase(std::remove_if(figures.begin(), figures.end(), [](const FigureOnSlide &figure) { return figure.marks.empty(); }), figures.end());
+    for (FigureOnSlide &figure : figures) {
+        figure.others.assign(others.begin(), others.end());
+        for (Mark &mark : figure.marks) {
+            if (const WordsOnPicture *known = wordsOn(*figure.picture, *mark.shape))
+                mark.center = figure.contents.map(known->home);
+            mark.seen.moveCenter(mark.center);
+        }
+    }
     m_figures = std::make_shared<const std::vector<FigureOnSlide>>(std::move(figures));
 }
 
@@ -208,6 +245,7 @@ DrawnOnPictures DrawnOnPictures::of(ISlideBase *copy) const
             figure.picture = static_cast<VynIndividualShape *>(copyOf[figure.picture.get()]);
             for (Mark &mark : figure.marks)
                 mark.shape = static_cast<AbstractShape *>(copyOf[mark.shape.get()]);
+            figure.others.clear();
         }
     }
     result.m_figures = std::make_shared<const std::vector<FigureOnSlide>>(std::move(figures));
@@ -290,6 +328,7 @@ static void follow(const FigureOnSlide &figure, double grown)
     const QRectF page(QPointF(), pageSize(getSlideBase(&picture)) * EmuPerTwip);
     std::vector<AbstractShape *> carried;
     std::set<unsigned> ids;
+    std::vector<std::pair<const Mark *, QPointF>> words;
     for (const Mark &mark : figure.marks) {
         const QTransform &way = mark.to == BelongsTo::Frame ? frame : contents;
         const bool isJustWords = ::isJustWords(*mark.shape);
@@ -299,6 +338,7 @@ static void follow(const FigureOnSlide &figure, double grown)
             box.moveCenter(center);
             if (figure.seen.contains(mark.seen))
                 box.translate(wayInto(seenBox(picture), box));
+            words.emplace_back(&mark, center);
             center = box.center() + wayInto(page, box);
         }
         if (carry(mark.shape.get(), center, isJustWords ? QPointF(1, 1) : growthOf(way) / grown, turn))
@@ -310,6 +350,12 @@ static void follow(const FigureOnSlide &figure, double grown)
     if (changesSize(growth) && SUCCEEDED(getSlideBase(&picture)->getTimingRoot(timing.put())))
         timing->ScaleWays(growth.x(), growth.y(), ids);
     fitTexts(carried);
+    for (const auto &[mark, home] : words)
+        s_words[keyOf(*mark->shape)] = { drawing::placeOf(*mark->shape), drawing::placeOf(picture), contentsToPage(picture).inverted().map(home), mark->to };
+    for (const auto &other : figure.others) {
+        if (other->getParent() && drawing::placeOf(*other).intersects(drawing::placeOf(picture)))
+            s_words[keyOf(*other)] = { drawing::placeOf(*other), drawing::placeOf(picture), {}, BelongsTo::Nothing };
+    }
 }
 
 void DrawnOnPictures::follow(double grown) const

@@ -166,6 +166,23 @@ TEST(DrawnOnPictures, labelsBesideStayBesideAndTheirLinesLeadToTheSamePoint)
     }
 }
 
+TEST(DrawnOnPictures, allIsWhereItWasWhenTheFirstLayoutComesBack)
+{
+    MapDeck deck(vyLayoutObject);
+    VynIndividualShape *wide = deck.draw({ 0.01, 0.8, 0.98, 0.1 }, drawing::ShapeRect), *atEdge = deck.draw({ 0.8, 0.1, 0.2, 0.1 }, drawing::ShapeRect);
+    const VynIndividualShape *ring = deck.draw({ 0.45, 0.4, 0.1, 0.1 });
+    say(wide, QStringLiteral("All countries from West to East"));
+    say(atEdge, QStringLiteral("Japan"));
+    const std::vector<const VynIndividualShape *> all { deck.map, wide, atEdge, ring };
+    std::vector<QRectF> before;
+    for (const VynIndividualShape *shape : all)
+        before.push_back(drawing::placeOf(*shape));
+    for (const int type : { vyLayoutTwoObjects, vyLayoutPictureWithCaption, vyLayoutComparison, vyLayoutObject })
+        deck.takeLayout(type);
+    for (size_t i = 0; i < all.size(); ++i)
+        EXPECT_LT((before[i].center() - drawing::placeOf(*all[i]).center()).manhattanLength(), EmuPerPoint) << i;
+}
+
 TEST(DrawnOnPictures, photosFillTheirPlaceWhateverWordsAndFramesLieOnThem)
 {
     MapDeck deck(vyLayoutPictureWithCaption);

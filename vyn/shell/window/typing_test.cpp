@@ -5,7 +5,9 @@
 #include "core/app/gallery/preview.h"
 #include "core/app/popup/show_menu.h"
 #include "core/base/units.h"
+#include "core/base/variant.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_face.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
@@ -16,10 +18,12 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/diagrams/diagrams.h"
@@ -788,4 +792,24 @@ TEST_F(TypingTest, notesAreWrittenWhileSoundsArePasted)
     settle();
     EXPECT_EQ(before + 4, shapes()->childCount());
     EXPECT_EQ(cue.toStdString(), notesOf(second).trimmed().toStdString());
+}
+
+TEST_F(FrontTest, anArrowOutOfAFormulaStaysInItsCell)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapesOf(second)->AddTable(1, 2, 100, 100, 400, 60, shape.put()));
+    drawing::AbstractShape *table = getCoreShapeOfApiShape(shape.get());
+    const std::vector<drawing::AbstractTextFrame *> texts = dynamic_cast<drawing::IShapeContent *>(table->getGraphicData())->innerTexts();
+    shape->Select(KVariant(true));
+    press(window->currentView());
+    shape->Select(KVariant(true));
+    type(Qt::Key_Return);
+    type("0");
+    type(Qt::Key_Equal, Qt::AltModifier);
+    type("a/b ");
+    type(Qt::Key_Right);
+    type("z");
+    const auto wordsOf = [&](size_t cell) { return texts[cell]->textstream()->text(0, texts[cell]->textstream()->GetLength()); };
+    EXPECT_TRUE(wordsOf(0).contains('z')) << wordsOf(0).toStdString();
+    EXPECT_FALSE(wordsOf(1).contains('z'));
 }

@@ -3,6 +3,7 @@
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/math_face.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
@@ -231,8 +232,13 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
     const bool mayLeave = isArrow(key) && !(shift & AltKey) && (key != KeyDownArrow || !(shift & CtrlKey) || shift & ShiftKey);
     const drawing::TextSelection *text = mayLeave ? editedText() : nullptr;
     const int caret = text ? text->getInsertion() : -1, anchor = text ? text->getRef() : -1;
+    const auto isInFormula = [&] {
+        const IKOMathTextFace *math = table()->cellAt(cells.firstRow, cells.firstCol)->textFrame()->mathFace();
+        return math && math->hasMath() && math->IsEditingMath();
+    };
+    const bool wasInFormula = text && isInFormula(); // which ends where the caret stands
     const HRESULT result = DefaultLayerControl::onKeyboard(event, key, shift);
-    if (text && text == editedText() && text->getInsertion() == caret && text->getRef() == anchor) {
+    if (text && text == editedText() && text->getInsertion() == caret && text->getRef() == anchor && !(wasInFormula && !isInFormula())) {
         if (shift & ShiftKey)
             extendRangeByArrow(key);
         else if (caret == anchor)
