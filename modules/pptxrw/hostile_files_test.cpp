@@ -357,7 +357,8 @@ TEST_F(HostileDecks, doNothingUnasked)
                   start = QStringLiteral("<a:hlinkClick r:id=\"rId2\" action=\"ppaction://program\"/>"), macro = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=Macro1\"/>"),
                   linked = QStringLiteral("<a:blipFill><a:blip r:link=\"rId2\"/><a:stretch/></a:blipFill>"), film = QStringLiteral("<a:videoFile r:link=\"rId2\"/>");
     const QString script = QStringLiteral("file://") + program->file("go.sh"), address = server.url("x").toString();
-    ASSERT_TRUE(write(program->file("own/notes.txt"), words.toUtf8()) && write(program->file("own/talk.pptx"), trap({}, address)));
+    const QString notes = QDir::homePath() + QStringLiteral("/own/notes.txt"), talk = QDir::homePath() + QStringLiteral("/own/talk.pptx");
+    ASSERT_TRUE(write(notes, words.toUtf8()) && write(talk, trap({}, address)));
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "a link", trap(link, address) }, { "a link below the mouse", trap(hover, address) }, { "a program by link", trap(link, script) },
         { "a program below the mouse", trap(hover, script) }, { "a program", trap(start, script) }, { "a mail", trap(link, QStringLiteral("mailto:a@b?attach=") + secret) },
@@ -365,7 +366,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         { "a picture of the web", trap({}, address, {}, linked) }, { "somebody's own picture", trap({}, QStringLiteral("file://") + secret, {}, linked) },
         { "a film of the web", trap({}, address, film) }, { "somebody's own file as a film", trap({}, QStringLiteral("file://") + secret, film) },
         { "a page of the web", trap({}, QStringLiteral("webpage://") + address, film) },
-        { "somebody's own notes before an audience", trap(link, QStringLiteral("../own/notes.txt")) }, { "an own presentation", trap(link, QStringLiteral("../own/talk.pptx")) },
+        { "somebody's own notes before an audience", trap(link, QStringLiteral("file://") + notes) }, { "an own presentation", trap(link, QStringLiteral("file://") + talk) },
     };
     const QString path = program->file("mail/deck.pptx"), copy = program->file("copy.pptx");
     const auto play = [&](const QByteArray &bytes) {
@@ -397,7 +398,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         }
         EXPECT_EQ("", server.asked.join(' ').toStdString()) << c.name;
         EXPECT_EQ("", desktop.opened.join(' ').toStdString()) << c.name;
-        EXPECT_FALSE(program->application->presentations()->findByPath(program->file("own/talk.pptx"))) << c.name;
+        EXPECT_FALSE(program->application->presentations()->findByPath(talk)) << c.name;
         EXPECT_FALSE(QFile::exists(ran)) << c.name;
         server.asked.clear();
         desktop.opened.clear();

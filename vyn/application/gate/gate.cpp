@@ -476,7 +476,8 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
-    return !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)); // shown from a folder of ours
+    return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
