@@ -1089,7 +1089,9 @@ private:
 /// The mark of lent ink stays, so that it is looked at again when something else comes below these words.
 static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
-    if (!ground.now.isValid() || inkOn(ink.toRgb(colors), ground).least >= Visible)
+    constexpr double Marked = 2; // dark red words among white ones stay red
+    const QColor now = ink.toRgb(colors);
+    if (!ground.now.isValid() || inkOn(now, ground).least >= (isGrey(now) ? Visible : Marked))
         return;
     const drawing::Color own = ownOf(ink);
     setInk(text, run, own, own.isEmpty() ? TxRemoveIds : TxMerge);
@@ -1099,7 +1101,7 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
     const drawing::Color usual = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color();
     const QColor shown = usual.toRgb(colors);
     const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : seenColor(shown, ground, colors);
-    const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(ink.toRgb(colors), ground).whole;
+    const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(now, ground).whole;
     setInk(text, run, isBetter ? lent(seen, own, colors) : ink, TxMerge);
     if (isBetter)
         takeLentGlow(text, run, font.get());

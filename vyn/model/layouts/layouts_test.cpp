@@ -4,11 +4,13 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/lent_color.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 #include "core/store/atom.h"
 #include "core/text/font_info.h"
+#include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -346,6 +348,20 @@ TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
         AddHeadersFooters(slide, { date });
         EXPECT_GE(drawing::contrast(inkOfDate(slide), look == Hidden ? Qt::white : Qt::black), drawing::ReadableContrast) << look;
     }
+}
+
+TEST(Layouts, RedWordsAmongWhiteOnesStayRedOnDarkGround)
+{
+    const QColor red(0xC00000);
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(QColor(0x000F33))));
+    VynIndividualShape *words = LayoutCreator::CreateShape(slide, 0);
+    say(words, QStringLiteral("Words"));
+    const drawing::Color own = drawing::Color::fromQColor(red);
+    setInk(static_cast<KTextStreamBase *>(words->textFrame()->textstream()), { 0, 5 }, drawing::lent(own, own, words->colorScheme()), TxMerge);
+    keepLentSeen(slide, { words });
+    EXPECT_EQ(red, inkOf(words));
 }
 
 TEST(Layouts, FootersAreSeenOnDarkMastersAndOnWhiteLayoutsOfThem)
