@@ -127,7 +127,7 @@ void KShowView::follow(const SlideAction &action)
         if (!shown.isEmpty())
             followLink(shown);
         else if (presentation)
-            OpenedObjects::get().open(presentation, shape);
+            OpenedObjects::get().open(presentation, shape, true);
     } else if (action.kind == CustomShow) {
         PlayNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {

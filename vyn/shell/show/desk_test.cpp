@@ -16,6 +16,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -53,6 +54,7 @@
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QShortcut>
+#include <QTemporaryDir>
 #include <QToolButton>
 #include <QTouchDevice>
 
@@ -677,6 +679,20 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
         label("");
         EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
+}
+
+TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)
+{
+    const QTemporaryDir folder(KAxVynServer::folderTemplate());
+    const QString saved = program->file("saved.pptx"), path = folder.filePath(QStringLiteral("inner.pptx"));
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), {}));
+    ASSERT_TRUE(QFile::copy(saved, path));
+    followShowLink(window, path, Asker::of(second));
+    label("");
+    const zbase::tv_stdptr<KVPresentation> inner(KVApplication::getInstance()->presentations()->findByPath(path));
+    ASSERT_TRUE(inner);
+    inner->ExitSlideShow();
+    label("");
 }
 
 TEST_F(DeskTest, opensWhenADisplayComesDuringTheTalk)

@@ -49,7 +49,7 @@ OpenedObjects::OpenedObjects()
     KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
 }
 
-static HRESULT openFile(KVPresentation *presentation, const QString &address)
+static HRESULT openFile(KVPresentation *presentation, const QString &address, bool isShow = false)
 {
     const Asker asker = Asker::of(presentation);
     const QUrl target = outsideTarget(address, asker.folder());
@@ -58,7 +58,7 @@ static HRESULT openFile(KVPresentation *presentation, const QString &address)
         return !film ? S_FALSE : playFlashFilm(film) ? S_OK : E_FAIL;
     }
     constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-    return results[Gate::open(asker, address)];
+    return results[Gate::open(asker, address, nullptr, isShow)];
 }
 
 static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }
@@ -197,7 +197,7 @@ static HRESULT openSource(const QString &path, int number)
     return FAILED(hr) ? IoAlreadyTold : hr;
 }
 
-HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
+HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape, bool isShow)
 {
     const EmbeddedFile file = KVynOleCoreObject(shape).file();
     if (file.name.isEmpty())
@@ -205,7 +205,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     if (file.isLinked) {
         const QString path = outsideTarget(file.name, Asker::of(presentation).folder()).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
-            return openFile(presentation, file.name);
+            return openFile(presentation, file.name, isShow);
         return Gate::mayReach(Asker::of(presentation), path) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);

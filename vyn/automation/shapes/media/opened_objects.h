@@ -40,7 +40,7 @@ class OpenedObjects {
 public:
     static OpenedObjects &get();
     /// E_FAIL when nobody knows how to open it, S_FALSE when the user doesn't want to, IoAlreadyTold when it is damaged.
-    HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape);
+    HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape, bool isShow = false);
     /// An embedded presentation, for scripts: without a window where nobody has it open. E_NOTIMPL for all others.
     HRESULT openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out);
     /// A presentation that lies there, as a file that can be shown. Empty for all other objects.
