@@ -61,7 +61,7 @@ bool mayComeFromOthers(const QString &file)
         return true;
     for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
         const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-        if (!folder.isEmpty() && real.startsWith(folder + QLatin1Char('/')))
+        if (!folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
             return true;
     }
     // These don't know who wrote a file, and go from one computer to another.

@@ -8,7 +8,7 @@
 bool liesBeside(const QString &file, const QString &folder);
 /// The same, but not where people keep everything: there, files lie side by side that never came together.
 bool cameAlong(const QString &file, const QString &folder);
-/// Whether somebody else may have put a file there: another user, a computer that had the disk, or whoever sends what lands among downloads
+/// Whether somebody else may have put a file or folder there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);
 /// Many systems give each user a group of that name, which may write what he makes. Others hold more people.

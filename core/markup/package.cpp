@@ -218,17 +218,19 @@ QString Relationships::freeId() const
 constexpr char kStrict[] = "http://purl.oclc.org/ooxml/";
 
 /// Markup with the names that all programs know: ".../ooxml/drawingml/main" becomes ".../drawingml/2006/main".
-static QByteArray withUsualNames(QByteArray markup)
+static QByteArray withUsualNames(const QByteArray &markup)
 {
-    for (int at = 0; (at = markup.indexOf(kStrict, at)) >= 0;) {
+    QByteArray usual;
+    int done = 0;
+    for (int at; (at = markup.indexOf(kStrict, done)) >= 0;) {
         const int family = at + int(strlen(kStrict)), behind = markup.indexOf('/', family);
         if (behind < 0)
             break;
-        const QByteArray usual = "http://schemas.openxmlformats.org/" + markup.mid(family, behind - family) + "/2006";
-        markup.replace(at, behind - at, usual);
-        at += usual.size();
+        usual += markup.mid(done, at - done) + "http://schemas.openxmlformats.org/" + markup.mid(family, behind - family) + "/2006";
+        done = behind;
     }
-    return markup.replace("/extendedProperties\"", "/extended-properties\"").replace("/customProperties\"", "/custom-properties\"")
+    usual += markup.mid(done);
+    return usual.replace("/extendedProperties\"", "/extended-properties\"").replace("/customProperties\"", "/custom-properties\"")
         .replace(" conformance=\"strict\"", "");
 }
 

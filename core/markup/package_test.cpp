@@ -129,7 +129,9 @@ TEST(Package, strictNamesAreReadAndCopiedAsTheUsualOnes)
         writer.setRelationships({}, root);
         writer.add("main.xml", kXml, "<p xmlns=\"http://purl.oclc.org/ooxml/presentationml/main\" conformance=\"strict\"><d uri=\"http://purl.oclc.org/ooxml/drawingml/table\"/></p>");
         writer.add("app.xml", kXml, "<a/>");
+        writer.add("many.xml", kXml, QByteArray("http://purl.oclc.org/ooxml/a/ ").repeated(700000));
     }));
+    EXPECT_EQ(QByteArray("http://schemas.openxmlformats.org/a/2006/ ").repeated(700000), package->read("many.xml")) << "and in time";
     const QByteArray usual = "<p xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><d uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"/></p>";
     EXPECT_EQ(usual, package->read("main.xml"));
     EXPECT_TRUE(package->relationships({}).first("extended-properties"));

@@ -618,16 +618,21 @@ static int shownNumber(ISlideBase *page)
 static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
 {
     const QByteArray now = QByteArray::number(number);
-    QByteArray markup = number ? page->read() : QByteArray();
-    bool isChanged = false;
+    const QByteArray markup = number ? page->read() : QByteArray();
+    QByteArray changed;
+    int done = 0, field = -1, text = -1; // behind a field, and where the next words begin
     for (int at = 0; (at = markup.indexOf("\"slidenum\"", at) + 1) > 0;) {
-        const int behind = markup.indexOf(":fld>", at), begin = markup.indexOf(":t>", at) + int(strlen(":t>")), end = markup.indexOf("</", begin);
-        if (begin < at || end < begin || end > behind || markup.mid(begin, end - begin) == now)
+        field = field < at ? markup.indexOf(":fld>", at) : field;
+        text = text < at ? markup.indexOf(":t>", at) : text;
+        if (field < 0 || text < 0)
+            break;
+        const int begin = text + int(strlen(":t>")), end = markup.indexOf("</", begin);
+        if (begin < done || end < begin || end > field || markup.mid(begin, end - begin) == now)
             continue;
-        markup.replace(begin, end - begin, now);
-        isChanged = true;
+        changed += markup.mid(done, begin - done) + now;
+        done = end;
     }
-    return isChanged ? zbase::byteSource(markup) : page;
+    return done ? zbase::byteSource(changed + markup.mid(done)) : page;
 }
 
 /// Writes the page byte for byte as it was read, but for its number. False when it has changed, or something that it leads to is

@@ -342,10 +342,10 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
     }
     if (m_sourceIds.isEmpty())
         noteNewerVersions(m_target, numbers);
-    // Those that were cut are gone from the shows there, too, and shows may have been deleted since: the rest comes from the package.
+    // Slides that were cut are gone from the shows there, too: then these come from the package.
     if (m_sourceIds.isEmpty() && !made.empty() && numbersInOrigin.size() == int(made.size()))
         links.adoptShows(origin, numbersInOrigin);
-    if (!numbers.isEmpty())
+    else if (!numbers.isEmpty())
         links.adoptShows(m_sourceIds.isEmpty() ? scratch().presentation.get() : m_target, numbers);
     return made.empty() ? E_FAIL : S_OK;
 }

@@ -462,11 +462,18 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
+/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them.
+static bool mayBePrivate(const Asker &asker, const QString &file)
+{
+    const QString home = QFileInfo(QDir::homePath()).canonicalFilePath() + QLatin1Char('/');
+    return QFileInfo(file).canonicalFilePath().startsWith(home) && !cameAlong(file, asker.folder()) && mayComeFromOthers(asker.folder());
+}
+
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
-    return cameAlong(file, asker.folder()) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    return !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
@@ -502,7 +509,7 @@ static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
     const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
-    return isHarmless && (isDocument(file) || (isShow && !cameAlong(file, asker.folder()))) ? Wish::OpenDocuments : Wish::OpenFile;
+    return isHarmless && (isDocument(file) || (isShow && mayBePrivate(asker, file))) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 
 Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, bool isShow)

@@ -15,6 +15,7 @@
 #include <QFile>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QTreeWidget>
@@ -96,6 +97,28 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
     EXPECT_EQ(Gate::Refused, open(QStringLiteral("http://example.org/?who=me")));
     EXPECT_EQ(Gate::Opened, open(QStringLiteral("www.example.org")));
     EXPECT_EQ(1, desktop.opened.size());
+}
+
+TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
+{
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const QString home = QDir::homePath(), downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    for (const QString &folder : { home + "/Course/one", home + "/Course/two", downloads })
+        ASSERT_TRUE(QDir().mkpath(folder));
+    QFile target(home + "/Course/two/salaries.pptx");
+    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
+    const struct { QString talk; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", false }, { downloads + "/talk.pptx", true } };
+    for (const auto &[talk, asks] : cases) {
+        int questions = 0;
+        const KDialogScript refuse = [&questions](QDialog *dialog) { ++questions, dialog->reject(); };
+        prepareTestAnswers({ QVariant::fromValue(refuse) });
+        EXPECT_NE(asks, Gate::mayShow(Asker::ofFile(talk), target.fileName())) << talk.toStdString();
+        EXPECT_EQ(int(asks), questions);
+    }
+    prepareTestAnswers({});
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 TEST_F(GateTest, programsRunWhereTheyMay)

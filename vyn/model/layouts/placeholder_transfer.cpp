@@ -613,9 +613,11 @@ struct PlacedContent {
 static void keepApart(const std::vector<PlacedContent> &contents, const PlaceholderShapes &left, const DrawnOnPictures &drawn)
 {
     for (const PlacedContent &content : contents) {
-        const auto isCovered = [&content](const VynIndividualShape *other) {
-            const QRectF place = drawing::placeOf(*other);
-            return drawing::placeOf(*content.shape).intersects(place) && !content.place.rect().intersects(place);
+        const auto isCovered = [&](const VynIndividualShape *other) {
+            // It may have been brought back onto the page meanwhile.
+            const auto known = std::find_if(contents.begin(), contents.end(), [other](const PlacedContent &each) { return each.shape == other; });
+            const QRectF place = drawing::placeOf(*other), before = known == contents.end() ? place : known->place.rect();
+            return drawing::placeOf(*content.shape).intersects(place) && !content.place.rect().intersects(before);
         };
         if (!std::count(left.begin(), left.end(), content.shape) && std::any_of(left.begin(), left.end(), isCovered))
             content.putBack();
