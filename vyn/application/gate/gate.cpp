@@ -476,7 +476,9 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
-    return !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    // What lies in it shows itself from a folder of ours.
+    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file));
+    return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
