@@ -140,6 +140,22 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
     return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
 }
 
+/// Itself, or with its group; what is hidden together with the words is there whenever they are.
+static bool isHiddenFrom(const drawing::AbstractShape *words, const drawing::AbstractShape *shape)
+{
+    const auto isWithin = [words](const AbstractModel *group) {
+        const AbstractModel *model = words;
+        while (model && model != group)
+            model = model->getParent();
+        return model != nullptr;
+    };
+    for (; shape; shape = dynamic_cast<const drawing::AbstractShape *>(shape->getParent())) {
+        if (shape->isHidden() && !isWithin(shape))
+            return true;
+    }
+    return false;
+}
+
 constexpr double Seen = 1.5, Visible = 3, Legible = drawing::ReadableContrast;
 
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
@@ -745,8 +761,10 @@ static bool isDrawnOn(ISlideBase *page, const QRectF &place)
 
 /// pastedFrom: the first shape that came from elsewhere; those below it stay as they are. All count when it is negative.
 /// counts: others stay, too. source: where the pasted ones lay, if that is still there.
+/// enoughOfDesign: a placeholder's colour stays as designed from this contrast on.
 static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpreter &colorsBefore, const QSizeF &sizeBefore, const QImage &groundBefore,
-    const QImage &groundNow, int pastedFrom = -1, const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr)
+    const QImage &groundNow, int pastedFrom = -1, const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr,
+    double enoughOfDesign = Legible)
 {
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
@@ -759,6 +777,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     // Where thousands of shapes cover each other, the rest stays as it is.
     int looks = 200000;
     int staying = 0; ///< of those below: pasted ones didn't lie on them before
+    const drawing::AbstractShape *current = nullptr; ///< whose ground is asked for
     // Frames and lines reach farther than what lies at their centre.
     const auto groundAt = [&](const QRectF &place, bool isDrawn = false, bool *isNew = nullptr) {
         QColor own(Qt::transparent), ownBefore;
@@ -771,7 +790,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
                 continue;
             const QRectF part = within(other->second, place);
-            if (!hasAt(other->first, part.center()))
+            if (!hasAt(other->first, part.center()) || isHiddenFrom(current, other->first))
                 continue;
             own = colorAt(other->first, part);
             const drawing::Fill fill = fillOf(other->first);
@@ -812,6 +831,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         if (looks < 0)
             return;
+        current = shape;
         const QRectF place = placeOn(shape);
         isReached = isReached || shape == slide->getShapeTree()->childAt(pastedFrom);
         if (!isReached || (counts && !counts(shape))) {
@@ -903,6 +923,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 keepBulletSeen(text, para, shape->isPlaceholder(), ground, colorsBefore, colorsNow);
             const QColor lentInk = lentBefore.at(at);
             QColor inkOnce, chosenOnce;
+            bool staysDesigned = false;
             drawing::Color replaced;
             TxBeanGCPRange replacedRun;
             // Placeholders take the design's colour, unless they brought the old one along as their usual one, as text boxes may.
@@ -926,11 +947,14 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     setInk(text, run, drawing::Color::fromQColor(inkBefore), TxMerge);
                     break;
                 }
+                const bool isOfDesign = isInherited && shape->isPlaceholder();
                 // A colour that came with another layout says nothing about the one before.
-                const double before = (isInherited && shape->isPlaceholder()) || lentInk.isValid() ? Legible : drawing::contrast(inkBefore, ground.before);
+                const double before = isOfDesign || lentInk.isValid() ? Legible : drawing::contrast(inkBefore, ground.before);
                 const InkOnGround now = inkOn(inkNow, ground);
                 // New shapes have the same ink on the same fill.
-                const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), ground.spots.isNull() ? Legible : Visible);
+                const double enough = std::min(isOfDesign ? enoughOfDesign : Legible, ground.spots.isNull() ? Legible : Visible);
+                const double least = isInherited && isFilledByStyle(shape) ? Seen : std::min(leastNow(before, inkNow), enough);
+                staysDesigned = isOfDesign && enoughOfDesign < Legible && now.least >= least;
                 if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && !hasLeftGround()))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
@@ -955,7 +979,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (!replaced.isEmpty())
                 coverInk(text, replacedRun, replaced, colorsNow);
             keepLinkSeen(text, run, ground, colorsNow);
-            allWords.push_back({ text, run, inkOnce, chosenOnce, ground, isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
+            allWords.push_back({ text, run, inkOnce, chosenOnce, ground, staysDesigned || isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
@@ -996,7 +1020,7 @@ struct WordsOnDrawing {
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
             isAbove = isAbove || shape == placeholder;
             const QRectF other = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
-            const QColor color = !isAbove && other.contains(place.center()) ? colorAt(shape, within(other, place)) : QColor();
+            const QColor color = !isAbove && other.contains(place.center()) && !isHiddenFrom(placeholder, shape) ? colorAt(shape, within(other, place)) : QColor();
             ground = isSolid(color) ? color : ground;
         });
         zbase::tv_stdptr<KTextFontBase> font;
@@ -1065,7 +1089,7 @@ public:
         size_t index = m_order[words];
         while (index > 0) {
             const auto &[shape, box] = m_shapes[--index];
-            const QRectF part = box.contains(place.center()) ? within(box, place) : QRectF();
+            const QRectF part = box.contains(place.center()) && !isHiddenFrom(words, shape) ? within(box, place) : QRectF();
             const QColor color = !part.isEmpty() && hasAt(shape, part.center()) ? colorAt(shape, part) : QColor(Qt::transparent);
             if (!color.isValid() || isSolid(color))
                 return { color, color };
@@ -1174,7 +1198,7 @@ SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 {
     for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
-            m_before.push_back({ slide, themeLook(slide).colors, *mapping, paintGround(slide) });
+            m_before.push_back({ slide, slide->getFollowedSlide(), themeLook(slide).colors, *mapping, paintGround(slide) });
     }
 }
 
@@ -1186,7 +1210,9 @@ void SlideGrounds::keepWordsSeen() const
         const QImage ground = paintGround(before.slide);
         if (isAsBefore && ground == before.ground)
             continue;
+        // New slides with this layout show its colours as they are, too.
+        const bool isOtherLayout = isAsBefore && before.slide->getFollowedSlide() != before.followed;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
-            before.ground, ground);
+            before.ground, ground, -1, {}, nullptr, isOtherLayout ? Seen : Legible);
     }
 }

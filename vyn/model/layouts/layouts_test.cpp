@@ -318,6 +318,13 @@ TEST(Layouts, DatesAreSeenOnWhatIsDrawnBelowThemWheneverThatMoves)
         EXPECT_GE(drawing::contrast(inkOfDate(slide), Qt::white), 2.5) << "beside " << ground.name().toStdString();
         move(own, place);
         EXPECT_GE(drawing::contrast(inkOfDate(slide), ground), 2.5) << "on it again";
+        for (const bool isHidden : { true, false }) {
+            {
+                const TestStep step(p);
+                block->setHidden(isHidden);
+            }
+            EXPECT_GE(drawing::contrast(inkOfDate(slide), isHidden ? Qt::white : ground), 2.5) << ground.name().toStdString() << " hidden: " << isHidden;
+        }
         {
             const TestStep step(p);
             slide->getShapeTree()->removeChild(block);
@@ -434,6 +441,29 @@ TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
     for (const bool isDark : { true, false, true, false }) {
         EXPECT_EQ(S_OK, p.tool->Undo(0, 1));
         look(isDark);
+    }
+}
+
+TEST(Layouts, HeadingsOnColouredBarsAreWhiteWhicheverLayoutTheyHadBefore)
+{
+    const QColor bar(0x2DA2BF);
+    ASSERT_LT(drawing::contrast(Qt::white, bar), drawing::ReadableContrast);
+    for (const bool hasOwnGround : { false, true }) {
+        NewDeck p;
+        ISlideLayout *layout = p.layout(vyLayoutTitleOnly);
+        VynIndividualShape *designed = GetPlaceholderShape(layout, PlaceholderTitle), *drawn = LayoutCreator::CreateShape(layout, 0);
+        drawn->setTransform2D(*designed->transform2DFetcher());
+        drawn->setGeometry2D(drawing::Geometry2D(drawing::ShapeRect));
+        drawn->setFill(drawing::Fill(drawing::Color::fromQColor(bar)));
+        setInkOf(designed, Qt::white);
+        ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+        p.change(slide, vyLayoutObject);
+        if (hasOwnGround)
+            slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::white)));
+        VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+        say(title, QStringLiteral("Results"));
+        p.change(slide, vyLayoutTitleOnly);
+        EXPECT_EQ(QColor(Qt::white), inkOf(title)) << hasOwnGround;
     }
 }
 
