@@ -145,7 +145,10 @@ static WordsKey keyOf(const AbstractShape &words)
 static const WordsOnPicture *wordsOn(const AbstractShape &picture, const AbstractShape &words)
 {
     const auto found = s_words.empty() ? s_words.end() : s_words.find(keyOf(words));
-    return found != s_words.end() && found->second.words == drawing::placeOf(words) && found->second.picture == drawing::placeOf(picture) ? &found->second : nullptr;
+    if (found == s_words.end() || found->second.words != drawing::placeOf(words))
+        return nullptr;
+    const QRectF before = found->second.picture, now = drawing::placeOf(picture); // rows of tables may have grown
+    return before.topLeft() == now.topLeft() && before.width() == now.width() ? &found->second : nullptr;
 }
 
 static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
@@ -216,13 +219,16 @@ DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
             others.push_back(shape);
     }
     addLabels(figures, others);
-    others.erase(std::remove_if(others.begin(), others.end(), [](const AbstractShape *shape) { return !isJustWords(*shape); }), others.end());
+    std::set<const AbstractShape *> taken;
+    for (const FigureOnSlide &figure : figures)
+        std::transform(figure.marks.begin(), figure.marks.end(), std::inserter(taken, taken.end()), [](const Mark &mark) { return mark.shape.get(); });
+    others.erase(std::remove_if(others.begin(), others.end(), [&](const AbstractShape *shape) { return taken.count(shape) || !isJustWords(*shape); }), others.end());
     if (others.empty())
         figures.erase(std::remove_if(figures.begin(), figures.end(), [](const FigureOnSlide &figure) { return figure.marks.empty(); }), figures.end());
     for (FigureOnSlide &figure : figures) {
         figure.others.assign(others.begin(), others.end());
         for (Mark &mark : figure.marks) {
-            if (const WordsOnPicture *known = wordsOn(*figure.picture, *mark.shape))
+            if (const WordsOnPicture *known = wordsOn(*figure.picture, *mark.shape); known && known->to != BelongsTo::Nothing)
                 mark.center = figure.contents.map(known->home);
             mark.seen.moveCenter(mark.center);
         }
