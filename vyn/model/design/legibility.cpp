@@ -1189,6 +1189,12 @@ bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
     return words.ground.isValid() && words.ink.isValid() && !words.isInherited && words.isSeen();
 }
 
+static const ISlideBase *masterOf(ISlide *slide)
+{
+    ISlideBase *layout = slide->getFollowedSlide();
+    return layout ? layout->getFollowedSlide() : nullptr;
+}
+
 SlideGrounds::SlideGrounds(IPresentation *presentation)
     : SlideGrounds(slidesOf(presentation))
 {
@@ -1198,7 +1204,7 @@ SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 {
     for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
-            m_before.push_back({ slide, slide->getFollowedSlide(), themeLook(slide).colors, *mapping, paintGround(slide) });
+            m_before.push_back({ slide, slide->getFollowedSlide(), masterOf(slide), themeLook(slide).colors, *mapping, paintGround(slide) });
     }
 }
 
@@ -1211,7 +1217,7 @@ void SlideGrounds::keepWordsSeen() const
         if (isAsBefore && ground == before.ground)
             continue;
         // New slides with this layout show its colours as they are, too.
-        const bool isOtherLayout = isAsBefore && before.slide->getFollowedSlide() != before.followed;
+        const bool isOtherLayout = before.slide->getFollowedSlide() != before.layout && masterOf(before.slide) == before.master;
         ::keepWordsSeen(before.slide, { &before.colors, &before.mapping }, slideSize(before.slide->getPresentation()) * EmuPerTwip,
             before.ground, ground, -1, {}, nullptr, isOtherLayout ? Seen : Legible);
     }

@@ -89,7 +89,7 @@ public:
 private:
     struct Before {
         ISlide *slide;
-        const ISlideBase *followed; ///< may be gone by now
+        const ISlideBase *layout, *master; ///< may be gone by now
         drawing::ThemeColorScheme colors;
         drawing::SchemeColorMapping mapping;
         QImage ground;
