@@ -1167,6 +1167,19 @@ void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> 
     }
 }
 
+void keepLentSeen(ISlideBase *page)
+{
+    std::vector<drawing::AbstractShape *> shapes;
+    if (!drawing::mayBeLent())
+        return;
+    visitShapes(page->getShapeTree(), [&shapes](drawing::AbstractShape *shape) {
+        if (hasLentWords(shape))
+            shapes.push_back(shape);
+    });
+    if (!shapes.empty())
+        keepLentSeen(page, shapes);
+}
+
 void giveColorsBack(ISlideBase *page, const QRectF &place)
 {
     std::set<const drawing::AbstractShape *> near;

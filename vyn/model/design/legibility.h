@@ -36,6 +36,8 @@ bool hasLentWords(const drawing::AbstractShape *shape);
 /// Something else may lie below these shapes of the page: where words can't be seen in the colour that they were lent, they get
 /// another one, their own if that can.
 void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
+/// The same for all shapes of a page that got another background.
+void keepLentSeen(ISlideBase *page);
 /// People deleted what lay there: lines, fills, tables and charts that were lent colours for it get the usual ones back where these can
 /// be seen now. In the same step.
 void giveColorsBack(ISlideBase *page, const QRectF &place);

@@ -21,11 +21,11 @@
 #include <QLineF>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
 #include <set>
-#include <tuple>
 #include <unordered_map>
 
 using drawing::AbstractShape;
@@ -129,26 +129,24 @@ static bool isJustWords(const AbstractShape &shape)
 /// Words may find no room on their picture in some layout, and others come to lie on it. That doesn't count in the next layout, unless people
 /// moved them or the picture meanwhile.
 struct WordsOnPicture {
-    QRectF words, picture;
     QPointF home; ///< on the whole picture, whose sides count as 1
     BelongsTo to;
 };
-using WordsKey = std::tuple<const IPresentation *, int, unsigned>;
+/// By both places, so that it also holds for undone steps, copied slides and presentations that were opened again.
+using WordsKey = std::array<int, 6>;
 static thread_local std::map<WordsKey, WordsOnPicture> s_words;
 
-static WordsKey keyOf(const AbstractShape &words)
+static WordsKey keyOf(const AbstractShape &picture, const AbstractShape &words)
 {
-    ISlideBase *slide = getSlideBase(&words);
-    return { slide->getPresentation(), idOf(slide), words.id() };
+    const QPoint place = (drawing::placeOf(words).topLeft() / EmuPerPoint).toPoint();
+    const QRect on = QRectF(drawing::placeOf(picture).topLeft() / EmuPerPoint, drawing::placeOf(picture).size() / EmuPerPoint).toRect();
+    return { int(words.id()), place.x(), place.y(), on.x(), on.y(), on.width() }; // rows of tables may grow later
 }
 
 static const WordsOnPicture *wordsOn(const AbstractShape &picture, const AbstractShape &words)
 {
-    const auto found = s_words.empty() ? s_words.end() : s_words.find(keyOf(words));
-    if (found == s_words.end() || found->second.words != drawing::placeOf(words))
-        return nullptr;
-    const QRectF before = found->second.picture, now = drawing::placeOf(picture); // rows of tables may have grown
-    return before.topLeft() == now.topLeft() && before.width() == now.width() ? &found->second : nullptr;
+    const auto found = s_words.empty() ? s_words.end() : s_words.find(keyOf(picture, words));
+    return found == s_words.end() ? nullptr : &found->second;
 }
 
 static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
@@ -335,7 +333,15 @@ static void follow(const FigureOnSlide &figure, double grown)
     std::vector<AbstractShape *> carried;
     std::set<unsigned> ids;
     std::vector<std::pair<const Mark *, QPointF>> words;
+    const auto holds = [](const QRectF &whole, const QRectF &part) { return whole.adjusted(-2, -2, 2, 2).contains(part.adjusted(-1, -1, 1, 1)); }; // lines, too
+    const auto reachesOut = [&](const Mark &mark) { return mark.to != BelongsTo::Frame && !holds(figure.seen, mark.seen); };
+    // Arrows and labels beside a small picture have no room beside a large one: then they stay.
+    const bool hasNoRoom = std::any_of(figure.marks.begin(), figure.marks.end(), [&](const Mark &mark) {
+        return reachesOut(mark) && !isJustWords(*mark.shape) && holds(page, mark.seen) && !holds(page, contents.mapRect(mark.seen));
+    });
     for (const Mark &mark : figure.marks) {
+        if (hasNoRoom && reachesOut(mark))
+            continue;
         const QTransform &way = mark.to == BelongsTo::Frame ? frame : contents;
         const bool isJustWords = ::isJustWords(*mark.shape);
         QPointF center = way.map(mark.center);
@@ -357,10 +363,10 @@ static void follow(const FigureOnSlide &figure, double grown)
         timing->ScaleWays(growth.x(), growth.y(), ids);
     fitTexts(carried);
     for (const auto &[mark, home] : words)
-        s_words[keyOf(*mark->shape)] = { drawing::placeOf(*mark->shape), drawing::placeOf(picture), contentsToPage(picture).inverted().map(home), mark->to };
+        s_words[keyOf(picture, *mark->shape)] = { contentsToPage(picture).inverted().map(home), mark->to };
     for (const auto &other : figure.others) {
         if (other->getParent() && drawing::placeOf(*other).intersects(drawing::placeOf(picture)))
-            s_words[keyOf(*other)] = { drawing::placeOf(*other), drawing::placeOf(picture), {}, BelongsTo::Nothing };
+            s_words[keyOf(picture, *other)] = { {}, BelongsTo::Nothing };
     }
 }
 

@@ -442,6 +442,14 @@ TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
         EXPECT_EQ(S_OK, p.tool->Undo(0, 1));
         look(isDark);
     }
+    p.change(slide, vyLayoutTitleOnly);
+    {
+        const TestStep step(p);
+        slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::white)));
+    }
+    look(false);
+    EXPECT_EQ(S_OK, p.tool->Undo(0, 1));
+    look(true);
 }
 
 TEST(Layouts, HeadingsOnColouredBarsAreWhiteWhicheverLayoutTheyHadBefore)

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/layer/change_hints.h"
 #include "core/store/trans_command.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_host.h"
@@ -123,16 +124,14 @@ void SlideLayer::onSelfAfterTransaction(ZavTransactionType type)
     const AbstractLayerTransaction *changes = type == TransactionCommitting ? getTrans() : nullptr;
     if (!changes)
         return;
-    // The slide itself changes when it shows or hides what it follows.
-    const auto isBackground = [&](const AbstractModel *model) {
-        return model == this || model->getModelType() == ModelType::Background;
-    };
-    bool changed = false;
+    std::vector<AbstractModel *> models = changes->getModifyModels();
     for (int i = 0; i < changes->getSubTransactionCount(); ++i)
-        changed |= isBackground(changes->getSubTransaction(i)->getModel());
-    for (const AbstractModel *model : changes->getModifyModels())
-        changed |= isBackground(model);
-    if (changed)
+        models.push_back(changes->getSubTransaction(i)->getModel());
+    const bool isOwn = std::any_of(models.begin(), models.end(), [](const AbstractModel *model) { return model->getModelType() == ModelType::Background; });
+    if (isOwn && m_slide->getCategory() == CategorySlide)
+        keepLentSeen(m_slide);
+    // The slide itself changes when it shows or hides what it follows.
+    if (isOwn || std::count(models.begin(), models.end(), this))
         onBackgroundChanged();
 }
 
