@@ -64,6 +64,8 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
     m_pointer = point;
     if (m_dragged >= 0) {
+        if (!slide())
+            return cancel(); // a macro took it away
         if (event == MouseMove) {
             setCopying(shift & CtrlKey || mustCopy());
             return move(slide()->mapFromParent(point), shift & AltKey);
