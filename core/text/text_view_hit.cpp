@@ -20,8 +20,6 @@
 #include <utility>
 
 KTextViewHitBase::KTextViewHitBase() = default;
-KTextViewHitBase::KTextViewHitBase(const KTextViewHitBase &other) = default;
-KTextViewHitBase &KTextViewHitBase::operator=(const KTextViewHitBase &other) = default;
 KTextViewHitBase::~KTextViewHitBase() = default;
 
 void KTextViewHitBase::Init(drawing::ITextFrameRender *render)

@@ -69,8 +69,6 @@ class KTextViewHitBase : public IKTextViewHit {
     Z_MAP_END
 public:
     KTextViewHitBase();
-    KTextViewHitBase(const KTextViewHitBase &other);
-    KTextViewHitBase &operator=(const KTextViewHitBase &other);
 
     virtual void Init(drawing::ITextFrameRender *render);
 

@@ -54,6 +54,15 @@ KVPresentation *KVPresentations::findByRealPath(const QString &wanted)
     return nullptr;
 }
 
+KVPresentation *KVPresentations::findByIdentity(const QString &identity)
+{
+    for (uint32_t i = 0; KVPresentation *presentation = presentationAt(i); ++i) {
+        if (presentation->coreDocument() && presentation->coreDocument()->identity() == identity)
+            return presentation;
+    }
+    return nullptr;
+}
+
 QString KVPresentations::nextDefaultName()
 {
     const WCHAR *name = NamedText("Presentation").characters();

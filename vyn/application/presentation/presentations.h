@@ -26,6 +26,8 @@ public:
     /// No reference added; null when no open presentation has this file.
     KVPresentation *findByPath(const QString &path);
     KVPresentation *findByRealPath(const QString &path); ///< asks no disk
+    /// Of the document; also when it was saved elsewhere since.
+    KVPresentation *findByIdentity(const QString &identity);
     /// "Presentation1" and so on; numbers are never given twice.
     QString nextDefaultName();
     /// The untouched blank document of the start makes room for the one that was opened.

@@ -241,15 +241,8 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
 /// Null when it has been closed. Who opened the file again meanwhile means the same.
 static KVPresentation *presentationOf(const MacroSource &source, KVPresentations *open)
 {
-    KVPresentation *again = nullptr;
-    for (uint32_t i = 0; !source.presentation.isEmpty() && i < open->GetCount(); ++i) {
-        KVPresentation *presentation = open->presentationAt(i);
-        if (presentation->coreDocument() && presentation->coreDocument()->identity() == source.presentation)
-            return presentation;
-        if (!source.path.isEmpty() && macrosIn(presentation).path == source.path)
-            again = presentation;
-    }
-    return again;
+    KVPresentation *same = open->findByIdentity(source.presentation);
+    return same ? same : open->findByPath(source.path);
 }
 
 /// page: its module, empty for the whole presentation. Within the caller's step.

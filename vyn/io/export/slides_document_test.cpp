@@ -21,6 +21,12 @@
 
 #include <gtest/gtest.h>
 
+static auto written(const TestPresentation &presentation, const QString &path)
+{
+    EXPECT_EQ(S_OK, writeSlidesDocument(presentation.document.get(), path));
+    return opc::Package::open(path);
+}
+
 TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
 {
     TestPresentation p;
@@ -33,9 +39,7 @@ TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
     ASSERT_LT(0, insertHtml(text, 0, QString::fromUtf8("<p>Vitamin C 1 g كل 6 ساعات")));
     const QTemporaryDir folder;
     const QString path = folder.filePath("slides.docx");
-    ASSERT_EQ(S_OK, writeSlidesDocument(p.document.get(), path));
-    opc::PackageFault fault {};
-    const auto package = opc::Package::open(path, &fault);
+    const auto package = written(p, path);
     ASSERT_TRUE(package);
     const QByteArray written = package->read("word/document.xml");
     EXPECT_TRUE(written.contains("<w:tblPr><w:bidiVisual/>"));
@@ -79,9 +83,7 @@ TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
 
     const QTemporaryDir folder;
     const QString path = folder.filePath("slides.docx");
-    ASSERT_EQ(S_OK, writeSlidesDocument(p.document.get(), path));
-    opc::PackageFault fault {};
-    const auto package = opc::Package::open(path, &fault);
+    const auto package = written(p, path);
     ASSERT_TRUE(package);
     const QByteArray text = package->read("word/document.xml");
     for (const char *expected : { ">Slide 1<", ">Slide 2<", ">spare<", ">first &amp; last<", ">two</w:t><w:br/>", "<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/>", "r:embed=\"rId3\"",

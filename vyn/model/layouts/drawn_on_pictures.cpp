@@ -203,6 +203,9 @@ DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
         else
             words.emplace_back(i, seenBox(*placeholder));
     }
+    constexpr size_t Most = 50; // each is compared with all other shapes
+    if (figures.size() > Most)
+        figures.clear();
     for (size_t i = 0; i < shapes.size() && !figures.empty(); ++i) {
         AbstractShape *shape = shapes[i];
         if (shape->isPlaceholder() || !shape->hasTransform2D() || placeOfDiagram(shape))

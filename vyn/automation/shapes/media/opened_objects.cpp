@@ -63,15 +63,7 @@ static HRESULT openFile(KVPresentation *presentation, const QString &address, bo
 
 static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }
 
-static KVPresentation *findPresentation(const QString &identity)
-{
-    KVPresentations *all = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
-        if (presentation->coreDocument()->identity() == identity)
-            return presentation;
-    }
-    return nullptr;
-}
+static KVPresentation *findPresentation(const QString &identity) { return KVApplication::getInstance()->presentations()->findByIdentity(identity); }
 
 /// What this program opens and writes as it was.
 static bool isServedHere(const QString &name) { return isPaintedHere(name) && canSaveFormat(formatOfPath(name)); }
