@@ -15,7 +15,7 @@ static constexpr char Protocol[] = "embedded";
 static std::mutex s_lock;
 static std::vector<std::weak_ptr<EmbeddedBytes>> s_known;
 
-/// Null when there is none. wanted: by the same rules as std::find_if has them.
+/// Null when there is none. Under the lock.
 template <class Wanted> static std::shared_ptr<EmbeddedBytes> findKnown(const Wanted &wanted)
 {
     for (const auto &known : s_known) {
