@@ -1,5 +1,6 @@
 #include "core/runtime/log.h"
 #include "core/base/strings.h"
+#include "core/runtime/terminal.h"
 #include "core/runtime/usage_file.h"
 
 #include <QDateTime>
@@ -79,20 +80,20 @@ thread_local std::vector<std::pair<const char *, QElapsedTimer>> s_marks;
 
 void KxLogger::writeOperation(const void *sender, const QString &text, bool flush)
 {
-    qCDebug(operations).noquote() << text;
+    qCDebug(operations).noquote() << zrt::forTerminal(text);
     if (LogFile::instance().isOpen())
         LogFile::instance().write(QStringLiteral("op %1 %2").arg(quintptr(sender), 0, 16).arg(text), flush);
 }
 
 void KxLogger::writeInfo(const QString &category, const QString &text)
 {
-    qCInfo(messages).noquote() << category << text;
+    qCInfo(messages).noquote() << category << zrt::forTerminal(text);
     LogFile::instance().write(QLatin1String("info ") + category + QLatin1Char(' ') + text, false);
 }
 
 void KxLogger::writeWarning(const QString &category, const QString &text)
 {
-    qCWarning(messages).noquote() << category << text;
+    qCWarning(messages).noquote() << category << zrt::forTerminal(text);
     LogFile::instance().write(QLatin1String("warning ") + category + QLatin1Char(' ') + text, false);
 }
 

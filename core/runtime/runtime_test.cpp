@@ -239,6 +239,15 @@ TEST(AtExit, runsBackwardsAndMayGrow)
     EXPECT_EQ("231", order);
 }
 
+TEST(Log, handsTerminalsNoCommandsFromNames)
+{
+    static QString told;
+    const auto former = qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &text) { told = text; });
+    KxLogger::writeWarning(QStringLiteral("file"), QStringLiteral("talk\x1B]52;c;cm0=\x07 \u009B2J.pptx\nis damaged"));
+    qInstallMessageHandler(former);
+    EXPECT_EQ("file talk\uFFFD]52;c;cm0=\uFFFD \uFFFD2J.pptx\nis damaged", told.toStdString());
+}
+
 TEST(ThreadPool, answersThroughTheFuture)
 {
     EXPECT_EQ(42, zavlite::KThreadPool::globalInstance()->submit([] { return 42; }).get());

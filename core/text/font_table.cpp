@@ -320,12 +320,10 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
     return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
 }
 
-void borrowThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table)
+void addThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table)
 {
-    for (const ThemeFontName &font : kThemeFonts) {
-        if (TxEmbeddedFonts::inUse())
-            _TxFontFamilyParse(font.id, scheme, table, 0);
-    }
+    for (const ThemeFontName &font : kThemeFonts)
+        _TxFontFamilyParse(font.id, scheme, table, 0);
 }
 
 bool __IsCjk(int language)

@@ -151,8 +151,9 @@ int _zav_KFT_Is_CJKFont(const KFTFace &face);
 /// Resolves a theme reference to an entry of the table, added when new; -1 when the theme names no font.
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);
 int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language);
-/// A theme comes out of another document: its names are looked up only when those fonts are no longer in use.
-void borrowThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table);
+/// As soon as a document has a theme: no text may have named its fonts when others come that bear their names, nor when those of the
+/// theme's own document are no longer in use.
+void addThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table);
 /// What a theme calls the script of a language, such as "Hans"; empty for Latin.
 QString _TxMatchLanguageScript(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.

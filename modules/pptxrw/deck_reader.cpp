@@ -551,7 +551,7 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
         if (m_package)
             own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
     }
-    borrowThemeFonts(theme->baseStyles() ? theme->baseStyles()->fontScheme() : nullptr, m_fonts.get());
+    addThemeFonts(theme->baseStyles() ? theme->baseStyles()->fontScheme() : nullptr, m_fonts.get());
     return master->setTheme(theme.get());
 }
 
@@ -836,7 +836,7 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
         return;
     dml::ReadContext c = context(reader, part);
     auto theme = dml::readThemeSchemes(c);
-    borrowThemeFonts(theme->fontScheme(), m_fonts.get());
+    addThemeFonts(theme->fontScheme(), m_fonts.get());
     page->setThemeOverride(theme.release());
     // Such pages always state a mapping; one like that above them isn't meant as their own.
     ISlideBase *above = page->getFollowedSlide();

@@ -1,5 +1,6 @@
 #include "core/base/com_object.h"
 #include "core/base/module_loader.h"
+#include "core/runtime/terminal.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_server.h"
 #include "modules/vynapi/macro_engine.h"
@@ -143,7 +144,7 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
         return 0;
     // What it had made by then may be the work of hours.
     KVApplication::getInstance()->SaveEmergencyBackups();
-    std::fprintf(stderr, "%s\n", qUtf8Printable(error));
+    std::fprintf(stderr, "%s\n", qUtf8Printable(zrt::forTerminal(error)));
     return 1;
 }
 

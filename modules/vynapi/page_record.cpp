@@ -787,7 +787,7 @@ static PageRecord::Color fillChange(const PageRecord::Fill &before, const PageRe
 {
     constexpr int Solid = 1;
     PageRecord::Color lines = after.statements;
-    if (after.picture)
+    if (isSeen(after.picture.get()))
         lines.replaceInStrings(QStringLiteral("%file%"), fileOf(after.picture.get()));
     if (before.type > Solid && after.type == Solid)
         lines.prepend(QStringLiteral(".Fill.Solid()"));

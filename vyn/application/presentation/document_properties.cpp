@@ -72,7 +72,8 @@ HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)
 
 void beginProperties(KVPresentation *presentation)
 {
-    for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes })
+    // Other programs begin people's own links with the base.
+    for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes, PropHyperlinkBase })
         setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
     presentation->SetDefaultDocumentProperties(true, true);
 }

@@ -137,11 +137,15 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_EQ(copy->fullPath(), "Presentation2");
 
         setDocumentProperty(copy->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("House style")));
+        setDocumentProperty(copy->properties(BuiltinProperties), PropHyperlinkBase, KVariant(QStringLiteral("https://elsewhere.example/")));
+        passwordsOf(copy->coreDocument())->setModifyPassword("of the house");
         ASSERT_EQ(saveAs(copy, program.file("house.potx")), S_OK);
         EXPECT_EQ(copy->title(), "House style");
         KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
         ASSERT_TRUE(fromTemplate);
         EXPECT_EQ(fromTemplate->title(), "");
+        EXPECT_EQ(documentProperty(fromTemplate->properties(BuiltinProperties), PropHyperlinkBase).toQString(), "");
+        EXPECT_FALSE(passwordsOf(fromTemplate->coreDocument())->hasModifyPassword()) << "who made it could only read it";
 
         write(program.file("empty.pptx"), {});
         KVPresentation *fresh = program.open(program.file("empty.pptx"));

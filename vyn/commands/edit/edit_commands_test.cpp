@@ -9,9 +9,11 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -45,6 +47,7 @@
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <QUrl>
 
 TEST(KFindTextMatcherTest, followsItsOptions)
 {
@@ -738,6 +741,27 @@ TEST_F(EditCommandsTest, addressesThatAreShownChangeWithTheirWords)
         EXPECT_EQ(c.then, linkOf(actionOf(text, { 3, int(strlen(c.shown)) + 1 }, 1).get()).address.toStdString());
         EXPECT_EQ(0, linkOf(actionOf(text, { 0, 2 }, 1).get()).jump);
     }
+}
+
+TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)
+{
+    const QString file = program->file("trap.docx");
+    ASSERT_TRUE(QFile(file).open(QFile::WriteOnly));
+    const Asker asker = Asker::of(KVApplication::getInstance()->activePresentation());
+    const auto isAllowed = [&] { return Gate::isAllowed(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded)); };
+    write(0, 0, "see here");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    const auto click = actionOf(text, { 4, 4 }, 1);
+    zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+    LinkValue seen;
+    seen.jump = LinkValue::ToAddress;
+    seen.address = file;
+    ASSERT_TRUE(click->get_Hyperlink(link.put()) == S_OK && link->put_Address(zbase::tv_bstr(file + QLatin1Char(' ')).get()) == S_OK);
+    ASSERT_EQ(S_OK, setLink(click.get(), seen)); // without the blank, as the dialog has it
+    EXPECT_FALSE(isAllowed());
+    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QStringLiteral("http://example.org/")).get()));
+    ASSERT_EQ(S_OK, setLink(click.get(), seen));
+    EXPECT_TRUE(isAllowed());
 }
 
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)

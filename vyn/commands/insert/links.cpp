@@ -1,4 +1,5 @@
 #include "core/api/enums.h"
+#include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
 #include "core/drawing/contrast.h"
@@ -72,7 +73,8 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
 HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
 {
     tv_stdptr<vynoldapi::Hyperlink> link;
-    const QString before = linkOf(setting).address;
+    // As dialogs give it back: who only looks where a stranger's link leads has chosen nothing.
+    const QString before = KxHyperlinkDlg::addressAndPlace(linkOf(setting).address).first;
     if (value.jump == LinkValue::ToShow)
         setting->put_SlideShowName(zbase::tv_bstr(value.show).get());
     HRESULT hr = setting->put_Action(value.jump);

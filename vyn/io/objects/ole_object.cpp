@@ -14,6 +14,7 @@
 
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QUrl>
 #include <QtEndian>
 
@@ -351,6 +352,13 @@ QString KVynOleCoreObject::progId() const
     return known ? known->progId : QString();
 }
 
+/// Hidden files among people's own are settings, some of which run at the next login.
+static QString inSight(QString name)
+{
+    static const QRegularExpression hidden(QStringLiteral("^[\\s.]+"));
+    return name.remove(hidden);
+}
+
 EmbeddedFile KVynOleCoreObject::file() const
 {
     const Markup markup = read();
@@ -364,10 +372,10 @@ EmbeddedFile KVynOleCoreObject::file() const
         return { name, {}, true, all.section(QLatin1Char('!'), 1) };
     }
     if (!isCompoundFile(bytes))
-        return { markup.content->bytes->name().section(QLatin1Char('/'), -1), bytes };
+        return { inSight(markup.content->bytes->name().section(QLatin1Char('/'), -1)), bytes };
     const auto root = readCompoundFile(bytes);
     const Found found = root ? findFile(*root, markup.object->attribute("progId")) : Found();
-    return { found.name, found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
+    return { inSight(found.name), found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
 }
 
 QByteArray KVynOleCoreObject::storage() const

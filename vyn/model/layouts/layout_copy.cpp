@@ -158,7 +158,7 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     tv_stdptr<ITheme> theme, own;
     if (SUCCEEDED(source->getTheme(theme.put())) && SUCCEEDED(theme->Clone(own.put()))) {
         copy->setTheme(own.get());
-        borrowThemeFonts(own->baseStyles() ? own->baseStyles()->fontScheme() : nullptr, ownFonts.get());
+        addThemeFonts(own->baseStyles() ? own->baseStyles()->fontScheme() : nullptr, ownFonts.get());
     }
     copyTextStyles(source, copy);
     copyPageLook(source, copy);

@@ -12,6 +12,7 @@
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/terminal.h"
 #include "core/runtime/thread_pool.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
@@ -188,7 +189,7 @@ int workOnFiles(const KxStartup &startup)
             continue;
         const QString target = prints ? QString() : paths[i + 1], reason = faultOfNames(paths[i], target);
         const QString problem = paths[i] + (prints ? QStringLiteral(" can't be printed") : QStringLiteral(" can't be saved as ") + target);
-        std::fprintf(stderr, "%s\n", qUtf8Printable(reason.isEmpty() ? problem : problem + QStringLiteral(": ") + reason));
+        std::fprintf(stderr, "%s\n", qUtf8Printable(zrt::forTerminal(reason.isEmpty() ? problem : problem + QStringLiteral(": ") + reason)));
         exitCode = 1;
     }
     return exitCode;
@@ -216,7 +217,7 @@ int run(KxVynApplication &application)
 {
     // Scripts of the night wait for ever where a window comes instead of their work.
     if (const QString unknown = application.startupInfo()->unknownOption(); !unknown.isEmpty()) {
-        std::fprintf(stderr, "There is no option %s: see vyn --help\n", qUtf8Printable(unknown));
+        std::fprintf(stderr, "There is no option %s: see vyn --help\n", qUtf8Printable(zrt::forTerminal(unknown)));
         return 2;
     }
     KExceptExecScope guard("0", "start");

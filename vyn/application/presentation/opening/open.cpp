@@ -395,6 +395,9 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const HRESULT allowed = SUCCEEDED(hr) && !args.untitled ? askToModify(notifier.get()) : hr;
     if (FAILED(allowed))
         return allowed;
+    // What people make of a file is theirs: a stranger's password would lock them out as soon as they open it again.
+    if (const auto passwords = args.untitled ? passwordToModify(m_model.get()) : nullptr)
+        passwords->setModifyPassword({});
 
     notifier->keepDamage(nullptr);
     if (!damage.isEmpty())

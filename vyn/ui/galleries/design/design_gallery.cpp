@@ -435,7 +435,9 @@ void KxVynSaveDesignCommand::onTriggered()
         return;
     const QString folder = zrt::dirs::templates();
     QDir().mkpath(folder);
-    const QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
+    QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
+    if (name.compare(QLatin1String("blank"), Qt::CaseInsensitive) == 0)
+        name += QLatin1String(" 2"); // all new presentations begin with the other: people may choose that, no design's name
     const QString path = askForPlace(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
         tr("Design") + QStringLiteral(" (*.potx)"));
     if (path.isEmpty())
