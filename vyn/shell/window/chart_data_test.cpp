@@ -1,4 +1,6 @@
 #include "core/app/command/commands.h"
+#include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
@@ -16,6 +18,7 @@
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QTableView>
+#include <QTreeWidget>
 
 #include <set>
 
@@ -389,4 +392,20 @@ TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
     cells->selectAll();
     pressWithControl(Qt::Key_C);
     EXPECT_TRUE(QApplication::clipboard()->text().contains(at(1, 1)));
+}
+
+// Its list was made anew while the toolkit still worked with the row that was pressed.
+TEST_F(ChartDataTest, ticksHideSeriesAndBringThemBack)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    settle();
+    openCommandPopup(window->commands()->findCommand("ChartFilter"), window, [] {});
+    auto *list = QApplication::activePopupWidget() ? QApplication::activePopupWidget()->findChild<QTreeWidget *>() : nullptr;
+    ASSERT_TRUE(list);
+    const QRect row = list->visualRect(list->model()->index(0, 0, list->model()->index(0, 0)));
+    for (const bool isShown : { false, true }) {
+        press(list->viewport(), { row.left() + 10, row.center().y() });
+        EXPECT_EQ(isShown, chart::isSeriesShown(charts::active()->chart()->shown(), 0));
+    }
+    closePopups();
 }
