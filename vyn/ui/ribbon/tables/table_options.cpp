@@ -31,8 +31,10 @@ public:
         tables::changeLook(style().name, [&](TableGraphic *table) {
             table->setOptions(on ? table->options() | option() : table->options() & ~option());
             // Words begin where their column does.
-            for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>())
-                txBeginText(text->ensureTextStream(), on);
+            for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>()) {
+                if (text->verticalType() == drawing::TextVerticalType::Horizontal)
+                    txBeginText(text->ensureTextStream(), on);
+            }
         });
     }
 
