@@ -75,6 +75,18 @@ TEST(DiagramLayout, shiftsCountFromTheUsualSize)
     }
 }
 
+TEST(DiagramLayout, japaneseSentencesHaveSeveralLines)
+{
+    const Element &definition = findEntry(layouts(), QLatin1String("urn:vyn:diagram:steps"))->definition;
+    const auto sizeOf = [&](const QString &words) {
+        DataModel model;
+        model.setOutline({ { 0, words, {} }, { 0, words, {} }, { 0, words, {} } });
+        const Layout layout = arrange(model, definition, { 200, 100 }, "Noto Sans CJK JP");
+        return std::find_if(layout.shapes.begin(), layout.shapes.end(), [](const LaidShape &shape) { return !shape.texts.empty(); })->fontSize;
+    };
+    EXPECT_NEAR(sizeOf("源氏 と平 氏の 争い の始 まり"), sizeOf("源氏と平氏の争いの始まり"), 2);
+}
+
 /// LibreOffice has texts where their forms have them, whatever place the drawing tells.
 TEST(DiagramLayout, wordsThatJustFitHaveRoomInOtherPrograms)
 {

@@ -9,6 +9,7 @@
 
 #include <QCache>
 #include <QMarginsF>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cmath>
@@ -73,12 +74,11 @@ double textHeight(const Box &box, const PointAxes &axes, const QString &font, do
             text = QStringLiteral("[Text]"); // room for the word to come
         const auto measured = [&](const QString &words, double most = 0) { return sizeOfWords(words, font, shownFont, own * TwipsPerPoint, most) / TwipsPerPoint; };
         const double indent = isBelow ? own * (axes.depth(point) - top) : 0;
-        // No word may be broken.
-        for (const QString &word : text.split(QLatin1Char(' '))) {
-            for (const QString &line : word.split(QLatin1Char('\n'))) {
-                if (!line.isEmpty() && measured(line).width() > width - indent)
-                    return -1;
-            }
+        // No word may be broken. Chinese and Japanese lines may end behind each sign.
+        static const QRegularExpression ends(QStringLiteral("[ \\n]|(?<=[\\x{2E80}-\\x{9FFF}\\x{F900}-\\x{FAFF}\\x{FF00}-\\x{FFEF}])"));
+        for (const QString &word : text.split(ends, Qt::SkipEmptyParts)) {
+            if (measured(word).width() > width - indent)
+                return -1;
         }
         needed += measured(text.isEmpty() ? QStringLiteral(" ") : text, std::max(1.0, width - indent) * TwipsPerPoint).height() * LineHeight;
         if (&point != &box.shown.back())

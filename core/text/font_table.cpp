@@ -43,8 +43,8 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
             entry.pitchAndFamily = FixedPitch | Modern;
         m_entries.append(entry);
         m_rendered.append(QString());
+        borrow(family.name()); // texts that had this name before keep their letters: a stranger's 1 may look like a 9
     }
-    borrow(family.name());
     if (index)
         *index = found;
     return S_OK;
@@ -156,6 +156,7 @@ QString KFontTable::renderFamily(int index, int style)
     if (!m_rendered.at(index).isEmpty())
         return m_rendered.at(index);
 
+    const TxEmbeddedFonts::Use own(m_brought); // while something is pasted, too
     TxFontFamilyName named;
     GetAtForStyle(index, style, &named);
     const QString name = named.name();

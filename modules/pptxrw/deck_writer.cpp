@@ -16,6 +16,7 @@
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
@@ -381,7 +382,11 @@ void DeckWriter::writePresentation(const char *mainType)
         .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     IPageSetup *setup = m_presentation->pageSetup();
     int firstNumber = 1;
-    if (SUCCEEDED(setup->getFirstSlideNumber(&firstNumber)) && firstNumber != 1)
+    setup->getFirstSlideNumber(&firstNumber);
+    // Pictures of copied slides bear the numbers that people saw.
+    if (ISlideBase *first = m_isWhole ? nullptr : m_slides.empty() ? m_shapesPage : m_slides.front(); first && first->getCategory() == CategorySlide)
+        firstNumber += m_presentation->documentLayer()->getSlideIndex(idOf(first));
+    if (firstNumber != 1)
         out.attribute("firstSlideNum", firstNumber);
     if (!m_presentation->headerFooterOnTitleSlide())
         out.attribute("showSpecialPlsOnTitleSld", false);

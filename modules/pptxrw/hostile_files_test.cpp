@@ -277,6 +277,14 @@ TEST(HostileFiles, bringFontsForTheirOwnTextsAlone)
     EXPECT_EQ("Warlito (2)", shown(other));
     EXPECT_EQ(usual, shown(own));
     EXPECT_EQ("", TxFonts::installedFamily(name).toStdString()) << "charts ask by name";
+
+    TestPresentation named;
+    zbase::tv_stdptr<IKFontTable> table, brought;
+    named->getFontTable(table.put());
+    stranger->getFontTable(brought.put());
+    static_cast<KFontTable *>(table.get())->indexOf(name);
+    const TxEmbeddedFonts::Use pasted(KFontTable::broughtTo(brought.get()));
+    EXPECT_EQ(usual, shown(named)) << "a copied slide changes no figures on the others";
 }
 
 namespace {

@@ -637,10 +637,10 @@ TEST(PageImport, tablesBringTheirStylesIntoTheFile)
     table->initialize(1, 2, QSize(1000000, 1000000));
     table->setStyle(styled->id, styled);
 
-    const auto listed = [&](const QByteArray &file) {
+    const auto listed = [&](const QByteArray &file, const char *what = nullptr) {
         const auto package = opc::Package::fromBytes(file);
         const opc::Relationship *way = package->relationships("ppt/presentation.xml").first("tableStyles");
-        return way ? package->read(way->target).count(styled->id) : 0;
+        return way ? package->read(way->target).count(what ? what : styled->id) : 0;
     };
     tv_stdptr<IStream> stream;
     createStreamOnBytes({}, stream.put());
@@ -657,6 +657,15 @@ TEST(PageImport, tablesBringTheirStylesIntoTheFile)
     Deck third({ "c" });
     ASSERT_EQ(S_OK, copySlides(again, { 0 }, third, 0, false));
     EXPECT_EQ(1, listed(savedBytes(third)));
+
+    // All tables of the file would follow what a stranger's says of the usual style.
+    const auto usual = std::make_shared<TableStyle>();
+    usual->id = TableStyleManager::Default;
+    usual->markup = QByteArray(styled->markup).replace(styled->id, usual->id);
+    table->setStyle(usual->id, usual);
+    const QByteArray withUsual = savedBytes(source);
+    EXPECT_EQ(1, listed(withUsual, "<a:tblStyle "));
+    EXPECT_EQ(0, listed(withUsual, "Ours"));
 }
 
 TEST(PageImport, filesKeepTheStyleOfNewTables)

@@ -64,10 +64,13 @@ void TableStyleList::add(const QByteArray &id, const QByteArray &markup)
     if (m_known.contains(id.toUpper()))
         return;
     m_known.insert(id.toUpper());
-    xml::Reader reader(markup);
+    // All tables of the file follow the first that comes: a stranger's might hide what stands in them.
+    const auto usual = objtable::TableStyleManager::find(id);
+    const QByteArray &own = usual ? usual->markup : markup;
+    xml::Reader reader(own);
     // Its pictures stayed with the other file.
     if (reader.readRoot() && reader.relationIds().empty())
-        m_added.push_back({ id, markup });
+        m_added.push_back({ id, own });
 }
 
 void TableStyleList::addFrom(const PageOrigin &page)

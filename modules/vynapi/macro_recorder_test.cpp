@@ -5,6 +5,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/picture_tools.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_target.h"
@@ -25,6 +26,7 @@
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDialog>
+#include <QDir>
 #include <QImage>
 
 #include <gtest/gtest.h>
@@ -263,6 +265,26 @@ TEST_F(Recorder, takesNoCodeFromNamesAndTexts)
         EXPECT_EQ(1, slides) << qPrintable(text);
         run(QStringLiteral("f"), QStringLiteral("function f() { if (!Application.ActivePresentation.Slides(1).Shapes('a%4b')) throw 'gone' }"));
     }
+}
+
+// A link of a stranger may name any of people's own, and their macro would read it.
+TEST_F(Recorder, namesNoPictureThatNobodySaw)
+{
+    const QString secret = program->file("own/secret.png");
+    QImage image(4, 4, QImage::Format_RGB32);
+    image.fill(Qt::green);
+    ASSERT_TRUE(QDir().mkpath(program->file("own")) && image.save(secret));
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> link;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(secret, link.put()));
+    ASSERT_EQ(S_OK, engine->startRecording());
+    {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Fill"));
+        presentation->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0)->setFill(drawing::pictureFill(data.get(), link.get()));
+        step.done = 1;
+    }
+    EXPECT_FALSE(engine->stopRecording(QStringLiteral("Recorded")).contains(QLatin1String("secret")));
 }
 
 // They had their old name again, and none of the recorded macros could be loaded any more.

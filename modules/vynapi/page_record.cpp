@@ -10,6 +10,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/vynapi/api_dispatch.h"
@@ -235,6 +236,9 @@ static PageRecord::Color gradientOf(IUnknown *fill)
     return lines;
 }
 
+/// A link that waits may name any picture of people's: their own macro would read it.
+static bool isSeen(const IKBlipAtom *picture) { return picture && (picture->source() || !picture->image().isNull()); }
+
 /// owner: a shape, or the background of a slide.
 static PageRecord::Fill fillOf(IUnknown *owner, const drawing::Fill &core)
 {
@@ -254,7 +258,7 @@ static PageRecord::Fill fillOf(IUnknown *owner, const drawing::Fill &core)
     case Textured:
     case Picture:
         fill.picture = core.type() == drawing::FillPicture ? core.blip().blipAtom() : nullptr;
-        if (fill.picture)
+        if (isSeen(fill.picture.get()))
             fill.statements.append(fill.type == Picture ? QStringLiteral(".Fill.UserPicture(%file%)") : QStringLiteral(".Fill.UserTextured(%file%)"));
         break;
     default:
@@ -263,12 +267,10 @@ static PageRecord::Fill fillOf(IUnknown *owner, const drawing::Fill &core)
     return fill;
 }
 
-/// Where a macro finds the picture again: its own file while it is only linked, else a copy beside the macros.
+/// Where a macro finds the picture again: a copy beside the macros.
 static QString fileOf(const IKBlipAtom *picture)
 {
-    if (isLinkedBlip(picture) && QFileInfo::exists(picture->fileName()))
-        return literal(picture->fileName());
-    const QByteArray bytes = picture->source() ? picture->source()->read() : QByteArray();
+    const QByteArray bytes = picture->source() ? picture->source()->read() : picture->image().rawData();
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(picture->type());
     const QString name = QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex().left(12));
     const QString path = QStringLiteral("%1/pictures/%2.%3").arg(KMacroStore::userFolder(), name, QString::fromLatin1(format ? format->suffix() : "png"));
@@ -486,7 +488,7 @@ static QString makerOf(IUnknown *shape, const PageRecord::Shape &known)
         return QStringLiteral("AddSmartArt(%1, ").arg(literal(read(objectOf(layout), "Id"))) + place;
     }
     if (known.picture)
-        return QStringLiteral("AddPicture(%file%, 0, -1, ") + place;
+        return isSeen(known.picture.get()) ? QStringLiteral("AddPicture(%file%, 0, -1, ") + place : QString();
     if (number(shape, "Connector") || known.type == Line)
         return connectorMaker(shape, known);
     QStringList points;

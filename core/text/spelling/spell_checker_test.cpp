@@ -50,7 +50,7 @@ TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
         { "café", English, true }, { "huose", British, true }, { "huose", Filipino, false }, { "maison", French, true }, { "дом", Russian, true },
         { "дмо", Russian, false }, { "дмо", English, true }, { "HUOSE", English, true }, { "huose2", English, true },
         { "שלום", Hebrew, true }, { "שלומ", Hebrew, false },
-        { "x", English, true }, { "cafe\u0301", English, true },
+        { "x", English, true }, { "cafe\u0301", English, true }, { "ｈｏｕｓｅ", English, true }, { "ｈｕｏｓｅ", English, false },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.right, isRight(c.word, c.language)) << c.word << ' ' << c.language;

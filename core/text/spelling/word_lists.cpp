@@ -45,10 +45,10 @@ static bool readWords(const QString &path, QStringList *out)
 
 QString plainWord(const QString &written)
 {
-    constexpr char16_t SoftHyphen = 0xAD, FirstLigature = 0xFB00, LastLigature = 0xFB06;
+    constexpr char16_t SoftHyphen = 0xAD, FirstLigature = 0xFB00, LastLigature = 0xFB06, FirstWide = 0xFF01, LastWide = 0xFF5E;
     QString word;
     for (const QChar c : written.normalized(QString::NormalizationForm_C)) {
-        if (c >= QChar(FirstLigature) && c <= QChar(LastLigature))
+        if ((c >= QChar(FirstLigature) && c <= QChar(LastLigature)) || (c >= QChar(FirstWide) && c <= QChar(LastWide)))
             word += QString(c).normalized(QString::NormalizationForm_KC);
         else if (c != QChar(SoftHyphen))
             word += c == QChar(0x2019) ? QLatin1Char('\'') : c;

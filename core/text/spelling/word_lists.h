@@ -5,7 +5,7 @@
 
 #include <functional>
 
-/// As dictionaries write it: without soft hyphens and quotes, accents and ligatures in their usual letters.
+/// As dictionaries write it: without soft hyphens and quotes, accents, ligatures and wide letters in their usual ones.
 QString plainWord(const QString &written);
 
 /// The user's own words: text files with one word a line, shared by all languages. The first one takes new words.

@@ -116,12 +116,18 @@ QPoint placeOfNew()
     return (place.topRight() / EmuPerTwip).toPoint() + QPoint(Gap, Gap);
 }
 
-HRESULT insertComment(KCommentHandler *shown)
+/// Who wrote nothing leaves no comment. Taken back later, it would lead back to its slide.
+void closeCard(KCommentHandler *shown)
 {
-    tv_stdptr<IComment> comment;
     if (shown->popup())
         shown->popup()->hide();
     shown->dropEmpty();
+}
+
+HRESULT insertComment(KCommentHandler *shown)
+{
+    tv_stdptr<IComment> comment;
+    closeCard(shown);
     // One undo takes the comment away and hides the others again.
     const HRESULT hr = selection::change("Insert Comment", [&] {
         showComments();
@@ -178,6 +184,7 @@ zbase::tv_stdptr<ISlide> shownSlide()
 /// Through all slides, and once around.
 HRESULT step(KCommentHandler *shown, int direction)
 {
+    closeCard(shown);
     const std::vector<ISlide *> slides = allSlides();
     const int count = int(slides.size());
     const auto current = std::find(slides.begin(), slides.end(), shown->slide());

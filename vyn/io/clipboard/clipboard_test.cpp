@@ -22,6 +22,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/automation/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/paste_limit.h"
@@ -756,6 +757,19 @@ TEST_F(ClipboardTest, picturesOfACopyAreMadeInEachFormat)
             EXPECT_GT(picture.toImage().width(), 10) << type;
         }
     }
+}
+
+TEST_F(ClipboardTest, picturesOfACopyBearTheNumberOfTheirSlide)
+{
+    const auto drawn = box();
+    insertPlainText(textOf(drawn.get()), 0, "1");
+    const auto picture = [&] { return vynMimeData::copyOfShapes({ getCoreShapeOfApiShape(drawn.get()) })->data("image/png"); };
+    const QByteArray first = picture();
+    TxBeanGCPRange added;
+    ASSERT_EQ(S_OK, insertSlideNumber(TextTarget({ wholeText(getCoreShapeOfApiShape(drawn.get())->textFrame()) }), &added));
+    EXPECT_EQ(first, picture());
+    addSlide(presentation);
+    EXPECT_NE(first, picture());
 }
 
 TEST(PasteFormats, pagesOfTheSuiteKeepTheirFormats)

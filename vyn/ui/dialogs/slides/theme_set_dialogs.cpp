@@ -160,6 +160,12 @@ void KxEditColorSchemeDlg::read(ThemeSet &set) const
 
 // ---- Fonts
 
+static QString shownFamily(const KFontComboBoxEx *box)
+{
+    const QString installed = TxFonts::installedFamily(box->family());
+    return installed.isEmpty() ? TxFonts::substitute(box->family()) : installed;
+}
+
 KxEditFontSchemeDlg::KxEditFontSchemeDlg(QWidget *parent)
     : KThemeSetDialog(parent, tr("Edit Theme Fonts"))
 {
@@ -175,8 +181,7 @@ QWidget *KxEditFontSchemeDlg::makeFields()
         auto *box = new KFontComboBoxEx(fields);
         form->addRow(name, box);
         connect(box, &QComboBox::currentTextChanged, shown, [=] {
-            const QString installed = TxFonts::installedFamily(box->family());
-            shown->setFont(TxFonts::font(installed.isEmpty() ? TxFonts::substitute(box->family()) : installed, px(size), false, false));
+            shown->setFont(TxFonts::font(shownFamily(box), px(size), false, false));
         });
         return box;
     };
@@ -197,7 +202,11 @@ void KxEditFontSchemeDlg::read(ThemeSet &set) const
 {
     auto fonts = std::make_shared<ThemeFontScheme>(*set.fonts);
     const auto with = [](drawing::FontCollection all, const KFontComboBoxEx *box) {
-        all.setLatinFont(drawing::FontCollection::Font(box->family()));
+        constexpr uint32_t AnyHan = 0x4E00;
+        const drawing::FontCollection::Font font(box->family());
+        all.setLatinFont(font);
+        if (TxFonts::hasCharacter(shownFamily(box), AnyHan))
+            all.setEastAsianFont(font);
         return all;
     };
     fonts->setMajorFont(with(fonts->majorFont(), m_headings));

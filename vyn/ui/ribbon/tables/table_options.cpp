@@ -32,8 +32,10 @@ public:
         tables::changeLook(style().name, [&](TableGraphic *table) {
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
             // Words begin where their column does.
-            for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>())
-                txBeginText(text->ensureTextStream(), state);
+            for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>()) {
+                if (text->verticalType() == drawing::TextVerticalType::Horizontal)
+                    txBeginText(text->ensureTextStream(), state);
+            }
         });
     }
 
