@@ -275,7 +275,7 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 /// quotes, which nobody sees there.
 static QString plainText(const QMimeData *data)
 {
-    const QString text = data->text();
+    const QString text = shownTextIn(data);
     if (text.contains(QLatin1Char('"')) && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))

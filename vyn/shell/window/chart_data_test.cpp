@@ -10,8 +10,12 @@
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/io/clipboard/table_formats.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QAction>
 #include <QBuffer>
@@ -380,6 +384,27 @@ TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
     pressTab(1);
     wait(250);
     EXPECT_EQ("123", at(1, 1));
+}
+
+// Tables got fifteen digits of each mean, and columns beside the chart's own showed three.
+TEST_F(ChartDataTest, figuresAreSeenWholeAndComeToSlidesAsSeen)
+{
+    ASSERT_TRUE(showNewChart());
+    constexpr int Beside = 6; // the chart's own columns
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(1, Beside), "=10/3"));
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(1, Beside + 1), "=5/2"));
+    const QAbstractItemView *sheet = cells;
+    EXPECT_GE(cells->columnWidth(Beside), sheet->sizeHintForColumn(Beside));
+    cells->selectionModel()->select({ cells->model()->index(1, Beside), cells->model()->index(1, Beside + 1) }, QItemSelectionModel::ClearAndSelect);
+    pressWithControl(Qt::Key_C);
+    EXPECT_EQ("3.33333333333333\t2.5", QApplication::clipboard()->text()) << "what other sheets calculate with";
+    press(window->currentView(), { 5, 5 });
+    prepareTestAnswers({ AnswerYes });
+    ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdPaste)));
+    const VynShapeTree *shapes = selection::page()->getShapeTree();
+    const auto *table = dynamic_cast<objtable::TableGraphic *>(shapes->childAt(shapes->childCount() - 1)->getGraphicData());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(cells->model()->index(1, Beside).data().toString() + "\t2.5", plainTextOf(table, table->wholeRange()));
 }
 
 TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
