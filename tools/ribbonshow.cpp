@@ -200,6 +200,8 @@ int main(int argc, char **argv)
         { "dialog", "symbol, paragraph or hyperlink.", "name" }, { "picture", "Write a picture and end.", "file" } });
     options.addHelpOption();
     options.process(application);
+    if (!options.positionalArguments().isEmpty())
+        options.showHelp(1);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);
 
     TestCoreApplication core;

@@ -34,13 +34,6 @@ bool isSameContent(const ByteSource &a, const ByteSource &b)
     return a.size() > Piece ? digestOf(a) == digestOf(b) : a.read() == b.read();
 }
 
-std::unique_ptr<QFile> namelessCopy(const ByteSource &bytes)
-{
-    auto file = namelessFile(bytes.size());
-    const bool isCopied = file && bytes.copyTo([&](const QByteArray &piece) { return file->write(piece) == piece.size(); });
-    return isCopied && file->flush() ? std::move(file) : nullptr;
-}
-
 namespace {
 
 /// Of all bytes so far; begins with 0.
@@ -60,6 +53,7 @@ public:
     int64_t size() const override { return m_bytes.size(); }
     uint32_t checksum() const override { return m_checksum; }
     QByteArray read() const override { return m_bytes; }
+    QByteArray readFrom(int64_t place, int64_t count) const override { return m_bytes.mid(int(place), int(std::min<int64_t>(count, m_bytes.size()))); }
     QString name() const override { return m_name; }
 
 private:
@@ -89,6 +83,7 @@ public:
     int64_t size() const override { return m_size; }
     uint32_t checksum() const override { return m_checksum; }
     QByteArray read() const override { return m_size > INT_MAX - 32 ? QByteArray() : readAt(*m_file, 0, m_size); }
+    QByteArray readFrom(int64_t place, int64_t count) const override { return readAt(*m_file, place, count); }
     bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
     {
         for (int64_t place = 0; place < m_size; place += Piece) {

@@ -6,8 +6,6 @@
 #include <QByteArray>
 #include <QString>
 
-class QFile;
-
 namespace zbase {
 
 /// Bytes that are fetched when somebody wants them: a picture that still lies in its file, an unknown part to write
@@ -23,6 +21,8 @@ public:
     virtual QByteArray read() const = 0;
     /// Hands them over piece by piece, for films that are longer than the memory. False when they can't be had whole, or weren't taken.
     virtual bool copyTo(const std::function<bool(const QByteArray &)> &take) const;
+    /// What lies at a place, at most so many. Null where they can only be had from the beginning.
+    virtual QByteArray readFrom(int64_t, int64_t) const { return {}; }
     /// What the bytes were called where they come from; empty when that is unknown.
     virtual QString name() const { return {}; }
 };
@@ -30,8 +30,6 @@ public:
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 bool isSameContent(const ByteSource &a, const ByteSource &b);
-/// As a file that no folder lists; null when there is no room for it.
-std::unique_ptr<QFile> namelessCopy(const ByteSource &bytes);
 /// A source over bytes that are in memory already.
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
 /// The file as it is now, whatever happens to it later. Large ones are copied beside other temporary files and take no

@@ -186,6 +186,7 @@ struct ZavPasteNotify : zavNotify {
     ZavPasteNotify(int code, IKCoreObject *presentation, bool sourceFormat = false)
         : zavNotify(code, presentation), sourceFormat(sourceFormat) { }
     bool sourceFormat; ///< after the paste: slides kept the look of their source
+    bool wereDragged = false; ///< the clipboard doesn't hold them
 };
 
 struct zavSmartdocNotify : zavNotify {

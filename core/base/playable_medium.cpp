@@ -8,6 +8,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <limits>
 #include <string_view>
 
 namespace {
@@ -90,10 +91,15 @@ bool namesAnotherFilm(Bytes description, int depth = 0)
     return false;
 }
 
-bool isFilmOfAtoms(Bytes bytes)
+bool beginsWithAtom(Bytes bytes)
 {
     static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot" };
-    if (std::find(std::begin(kFirst), std::end(kFirst), bytes.substr(std::min<size_t>(4, bytes.size()), 4)) == std::end(kFirst))
+    return std::find(std::begin(kFirst), std::end(kFirst), bytes.substr(std::min<size_t>(4, bytes.size()), 4)) != std::end(kFirst);
+}
+
+bool isFilmOfAtoms(Bytes bytes)
+{
+    if (!beginsWithAtom(bytes))
         return false;
     Atom atom;
     while (takeAtom(&bytes, &atom)) {
@@ -146,42 +152,50 @@ bool isPlayableMedium(const QByteArray &whole)
     return isKnown || isFrameOfSound || isTransportStream(bytes) || (isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent());
 }
 
-bool isPlayableFile(const QString &path)
+QByteArray descriptionOfMedium(const std::function<QByteArray(qint64 place, qint64 count)> &read)
+{
+    constexpr int Header = 8, LongHeader = 16, MostAtoms = 100000;
+    constexpr qint64 Begin = 1 << 16, MostBytes = 64 << 20;
+    const QByteArray begin = read(0, Begin);
+    if (!beginsWithAtom(bytesOf(begin)))
+        return begin.startsWith("ID3") ? read(0, MostBytes) : begin; // tags hold pictures
+    QByteArray description;
+    qint64 at = 0;
+    for (int i = 0; i < MostAtoms; ++i) {
+        const QByteArray header = read(at, LongHeader);
+        if (header.size() < Header)
+            return description;
+        const quint32 told = qFromBigEndian<quint32>(header.constData());
+        const qint64 size = told == 1 && header.size() == LongHeader ? qFromBigEndian<qint64>(header.constData() + Header) : told;
+        const QByteArray film = header.mid(4, 4) == "moov" ? read(at, size > 0 ? std::min(size, MostBytes) : MostBytes) : QByteArray();
+        if (film.size() == MostBytes)
+            break;
+        description += film.isEmpty() ? QByteArray("\0\0\0\b", 4) + header.mid(4, 4) : film;
+        if (size < Header || size > std::numeric_limits<qint64>::max() - at) // it reaches to the end, or makes no sense
+            return description;
+        at += size;
+    }
+    return {}; // who doesn't see all of it can't tell where it leads
+}
+
+QByteArray descriptionOfFile(const QString &path)
 {
     QFile file(path);
-    if (!openToRead(file) || file.size() <= 0)
-        return false;
-    const uchar *bytes = file.map(0, file.size());
-    constexpr qint64 Longest = 0x7FFFFFFF;
-    return bytes && isPlayableMedium(QByteArray::fromRawData(reinterpret_cast<const char *>(bytes), int(std::min(file.size(), Longest))));
+    const auto read = [&file](qint64 place, qint64 count) { return file.seek(place) ? file.read(count) : QByteArray(); };
+    return openToRead(file) ? descriptionOfMedium(read) : QByteArray();
 }
 
-/// Wherever it lies in the file.
-static QByteArray descriptionOfFilm(QFile &file)
-{
-    constexpr int Header = 8, LongHeader = 16;
-    constexpr qint64 MostBytes = 64 << 20;
-    for (qint64 at = 0, size = 0; file.seek(at); at += size) {
-        const QByteArray begin = file.read(LongHeader);
-        if (begin.size() < LongHeader)
-            break;
-        const quint32 told = qFromBigEndian<quint32>(begin.constData());
-        size = told == 1 ? qFromBigEndian<qint64>(begin.constData() + Header) : told;
-        if (size < Header)
-            break;
-        if (begin.mid(4, 4) == "moov")
-            return file.seek(at + Header) ? file.read(qMin(size - Header, MostBytes)) : QByteArray();
-    }
-    return {};
-}
+bool isPlayableFile(const QString &path) { return isPlayableMedium(descriptionOfFile(path)); }
 
-int turnOfFilm(const QString &path)
+int turnOfFilm(const QByteArray &bytes)
 {
     constexpr int TimesOfTrack = 40, LongTimesOfTrack = 52, RightAngle = 90; // before the matrix by which its pictures are shown
-    QFile file(path);
-    const QByteArray description = openToRead(file) ? descriptionOfFilm(file) : QByteArray();
-    Bytes tracks = bytesOf(description);
-    for (Atom track; takeAtom(&tracks, &track);) {
+    Atom film;
+    for (Bytes atoms = bytesOf(bytes); film.kind != "moov";) {
+        if (!takeAtom(&atoms, &film))
+            return 0;
+    }
+    for (Atom track; takeAtom(&film.content, &track);) {
         Bytes parts = track.kind == "trak" ? track.content : Bytes();
         for (Atom head; takeAtom(&parts, &head);) {
             const size_t matrix = !head.content.empty() && head.content[0] == 1 ? LongTimesOfTrack : TimesOfTrack;

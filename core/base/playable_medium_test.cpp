@@ -31,6 +31,7 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "film whose data come first", atom("mdat", "…") + atom("moov", track), true },
         { "film with a packed description", packed(track), true },
         { "film that names another one", type + atom("moov", other), false },
+        { "the same after data of unusual length", type + QByteArray::fromHex("00000001") + "mdat" + QByteArray::fromHex("0000000000000012") + "ab" + atom("moov", other), false },
         { "the same after data", type + atom("mdat", "…") + atom("moov", track + other), false },
         { "the same, packed", packed(other), false },
         { "film packed again and again", type + atom("moov", endless), false },
@@ -45,8 +46,11 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "description of a stream", "<?xml version=\"1.0\"?><MPD/>", false },
         { "nothing", {}, false },
     };
-    for (const auto &c : cases)
+    for (const auto &c : cases) {
         EXPECT_EQ(c.plays, isPlayableMedium(c.bytes)) << c.what;
+        const auto read = [&c](qint64 place, qint64 count) { return c.bytes.mid(int(place), int(count)); };
+        EXPECT_EQ(c.plays, isPlayableMedium(descriptionOfMedium(read))) << c.what << ", without its pictures";
+    }
 }
 
 TEST(PlayableMedium, picturesTellTheirSize)

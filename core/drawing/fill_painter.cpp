@@ -510,6 +510,12 @@ QColor shaded(const QColor &color, int pathFillMode)
     return QColor(mix(color.red()), mix(color.green()), mix(color.blue()), color.alpha());
 }
 
+QColor shadeOver(int pathFillMode)
+{
+    const double amount = shadeAmount(pathFillMode), tone = amount > 0 ? 1 : 0;
+    return QColor::fromRgbF(tone, tone, tone, std::fabs(amount));
+}
+
 QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillArea &area, int pathFillMode)
 {
     if (!fill.isVisible())
@@ -583,10 +589,8 @@ void fillPath(
         }
     }
     // Colours were shaded already, pictures are now.
-    const double amount = fill.type() == FillPicture ? shadeAmount(pathFillMode) : 0;
-    const double tone = amount > 0 ? 1 : 0;
-    if (amount != 0)
-        painter->fillPath(path, QColor::fromRgbF(tone, tone, tone, std::fabs(amount)));
+    if (fill.type() == FillPicture && shadeAmount(pathFillMode) != 0)
+        painter->fillPath(path, shadeOver(pathFillMode));
 }
 
 }

@@ -31,6 +31,8 @@ struct FillArea {
 
 /// How an area is shaded beside its neighbours, such as the sides of a cube.
 QColor shaded(const QColor &color, int pathFillMode);
+/// Painted over such an area in any fill, this shades it as much.
+QColor shadeOver(int pathFillMode);
 
 /// A brush for the painter as it stands. NoBrush when there is nothing to see.
 QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillArea &area, int pathFillMode = PathFillNorm);

@@ -10,6 +10,7 @@
 #include "core/markup/page_parts.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/variant_image.h"
 #include "core/store/raw_parts.h"
 
 #include <charconv>
@@ -52,6 +53,34 @@ QString incomingTarget(const Kept &kept, const opc::Relationship &relationship)
     return now == link ? relationship.target : linkToFile(now).replace(QLatin1Char('!'), QLatin1String("%21")) + (end < 0 ? QString() : relationship.target.mid(end));
 }
 
+/// A part whose linked pictures become its own, as people saw them: in another place nobody would find or show their files.
+/// pictures: by the ids of their ways.
+zbase::ByteSourcePtr withOwnPictures(const Kept &kept, const QString &part, QHash<QString, zav::RawParts::Part> *pictures)
+{
+    const zbase::ByteSourcePtr bytes = kept.package.source(part);
+    QByteArray markup;
+    for (const opc::Relationship &way : kept.package.relationships(part)) {
+        const bool isLinked = kept.pictures && way.external && opc::Relationships::isType(way, "image");
+        const auto copy = isLinked ? drawing::linkFolderOf(kept.pictures->pictureStore()).incoming(linkOfTarget(way.target)).copy : nullptr;
+        const QByteArray picture = copy ? copy->read() : QByteArray();
+        const zpt::PictureFormat *format = zpt::pictureFormat(zpt::VariantImage::fromRawData(picture).format());
+        if (picture.isEmpty() || !format)
+            continue;
+        if (markup.isEmpty())
+            markup = bytes->read();
+        const QByteArray link = ":link=\"" + way.id.toUtf8() + '"';
+        for (int at = markup.indexOf(link); at >= 0; at = markup.indexOf(link, at + 1)) {
+            const int begin = markup.lastIndexOf('<', at);
+            if (markup.mid(begin, markup.indexOf('>', at) - begin).contains(":embed=")) // it has one already
+                continue;
+            markup.replace(at, link.indexOf('='), ":embed");
+            const QString name = QStringLiteral("ppt/media/image1.") + QLatin1String(format->name);
+            pictures->insert(way.id, { {}, way.type, QLatin1String(format->contentType), zbase::byteSource(picture, name) });
+        }
+    }
+    return pictures->isEmpty() ? bytes : zbase::byteSource(markup, bytes->name());
+}
+
 void keepPart(const Kept &kept, const opc::Relationship &relationship, const QString &owner, QStringList &way)
 {
     const opc::Package &package = kept.package;
@@ -71,11 +100,18 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
     // A part that leads back to one above it would never end.
     if (isPage || opc::leadsToPage(relationship) || way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
         return;
-    raw.append(
-        { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
+    QHash<QString, zav::RawParts::Part> pictures;
+    const zbase::ByteSourcePtr bytes = withOwnPictures(kept, relationship.target, &pictures);
+    raw.append({ owner, relationship.type, package.contentType(relationship.target), bytes });
     way.append(relationship.target);
-    for (const opc::Relationship &next : package.relationships(relationship.target))
-        keepPart(kept, next, ownerOf(owner, next.id), way);
+    for (const opc::Relationship &next : package.relationships(relationship.target)) {
+        zav::RawParts::Part picture = pictures.value(next.id);
+        picture.owner = ownerOf(owner, next.id);
+        if (picture.bytes)
+            raw.append(picture);
+        else
+            keepPart(kept, next, picture.owner, way);
+    }
     way.removeLast();
 }
 

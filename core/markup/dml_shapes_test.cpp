@@ -4,6 +4,7 @@
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shown_document_for_tests.h"
 #include "core/markup/dml.h"
@@ -129,6 +130,41 @@ QString outlineOf(const QByteArray &markup)
     return out.simplified();
 }
 
+}
+
+TEST(DmlShapes, chartsOfOtherFilesBringTheirLinkedPictures)
+{
+    QByteArray seen;
+    QBuffer picture(&seen), file;
+    QImage(2, 2, QImage::Format_RGB32).save(&picture, "png");
+    const QString image = QStringLiteral("http://x/image"), slide = QStringLiteral("ppt/slides/slide1.xml"), chart = QStringLiteral("ppt/charts/chart1.xml");
+    opc::Relationships ways, pictures;
+    ways.append({ "rId1", "http://x/chart", chart, false });
+    for (const char *id : { "rId5", "rId6", "rId7" })
+        pictures.append({ id, image, QLatin1String(id) + QLatin1String(".png"), true });
+    file.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&file);
+    writer.setRelationships(slide, ways);
+    writer.add(chart, "type/chart", "<c><a:blip r:link=\"rId5\"/><a:blip r:embed=\"rId8\" r:link=\"rId6\"/><a:blip r:link=\"rId7\"/></c>");
+    writer.setRelationships(chart, pictures);
+    ASSERT_TRUE(writer.finish());
+
+    Drawing drawing;
+    linkFolderOf(drawing.pictures->pictureStore()).setIncoming([&](const QString &link) {
+        return IncomingLink { "elsewhere/" + link, link == QLatin1String("rId7.png") ? nullptr : zbase::byteSource(seen) };
+    });
+    const auto package = opc::Package::fromBytes(file.data());
+    xml::Reader reader("<x/>");
+    zav::RawParts raw;
+    dml::keepRelationship({ reader, package.get(), slide, drawing.pictures.get() }, "rId1", "here", raw);
+    const auto bytes = [&](const char *owner) {
+        const auto part = std::find_if(raw.parts().begin(), raw.parts().end(), [&](const auto &each) { return each.owner == QLatin1String(owner); });
+        return part == raw.parts().end() ? QByteArray() : part->contentType.toUtf8() + ' ' + part->bytes->read();
+    };
+    EXPECT_EQ("type/chart <c><a:blip r:embed=\"rId5\"/><a:blip r:embed=\"rId8\" r:link=\"rId6\"/><a:blip r:link=\"rId7\"/></c>", bytes("here#rId1"));
+    EXPECT_EQ("image/png " + seen, bytes("here#rId1#rId5"));
+    EXPECT_EQ(" elsewhere/rId6.png", bytes("here#rId1#rId6")) << "it has a picture already";
+    EXPECT_EQ(" elsewhere/rId7.png", bytes("here#rId1#rId7")) << "nobody saw that one";
 }
 
 TEST(DmlShapes, hostileShapesNeitherHurtNorHang)

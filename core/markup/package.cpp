@@ -272,6 +272,7 @@ public:
         return entry.unpacked > m_limit ? QByteArray() : archive->read(entry, m_limit);
     }
     bool copyTo(const std::function<bool(const QByteArray &)> &take) const override { return m_limit && archive->unpack(entry, take); }
+    QByteArray readFrom(int64_t place, int64_t count) const override { return m_limit ? archive->readFrom(entry, place, count) : QByteArray(); }
 
     QString name() const override { return entry.name; }
 

@@ -474,6 +474,12 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
     return bytes;
 }
 
+QByteArray ZipArchive::readFrom(const ZipEntry &entry, int64_t place, int64_t count) const
+{
+    const bool isPlain = !entry.encrypted && entry.method == 0;
+    return isPlain ? m_file->read(dataOffset(entry) + place, std::min(count, entry.packed - place)) : QByteArray();
+}
+
 void ZipArchive::keep(const ZipEntry &entry) const
 {
     m_file->keep(entry.header, dataOffset(entry) + entry.packed - entry.header);

@@ -59,6 +59,8 @@ public:
 
     /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
+    /// Of an entry that lies there as it is; null of packed ones.
+    QByteArray readFrom(const ZipEntry &entry, int64_t place, int64_t count) const;
     /// Its packed bytes outlive the disk where they lie.
     void keep(const ZipEntry &entry) const;
     void check(const ZipEntry &entry) const;

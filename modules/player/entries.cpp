@@ -31,7 +31,7 @@ MODULE_ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGr
 
 MODULE_ENTRY void _pl_FirstPicture(const MediaRequest *request, QImage *picture)
 {
-    *picture = pictureOfFilm(MediumFile(request->medium, request->folder).path(), qint64(request->settings.cut.start));
+    *picture = pictureOfFilm(PlayedMedium(request->medium, request->folder), qint64(request->settings.cut.start));
 }
 
 /// For previews in the editing window.

@@ -49,10 +49,10 @@ void KMediaGraph::makePlayer()
 
 void KMediaGraph::open()
 {
-    if (m_file)
+    if (m_played)
         return;
-    m_file.emplace(m_medium.get(), m_folder);
-    if (!m_player->open(m_file->path()))
+    m_played.emplace(m_medium.get(), m_folder);
+    if (!m_player->open(*m_played))
         m_error = NotMade;
     m_sinceOpened.start();
 }
@@ -133,9 +133,9 @@ qint64 KMediaGraph::GetDuration()
 {
     const MediaCut &cut = m_settings.cut;
     ZVALUE known = 0;
-    if (!m_file)
+    if (!m_played)
         m_medium->GetProperty(MediaLength, &known);
-    return qMax<qint64>(0, (m_file ? m_player->duration() : qint64(known)) - qint64(cut.start) - qint64(cut.end));
+    return qMax<qint64>(0, (m_played ? m_player->duration() : qint64(known)) - qint64(cut.start) - qint64(cut.end));
 }
 
 IKMediaGraph::State KMediaGraph::GetState()
@@ -187,7 +187,7 @@ void KMediaGraph::startAnew(qint64 position)
     m_hasMoved = false;
     makePlayer();
     SetSettings(m_settings);
-    m_player->open(m_file->path());
+    m_player->open(*m_played);
     m_sought = position > 0 ? position : -1;
     m_player->play();
 }

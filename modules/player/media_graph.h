@@ -1,6 +1,5 @@
 #pragma once
 #include "core/base/com_object.h"
-#include "modules/player/medium_file.h"
 #include "modules/player/offline_player.h"
 #include "modules/player/video_frames.h"
 #include "vyn/api/interfaces/media.h"
@@ -35,7 +34,7 @@ protected:
 
 private:
     void makePlayer();
-    /// Once: an embedded medium is copied out of its file then.
+    /// Once: what is packed in its document is unpacked then.
     void open();
     void end();
     /// Keeps to the part that is to be heard, which grows loud and fades.
@@ -53,7 +52,7 @@ private:
     std::function<void()> m_changed;
     zbase::tv_stdptr<IKExObjAtom> m_medium;
     QString m_folder;
-    std::optional<MediumFile> m_file; ///< once it is open
+    std::optional<PlayedMedium> m_played; ///< once it is open
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
     Error m_error = NoError;

@@ -3,12 +3,11 @@
 #include "modules/player/offline_player.h"
 
 #include "core/base/playable_medium.h"
+#include "modules/player/embedded_bytes.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QThread>
 #include <QThreadPool>
-#include <QUrl>
 
 #include <memory>
 
@@ -112,6 +111,7 @@ static void prepareEngine()
 {
     static const bool isReady = [] {
         keepOnlyFiles();
+        teachEngineEmbeddedMedia();
         g_type_class_ref(GST_TYPE_BIN);
         g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchDecoder, nullptr, nullptr);
         return true;
@@ -141,23 +141,22 @@ OfflinePlayer::OfflinePlayer()
 {
 }
 
-bool OfflinePlayer::open(const QString &path)
+bool OfflinePlayer::open(const PlayedMedium &medium)
 {
-    if (!isPlayableFile(path))
-        return false;
-    m_turn = turnOfFilm(path);
-    setMedia(QUrl::fromLocalFile(path));
-    return true;
+    m_medium = medium;
+    if (!medium.url().isEmpty())
+        setMedia(medium.url());
+    return !medium.url().isEmpty();
 }
 
-QImage pictureOfFilm(const QString &path, qint64 time)
+QImage pictureOfFilm(const PlayedMedium &medium, qint64 time)
 {
     prepareEngine();
-    if (!isPlayableFile(path))
+    if (medium.url().isEmpty())
         return {};
     constexpr GstClockTime Patience = 3 * GST_SECOND;
     const std::unique_ptr<GstElement, void (*)(GstElement *)> film(
-        gst_parse_launch("filesrc name=file ! decodebin ! videoconvert ! videoflip video-direction=auto ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=[1,4096],height=[1,4096] ! appsink name=pictures", nullptr),
+        gst_parse_launch("uridecodebin name=medium ! videoconvert ! videoflip video-direction=auto ! videoscale ! video/x-raw,format=BGRx,pixel-aspect-ratio=1/1,width=[1,4096],height=[1,4096] ! appsink name=pictures", nullptr),
         [](GstElement *element) {
             gst_element_set_state(element, GST_STATE_NULL);
             gst_object_unref(element);
@@ -168,7 +167,7 @@ QImage pictureOfFilm(const QString &path, qint64 time)
         return std::unique_ptr<GstElement, void (*)(GstElement *)>(gst_bin_get_by_name(GST_BIN(film.get()), name), [](GstElement *element) { gst_object_unref(element); });
     };
     const auto isReady = [&film] { return gst_element_get_state(film.get(), nullptr, nullptr, Patience) == GST_STATE_CHANGE_SUCCESS; };
-    g_object_set(part("file").get(), "location", QFile::encodeName(path).constData(), nullptr);
+    g_object_set(part("medium").get(), "uri", medium.url().toEncoded().constData(), nullptr);
     gst_element_set_state(film.get(), GST_STATE_PAUSED);
     if (!isReady() || !gst_element_seek_simple(film.get(), GST_FORMAT_TIME, GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE), time * GST_MSECOND) || !isReady())
         return {};

@@ -1,4 +1,6 @@
 #pragma once
+#include "modules/player/played_medium.h"
+
 #include <QImage>
 #include <QMediaPlayer>
 
@@ -8,13 +10,12 @@
 class OfflinePlayer : public QMediaPlayer {
 public:
     OfflinePlayer();
-    /// False if the file is no medium of its own; nothing plays then.
-    bool open(const QString &path);
-    /// Degrees clockwise that its pictures need to stand upright.
-    int turn() const { return m_turn; }
+    /// False if nothing plays.
+    bool open(const PlayedMedium &medium);
+    int turn() const { return m_medium.turn(); }
 
 private:
-    int m_turn = 0;
+    PlayedMedium m_medium;
 };
 
 /// The first player of the program has to look through all plug-ins, which may take a second: here that happens in the
@@ -22,4 +23,4 @@ private:
 void whenMediaCanPlay(std::function<void()> use);
 
 /// What a film shows after so many milliseconds, null when nobody can tell. No events run meanwhile.
-QImage pictureOfFilm(const QString &path, qint64 time);
+QImage pictureOfFilm(const PlayedMedium &medium, qint64 time);

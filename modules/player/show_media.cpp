@@ -3,6 +3,7 @@
 #include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "modules/player/media_graph.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/show/video/filmed_media.h"
 
@@ -150,6 +151,18 @@ void ShowMedia::open(ISlideBase *slide, unsigned medium, const MediaUse &use, co
         return;
     graph->SetPosition(0);
     m_players.back()->use = Player::Waits;
+}
+
+void ShowMedia::prepare(ISlideBase *slide)
+{
+    std::vector<PlayedMedium> coming;
+    const auto *shapes = slide->getShapeTree();
+    for (int i = 0; i < shapes->childCount() && coming.size() < MostPlayers; ++i) {
+        const drawing::AbstractShape *shape = shapes->childAt(i);
+        if (const auto data = shape->hasMedia() ? shape->media()->data() : nullptr)
+            coming.emplace_back(data);
+    }
+    m_coming = std::move(coming); // those that stay are the same
 }
 
 void ShowMedia::documentChanged()

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "modules/player/played_medium.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/media.h"
 #include "vyn/model/slides/slide.h"
@@ -24,6 +25,8 @@ public:
     bool has(ISlideBase *slide, unsigned medium) const;
     /// It will play soon.
     void open(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
+    /// That slide comes next: its media that lie packed in the document are unpacked meanwhile.
+    void prepare(ISlideBase *slide);
     /// What was opened before is read again when it plays.
     void documentChanged();
     /// To play and seek it by hand; it belongs to the show. Null when it has gone, or too many others play.
@@ -54,4 +57,5 @@ private:
     Resting m_resting = Nothing;
     std::vector<std::unique_ptr<Player>> m_players;
     std::vector<std::unique_ptr<Player>> m_fading; ///< their slides have been left
+    std::vector<PlayedMedium> m_coming;
 };

@@ -294,7 +294,10 @@ void KShowView::prepareNext()
             goOn();
         return;
     }
-    if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect)) {
+    ISlide *next = m_order->after();
+    if (next && !m_film && !m_preview)
+        m_media->prepare(next);
+    if (next && isMorph(slideTransition(next).effect)) {
         const auto coming = m_scenes->scene(next);
         m_scenes->apart(m_scene, coming);
         m_scenes->apart(coming, m_scene);

@@ -1,7 +1,5 @@
 #include "modules/player/sound_player.h"
 
-#include "core/base/byte_source.h"
-#include "core/base/temporary_files.h"
 #include "modules/player/offline_player.h"
 #include "vyn/animation/timing/sounds.h"
 
@@ -28,13 +26,10 @@ public:
             });
         }
         m_player->stop();
-        m_file = zbase::namelessCopy(*sound.data);
-        if (!m_file)
-            return;
         m_loops = sound.loops;
         constexpr int Percent = 100;
         m_player->setVolume(sound.isMuted ? 0 : qRound(sound.volume * Percent));
-        m_player->open(pathOfNameless(*m_file));
+        m_player->open(PlayedMedium(sound.data));
         m_rests ? m_player->pause() : m_player->play();
     }
     void setResting(bool rests)
@@ -45,7 +40,6 @@ public:
     }
 
 private:
-    std::unique_ptr<QFile> m_file;
     std::optional<OfflinePlayer> m_player;
     bool m_loops = false, m_rests = false;
 };

@@ -30,7 +30,7 @@ bool isDark(const QImage &picture)
 
 }
 
-MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
+MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, const zbase::ByteSourcePtr *data, QImage *face, qint64 *length)
 {
     // The first film after the start, and a busy machine, need more than a moment.
     constexpr int Patience = 30000;
@@ -57,7 +57,7 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *l
         if (face && status == QMediaPlayer::BufferedMedia)
             patience.setRemainingTime(LongestNight);
     });
-    if (!player.open(*path))
+    if (!player.open(data ? PlayedMedium(*data) : PlayedMedium(*path)))
         return E_FAIL;
     const auto isAtEnd = [&] {
         const QMediaPlayer::MediaStatus status = player.mediaStatus();

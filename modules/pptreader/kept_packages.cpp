@@ -107,15 +107,25 @@ QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
 }
 
 /// Links to other slides, which a small package can't hold, go by the numbers of these.
-static void relateSlides(Part &part, QByteArray &markup)
+static QByteArray withSlides(Part &part, const QByteArray &markup)
 {
     static const QByteArray start = "r:id=\"\" action=\"ppaction://hlinksldjump?slide=";
-    for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at + 1)) {
-        const int number = at + start.size(), end = markup.indexOf('"', number);
-        const QString slide = part.all.slides.value(markup.mid(number, markup.indexOf('&', number) - number).toUInt() & SlideNumberMask);
-        if (end >= 0 && !slide.isEmpty())
-            markup.replace(at, end - at, "r:id=\"" + part.relate("slide", slide).toUtf8() + "\" action=\"ppaction://hlinksldjump");
+    QByteArray out;
+    int done = 0;
+    for (int at = markup.indexOf(start), end; at >= 0; at = markup.indexOf(start, end)) {
+        const int number = at + start.size();
+        end = markup.indexOf('"', number);
+        if (end < 0)
+            break;
+        const QByteArray address = markup.mid(number, end - number);
+        const QString slide = part.all.slides.value(address.left(address.indexOf('&')).toUInt() & SlideNumberMask);
+        if (slide.isEmpty())
+            continue;
+        out.append(markup.constData() + done, at - done);
+        out += "r:id=\"" + part.relate("slide", slide).toUtf8() + "\" action=\"ppaction://hlinksldjump";
+        done = end;
     }
+    return out.append(markup.constData() + done, markup.size() - done);
 }
 
 static QString storedObject(Part &part, uint32_t number)
@@ -148,8 +158,7 @@ QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) cons
         done = id.data() + id.size();
     }
     out.append(done, int(reader.document().constData() + reader.document().size() - done));
-    relateSlides(part, out);
-    return out;
+    return withSlides(part, out);
 }
 
 // ---- Shapes ----

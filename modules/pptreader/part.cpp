@@ -26,10 +26,8 @@ QString Part::relate(const char *type, const QString &target, bool external)
 
 QString Part::relateAs(const QString &wholeType, const QString &target, bool external)
 {
-    for (const opc::Relationship &known : m_relationships) {
-        if (known.type == wholeType && known.target == target && known.external == external)
-            return known.id;
-    }
+    if (const opc::Relationship *known = m_relationships.leadingTo(wholeType, target, external))
+        return known->id;
     m_relationships.append({ m_relationships.freeId(), wholeType, target, external });
     return (m_relationships.end() - 1)->id;
 }

@@ -650,7 +650,7 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
         case PasteFormatKind::FormattedText:
         case PasteFormatKind::Text:
-            return wish.tabsMakeTable && hasColumns(data->text()) ? page.pasteTable(splitTextIntoGrid(data->text()))
+            return wish.tabsMakeTable && hasColumns(data->text()) ? page.pasteTable(splitTextIntoGrid(shownTextIn(data)))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });

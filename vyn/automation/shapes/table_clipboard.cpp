@@ -54,7 +54,7 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode, HtmlLook usual =
     }
     if (holdsList(htmlIn(data)))
         return {}; // text programs write tabs behind its numbers
-    return data->hasText() && hasColumns(data->text()) ? splitTextIntoGrid(data->text()) : CellBlock();
+    return data->hasText() && hasColumns(data->text()) ? splitTextIntoGrid(shownTextIn(data)) : CellBlock();
 }
 
 bool hasCells(const QMimeData *data, PasteMode mode)
@@ -96,7 +96,7 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     // Each line goes into a row of its own where several are selected.
     const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
     if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))
-        block = splitTextIntoGrid(data->text());
+        block = splitTextIntoGrid(shownTextIn(data));
     if (block.cells.empty() && mode != PasteMode::PlainText)
         block = colouredCellInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
     if (block.cells.empty()) {

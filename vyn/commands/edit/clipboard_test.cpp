@@ -593,7 +593,7 @@ TEST_F(ClipboardCommandsTest, whatStandsBelowPastedHeadingsIsTheTextOfTheirSlide
 {
     KxVynView *view = showOutline();
     ASSERT_TRUE(view);
-    const QString markup = QStringLiteral("<h1>A</h1><p>b <b>c</b></p><ul><li>d</li></ul><h2>E</h2><p>f</p><h1>G</h1><p>h</p>");
+    const QString markup = QStringLiteral("<h2>A</h2><p>b <b>c</b></p><ul><li>d</li></ul><h3>E</h3><p>f</p><h2>G</h2><p>h</p>");
     const QByteArray rich = "{\\rtf1\\pard\\outlinelevel0\\b A\\b0\\par\\pard b \\b c\\b0\\par d\\par\\pard\\outlinelevel1\\b E\\b0\\par\\pard f\\par"
                             "\\pard\\outlinelevel0\\b G\\b0\\par\\pard h\\par}";
     const struct {

@@ -173,7 +173,7 @@ class KCommand_MovieFile final : public CommandHandler {
         };
         if (SUCCEEDED(hr))
             hr = call.change(isForPlaceholder ? fromSign : kind.step, add);
-        if (FAILED(hr))
+        if (FAILED(hr) && hr != E_ABORT)
             KVApplication::getInstance()->showMessageBox(kind.failure.text(), BoxInformation);
         if (SUCCEEDED(hr) && !isMusicCommand(call.id))
             makeRoomFor(getCoreShapeOfApiShape(added.get()));

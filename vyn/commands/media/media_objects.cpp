@@ -35,6 +35,8 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
         if (path.isEmpty())
             return S_FALSE;
         const HRESULT result = replace(shape, path, media::insertStep(isVideo));
+        if (result == E_ABORT)
+            return result;
         if (FAILED(result))
             KVApplication::getInstance()->showMessageBox(media::cannotInsert(isVideo).text(), BoxInformation);
         else

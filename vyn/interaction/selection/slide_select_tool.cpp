@@ -1,6 +1,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/notify_records.h"
 #include "core/drawing/data_mgr.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/document_rights.h"
@@ -412,6 +413,11 @@ HRESULT KVynSlideSelectTool::Paste(const QMimeData *data, int slidesBefore, int 
     }
     for (int i = 1; i <= count; ++i)
         AddToSelection(slidesBefore + i, i == 1);
+    if (const auto document = zbase::queryInterface<IKCoreObject>(m_host.document->getDocument())) {
+        ZavPasteNotify pasted(NotifyAfterPaste, document.get());
+        pasted.wereDragged = true;
+        document->FireCoreNotify(&pasted);
+    }
     return S_OK;
 }
 

@@ -16,6 +16,7 @@
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/import/heading_levels.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/design/legibility.h"
@@ -274,7 +275,7 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 /// quotes, which nobody sees there.
 static QString plainText(const QMimeData *data)
 {
-    const QString text = data->text();
+    const QString text = shownTextIn(data);
     if (text.contains(QLatin1Char('"')) && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))
@@ -318,13 +319,18 @@ static void forgetHeadingLook(HtmlParagraph *heading)
 /// As documents that are opened become slides: what stands below a heading lies one level deeper, points and plain lines alike.
 static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs)
 {
-    int above = -1;
+    int highest = 0, above = -1;
+    for (const HtmlParagraph &paragraph : *paragraphs) {
+        if (paragraph.heading)
+            highest = highest ? std::min(highest, paragraph.heading) : paragraph.heading;
+    }
+    HeadingLevels levels(highest);
     for (HtmlParagraph &paragraph : *paragraphs) {
         const bool isPoint = paragraph.list != HtmlParagraph::NoList && paragraph.list != HtmlParagraph::Continued;
         if (paragraph.heading) {
             if (paragraph.list == HtmlParagraph::Written && paragraph.runs.size() > 1)
                 paragraph.runs.erase(paragraph.runs.begin()); // its number
-            above = std::min(paragraph.heading - 1, above + 1);
+            above = levels.next(paragraph.heading);
             paragraph.level = above;
         } else if (above >= 0) {
             paragraph.level += above + !isPoint; // points lie deeper by themselves

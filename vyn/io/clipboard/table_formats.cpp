@@ -190,6 +190,12 @@ static QString withoutLast(const QString &characters, const QString &plain)
     return plain.left(end);
 }
 
+QString shownTextIn(const QMimeData *data)
+{
+    const QByteArray shown = data->data(QLatin1String(kShownCells));
+    return shown.isEmpty() ? data->text() : QString::fromUtf8(shown);
+}
+
 bool hasColumns(const QString &plain)
 {
     const QStringList lines = plain.split('\n');

@@ -12,6 +12,10 @@ QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRang
 /// Without the page around it.
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 
+/// Beside plain text, where sheets have more digits in it than they show.
+constexpr char kShownCells[] = "application/x-vyn-shown-cells";
+/// The plain text for people to read: of copied cells what their sheet shows.
+QString shownTextIn(const QMimeData *data);
 /// Tabs stand between words. Those before them indent lines of code.
 bool hasColumns(const QString &plain);
 /// The words of a copied table, row by row, from plain text or else from markup.

@@ -36,11 +36,14 @@ KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
     };
 }
 
+/// Of what is drawn once more from what other programs made of it, and of the rest: pages have hundreds of these.
+constexpr double FineSteps = 2000, Steps = 400;
+
 /// Shapes leave room for the longest corners and widest effects that they could have. This is what they use of it.
-static QRectF usedPart(const KDrawUtil4IO &picture, const QRectF &bounds)
+static QRectF usedPart(const KDrawUtil4IO &picture, const QRectF &bounds, double mostSteps)
 {
-    constexpr double FinestStep = 7.5, MostSteps = 2000;
-    const double step = std::max({ FinestStep, bounds.width() / MostSteps, bounds.height() / MostSteps });
+    constexpr double FinestStep = 7.5;
+    const double step = std::max({ FinestStep, bounds.width() / mostSteps, bounds.height() / mostSteps });
     const QSize steps = (bounds.size() / step).toSize().expandedTo({ 1, 1 });
     const QRect painted = paintedPart(picture.image(steps, Qt::transparent));
     const double stepX = bounds.width() / steps.width(), stepY = bounds.height() / steps.height();
@@ -80,7 +83,7 @@ KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, 
         };
     };
     show(bounds);
-    show(frames | usedPart(*this, bounds));
+    show(frames | usedPart(*this, bounds, FineSteps));
 }
 
 KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context, Part part)
@@ -103,7 +106,7 @@ KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *conte
     if (part == Frame || frame.isEmpty() || bounds == frame)
         return;
     show(bounds);
-    const QRectF used = frame | usedPart(*this, bounds);
+    const QRectF used = frame | usedPart(*this, bounds, part == Fitted ? FineSteps : Steps);
     if (part == Fitted) {
         QRectF all({}, frame.size() * std::max(used.width() / frame.width(), used.height() / frame.height()));
         all.moveCenter(used.center());

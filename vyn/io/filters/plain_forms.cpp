@@ -256,18 +256,21 @@ QByteArray withPlainForms(const QByteArray &document)
     return tree.toByteArray(-1);
 }
 
-QByteArray withoutHiddenFrames(QByteArray slide)
+QByteArray withoutHiddenFrames(const QByteArray &slide)
 {
     static const QByteArray begin("<p:graphicFrame"), end("</p:graphicFrame>"), properties("<p:cNvPr "), hidden(" hidden=\"1\"");
-    for (int at = slide.indexOf(begin); at >= 0; at = slide.indexOf(begin, at)) {
-        const int stop = slide.indexOf(end, at), own = slide.indexOf(properties, at);
+    QByteArray shown;
+    int done = 0;
+    for (int at = slide.indexOf(begin), stop; at >= 0; at = slide.indexOf(begin, stop)) {
+        stop = slide.indexOf(end, at);
         if (stop < 0)
             break;
-        const int mark = own < 0 ? -1 : slide.indexOf(hidden, own);
-        if (mark >= 0 && mark < slide.indexOf('>', own) && own < stop)
-            slide.remove(at, stop + end.size() - at);
-        else
-            at = stop;
+        const QByteArray frame = slide.mid(at, (stop += end.size()) - at);
+        const int own = frame.indexOf(properties);
+        if (own < 0 || !frame.mid(own, frame.indexOf('>', own) - own).contains(hidden))
+            continue;
+        shown += slide.mid(done, at - done);
+        done = stop;
     }
-    return slide;
+    return shown + slide.mid(done);
 }

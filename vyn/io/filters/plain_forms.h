@@ -6,4 +6,4 @@
 QByteArray withPlainForms(const QByteArray &document);
 
 /// Of a slide as it is written here: without hidden charts and tables, for formats where everybody would see them.
-QByteArray withoutHiddenFrames(QByteArray slide);
+QByteArray withoutHiddenFrames(const QByteArray &slide);

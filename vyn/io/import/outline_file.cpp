@@ -10,6 +10,7 @@
 #include "core/text/text_ids.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/html/rich_text.h"
+#include "vyn/io/import/heading_levels.h"
 #include "vyn/io/import/list_numbers.h"
 #include "vyn/io/import/word_file.h"
 
@@ -682,8 +683,13 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
     constexpr int Longest = 100000;
     if (std::any_of(lines.begin(), lines.end(), [](const OutlineLine &line) { return line.text.size() > Longest; }))
         return {};
-    const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
-        [](const OutlineLine &line) { return line.level >= 0 && !line.text.trimmed().isEmpty(); });
+    int highest = NoHeading;
+    for (const OutlineLine &line : lines) {
+        if (line.level >= 0 && !line.text.trimmed().isEmpty())
+            highest = highest == NoHeading ? line.level : qMin(highest, line.level);
+    }
+    const bool hasHeadings = highest != NoHeading;
+    HeadingLevels levels(qMax(0, highest));
     Lines outline, introduction;
     int above = -1;
     std::vector<size_t> texts; // of the slide
@@ -715,7 +721,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
             outline.back().level = qMin(above + 1 + line.deeper, Deepest);
             continue;
         }
-        above = qBound(0, line.level, qMin(above + 1, Deepest));
+        above = qMin(levels.next(qMax(0, line.level)), Deepest);
         if (!above)
             endSlide();
         outline.push_back(line);

@@ -60,6 +60,8 @@ TEST(OutlineFile, LinesAndHeadings)
             "0\xD0\x90{b}|1plain|1\xE2\x82\xAC"
             "5 \xE2\x80\x94|" },
         { "{\\rtf1 one\\par two}", "0one|0two|" },
+        // No heading is of the first level; one was skipped.
+        { "{\\rtf1\\pard\\outlinelevel1 A\\par\\pard a\\par\\pard\\outlinelevel1 B\\par\\pard\\outlinelevel3 c\\par\\pard\\outlinelevel3 d\\par}", "0A|1a|0B|1c|1d|" },
         { "Slide 1:\r\nTitle\r\n\r\na\tb\r\n\r\nSlide 2:\r\n\r\nSlide 3:\r\nEnd", "0Title|1a b|0Slide 2|0End|" },
         { "", "" },
         { "{\\rtf1\\bin99999999 {{{\\'", "" },

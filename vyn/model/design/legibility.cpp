@@ -25,6 +25,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -962,7 +963,10 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const bool isMarked = (isInherited || ownBefore.rgb() != usual.rgb()) && !isGrey(chosen);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
-                if (how == TxMerge && (isInherited || !isMarked) && isAsDesigned())
+                // White on white is no design, but for footers that a layout hides so.
+                constexpr double Told = 1.2;
+                const bool isGone = now.whole < Told && isGrey(inkNow) && !isHeaderFooterPlaceholder(shape);
+                if (how == TxMerge && (isInherited || !isMarked) && !isGone && isAsDesigned())
                     break;
                 const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(chosen, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
                 if (inkOn(seen.toRgb(colorsNow), ground).whole <= now.whole)
@@ -1227,7 +1231,7 @@ void SlideGrounds::keepWordsSeen() const
         const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
         const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;
         const QImage ground = paintGround(before.slide);
-        if (isAsBefore && ground == before.ground)
+        if (isAsBefore && ground == before.ground && before.slide->getFollowedSlide() == before.layout)
             continue;
         // New slides with this layout show its colours as they are, too.
         const bool isOtherLayout = before.slide->getFollowedSlide() != before.layout && masterOf(before.slide) == before.master;

@@ -452,6 +452,21 @@ TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
     look(true);
 }
 
+TEST(Layouts, TitlesAreSeenWhereTheAuthorLeftThemWhiteOnWhite)
+{
+    NewDeck p;
+    setInkOf(GetPlaceholderShape(p.layout(vyLayoutTitleOnly), PlaceholderTitle), Qt::white);
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutObject);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    say(title, QStringLiteral("Words"));
+    const QColor usual = inkOf(title);
+    p.change(slide, vyLayoutTitleOnly);
+    EXPECT_GE(drawing::contrast(inkOf(title), Qt::white), drawing::ReadableContrast);
+    p.change(slide, vyLayoutObject);
+    EXPECT_EQ(usual, inkOf(title));
+}
+
 TEST(Layouts, HeadingsOnColouredBarsAreWhiteWhicheverLayoutTheyHadBefore)
 {
     const QColor bar(0x2DA2BF);

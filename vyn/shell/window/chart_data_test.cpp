@@ -1,4 +1,6 @@
 #include "core/app/command/commands.h"
+#include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
@@ -8,14 +10,19 @@
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/io/clipboard/table_formats.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QAction>
 #include <QBuffer>
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QTableView>
+#include <QTreeWidget>
 
 #include <set>
 
@@ -379,6 +386,27 @@ TEST_F(ChartDataTest, halfTypedValuesAreForTheirChart)
     EXPECT_EQ("123", at(1, 1));
 }
 
+// Tables got fifteen digits of each mean, and columns beside the chart's own showed three.
+TEST_F(ChartDataTest, figuresAreSeenWholeAndComeToSlidesAsSeen)
+{
+    ASSERT_TRUE(showNewChart());
+    constexpr int Beside = 6; // the chart's own columns
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(1, Beside), "=10/3"));
+    ASSERT_TRUE(cells->model()->setData(cells->model()->index(1, Beside + 1), "=5/2"));
+    const QAbstractItemView *sheet = cells;
+    EXPECT_GE(cells->columnWidth(Beside), sheet->sizeHintForColumn(Beside));
+    cells->selectionModel()->select({ cells->model()->index(1, Beside), cells->model()->index(1, Beside + 1) }, QItemSelectionModel::ClearAndSelect);
+    pressWithControl(Qt::Key_C);
+    EXPECT_EQ("3.33333333333333\t2.5", QApplication::clipboard()->text()) << "what other sheets calculate with";
+    press(window->currentView(), { 5, 5 });
+    prepareTestAnswers({ AnswerYes });
+    ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdPaste)));
+    const VynShapeTree *shapes = selection::page()->getShapeTree();
+    const auto *table = dynamic_cast<objtable::TableGraphic *>(shapes->childAt(shapes->childCount() - 1)->getGraphicData());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(cells->model()->index(1, Beside).data().toString() + "\t2.5", plainTextOf(table, table->wholeRange()));
+}
+
 TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
 {
     ASSERT_TRUE(showNewChart());
@@ -389,4 +417,20 @@ TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
     cells->selectAll();
     pressWithControl(Qt::Key_C);
     EXPECT_TRUE(QApplication::clipboard()->text().contains(at(1, 1)));
+}
+
+// Its list was made anew while the toolkit still worked with the row that was pressed.
+TEST_F(ChartDataTest, ticksHideSeriesAndBringThemBack)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    settle();
+    openCommandPopup(window->commands()->findCommand("ChartFilter"), window, [] {});
+    auto *list = QApplication::activePopupWidget() ? QApplication::activePopupWidget()->findChild<QTreeWidget *>() : nullptr;
+    ASSERT_TRUE(list);
+    const QRect row = list->visualRect(list->model()->index(0, 0, list->model()->index(0, 0)));
+    for (const bool isShown : { false, true }) {
+        press(list->viewport(), { row.left() + 10, row.center().y() });
+        EXPECT_EQ(isShown, chart::isSeriesShown(charts::active()->chart()->shown(), 0));
+    }
+    closePopups();
 }

@@ -1,5 +1,8 @@
 // Every command, in every situation that people are in when they press its button: it does its work, or it is off.
+#include "core/app/command/commands.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/popup/popup.h"
+#include "core/app/popup/show_menu.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/sub_window.h"
 #include "core/chart/chart_view.h"
@@ -49,11 +52,13 @@
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/images/slide_image_generator.h"
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMdiSubWindow>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QRegularExpression>
 #include <QSet>
@@ -925,4 +930,49 @@ TEST_F(EveryCommand, canBeTakenBackInAnyOrder)
     EXPECT_EQ("", changedParts(begin, fileNow()));
     history.Redo(0, steps);
     EXPECT_EQ("", changedParts(end, fileNow()));
+}
+
+// A tick in a card ended the program, as its rows were made anew below the finger.
+TEST_F(EveryCommand, DISABLED_cardsTakeAnyPress)
+{
+    std::mt19937 random { unsigned(qEnvironmentVariable("VYN_RANDOM_SEED", "1").toUInt()) };
+    const auto number = [&random](int below) { return int(random() % unsigned(std::max(1, below))); };
+    const auto press = [&](QWidget *card) {
+        const QList<QAbstractScrollArea *> lists = card->findChildren<QAbstractScrollArea *>();
+        const QWidgetList parts = card->findChildren<QWidget *>();
+        QPointer<QWidget> pressed = !lists.isEmpty() && number(2) ? lists.at(number(lists.size()))->viewport() : parts.isEmpty() ? card : parts.at(number(parts.size()));
+        const QPoint at(number(number(2) ? pressed->width() : 30), number(pressed->height())); // ticks stand at the left
+        qInfo("press %s %d %d", pressed->metaObject()->className(), at.x(), at.y());
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent event(type, at, pressed->mapToGlobal(at), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            if (pressed && pressed->isVisible())
+                QCoreApplication::sendEvent(pressed, &event);
+        }
+        QCoreApplication::processEvents();
+    };
+    QElapsedTimer clock;
+    for (clock.start(); clock.elapsed() < 1000 * qEnvironmentVariable("VYN_RANDOM_SECONDS", "60").toInt();) {
+        if (!deck || !slide(2) || !hasAll()) {
+            closeAll();
+            makeDeck();
+        }
+        const In situation = In(number(int(In::NothingOpen)));
+        goTo(situation);
+        const QVector<KCommand *> all = window->commands()->all();
+        KCommand *command = all.at(number(all.size()));
+        command->instantUpdate();
+        if (!command->isExtensible() || !command->isEnabled())
+            continue;
+        qInfo("%s, %s", kNames[int(situation)], qPrintable(command->commandName()));
+        const QVariant answer = QVariant::fromValue(close);
+        prepareTestAnswers({ answer, answer, answer });
+        openCommandPopup(command, window, [] {});
+        for (int i = 0; i < 6 && QApplication::activePopupWidget(); ++i)
+            press(QApplication::activePopupWidget());
+        closePopups();
+        prepareTestAnswers({});
+        tidy();
+        if (number(4) == 0)
+            deck->Undo(1 + number(5));
+    }
 }

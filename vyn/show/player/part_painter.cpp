@@ -37,8 +37,8 @@ static QColor hslColor(double hue, double saturation, double lightness, double a
     return QColor::fromHslF(hue - std::floor(hue), qBound(0.0, saturation, 1.0), qBound(0.0, lightness, 1.0), alpha);
 }
 
-/// A part with other colours; the same picture when they are its own.
-static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade)
+/// A part with other colours; the same picture when they are its own. shades: of its faces.
+static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade, QImage shades)
 {
     if (!shade.isNone()) {
         image = recolored(image, [&](const QColor &own) {
@@ -58,10 +58,19 @@ static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const Obje
         });
     }
     if (tint.strength > 0) {
+        const QRectF area(QPointF(), QSizeF(image.size()) / image.devicePixelRatio());
         QPainter colors(&image);
         colors.setCompositionMode(QPainter::CompositionMode_SourceAtop);
         colors.setOpacity(tint.strength);
-        colors.fillRect(QRectF(QPointF(), QSizeF(image.size()) / image.devicePixelRatio()), tint.color);
+        if (shades.isNull()) {
+            colors.fillRect(area, tint.color);
+        } else {
+            QPainter below(&shades);
+            below.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+            below.fillRect(shades.rect(), tint.color);
+            below.end();
+            colors.drawImage(area, shades);
+        }
     }
     return image;
 }
@@ -241,7 +250,7 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
         image = part.medium.frame.with(part.medium.picture);
         image.setDevicePixelRatio(ratio);
     }
-    image = coloredPart(image, tint, shade);
+    image = coloredPart(image, tint, shade, part.shades);
     if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
         const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());
         const QRectF area = part.text.isNull() ? QRectF(image.rect())

@@ -399,43 +399,75 @@ private:
         return within(0.5);
     }
 
-    /// The outlines of shapes without a fill or line, in twips of the slide.
-    static void addMissing(AbstractVisual *visual, const AbstractVisual *slide, SlidePart::Layer layer, QPainterPath &path)
+    /// use: gets each shape with its way to the slide, the lowest first.
+    template <class Use> static void forShapesIn(AbstractVisual *visual, const AbstractVisual *slide, const Use &use)
     {
-        if (const auto *shape = dynamic_cast<const drawing::ShapeVisual *>(visual); shape && !shape->isGroupVisual()) {
-            const drawing::OutlineFetcher line = shape->outline();
-            const bool isFill = layer == SlidePart::MissingFill;
-            const bool isThere = isFill ? shape->fill().isVisible() || shape->blipFill().isVisible() : line.isVisible();
-            const QTransform toSlide = visual->calcTransFromCurrent2AncestorVisual(slide);
-            constexpr double UsualWidth = 15;
-            for (const drawing::PainterPathItem &item : isThere ? drawing::PathItemList() : shape->getPaths()) {
-                if (isFill ? item.fill : item.stroke)
-                    path.addPath(toSlide.map(isFill ? item.path : drawing::outlineArea(item.path, line, UsualWidth)));
-            }
-        }
+        if (const auto *shape = dynamic_cast<const drawing::ShapeVisual *>(visual); shape && !shape->isGroupVisual())
+            use(*shape, visual->calcTransFromCurrent2AncestorVisual(slide));
         for (AbstractVisual *child : visual->getSubVisuals())
-            addMissing(child, slide, layer, path);
+            forShapesIn(child, slide, use);
     }
-
-    /// Painted without a colour: it gets that of the moment.
-    QImage paintMissing(size_t kind, const QRect &area, AbstractVisual *slide) const
+    template <class Use> void forShapesOf(size_t kind, const AbstractVisual *slide, const Use &use) const
     {
-        QPainterPath path;
-        path.setFillRule(Qt::WindingFill);
         for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
             if (*member != baseOf(kind))
                 continue;
             if (AbstractVisual *visual = const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()))
-                addMissing(visual, slide, m_kinds[kind].layer, path);
+                forShapesIn(visual, slide, use);
         }
+    }
+    static bool isFilled(const drawing::ShapeVisual &shape) { return shape.fill().isVisible() || shape.blipFill().isVisible(); }
+
+    /// paint: in twips of the slide.
+    template <class Paint> QImage paintedArea(const QRect &area, const Paint &paint) const
+    {
         QImage image(area.size(), QImage::Format_ARGB32_Premultiplied);
         image.fill(0);
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.translate(-area.topLeft());
         painter.scale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
-        painter.fillPath(path, Qt::black);
+        paint(painter);
         return image;
+    }
+
+    /// The outlines of shapes without a fill or line. Painted without a colour: it gets that of the moment.
+    QImage paintMissing(size_t kind, const QRect &area, const AbstractVisual *slide) const
+    {
+        QPainterPath path;
+        path.setFillRule(Qt::WindingFill);
+        const bool isFill = m_kinds[kind].layer == SlidePart::MissingFill;
+        forShapesOf(kind, slide, [&](const drawing::ShapeVisual &shape, const QTransform &toSlide) {
+            const drawing::OutlineFetcher line = shape.outline();
+            constexpr double UsualWidth = 15;
+            for (const drawing::PainterPathItem &item : (isFill ? isFilled(shape) : line.isVisible()) ? drawing::PathItemList() : shape.getPaths()) {
+                if (isFill ? item.fill : item.stroke)
+                    path.addPath(toSlide.map(isFill ? item.path : drawing::outlineArea(item.path, line, UsualWidth)));
+            }
+        });
+        return paintedArea(area, [&path](QPainter &painter) { painter.fillPath(path, Qt::black); });
+    }
+
+    QImage paintShades(size_t kind, const QRect &area, const AbstractVisual *slide) const
+    {
+        std::vector<std::pair<QPainterPath, QColor>> faces;
+        bool hasShades = false;
+        forShapesOf(kind, slide, [&](const drawing::ShapeVisual &shape, const QTransform &toSlide) {
+            if (isFilled(shape) == (m_kinds[kind].layer == SlidePart::MissingFill))
+                return;
+            for (const drawing::PainterPathItem &item : shape.getPaths()) {
+                if (item.fill)
+                    faces.emplace_back(toSlide.map(item.path), drawing::shadeOver(item.fillMode));
+                hasShades |= item.fill && faces.back().second.alpha();
+            }
+        });
+        return !hasShades ? QImage() : paintedArea(area, [&faces](QPainter &painter) {
+            painter.setCompositionMode(QPainter::CompositionMode_Source); // they hide those behind them
+            for (const auto &[path, shade] : faces) {
+                if (!zpt::EdgesInTime(&painter, path).isTooMuch())
+                    painter.fillPath(path, shade);
+            }
+        });
     }
 
     unsigned numberOf(const AbstractShape *shape) const
@@ -466,6 +498,8 @@ private:
                 continue;
             if (m_kinds[kind].missingIn >= 0) {
                 addPart(paintMissing(kind, area, slide), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+                if (m_kinds[kind].layer == SlidePart::MissingFill)
+                    m_parts.back().shades = paintShades(kind, area, slide);
                 continue;
             }
             const bool isFirst = kind == 0;
@@ -495,6 +529,8 @@ private:
                 takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft());
             else
                 addPart(image, area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+            if (environment.lines == PaintLines::Not && m_kinds[kind].layer == SlidePart::Whole)
+                m_parts.back().shades = paintShades(kind, area, slide);
             for (const AbstractShape *picture : m_kinds[kind].movingPictures)
                 m_parts.back().movingPictures.push_back(numberOf(picture));
             if (m_kinds[kind].medium)

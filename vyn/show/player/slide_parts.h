@@ -46,6 +46,8 @@ struct SlidePart {
     MediumPlace medium {};
     std::vector<unsigned> movingPictures {}; ///< in it, by numbers as media have them
     CountedNumber number {};
+    /// What makes the faces of cubes and the like lighter and darker, in any colour. Null when it has no such faces.
+    QImage shades {};
 };
 
 /// Of one part: no more memory than this for what reaches far beyond the slide, or than eight slides take.

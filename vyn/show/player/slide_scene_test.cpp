@@ -445,6 +445,28 @@ TEST_F(SlideSceneTest, shapesWithoutFillOrLineGetOne)
     }
 }
 
+TEST_F(SlideSceneTest, solidShapesStaySolidInOtherColours)
+{
+    constexpr int Cube = 14, FillColor = 54;
+    for (const bool isFilled : { true, false }) {
+        tv_stdptr<vynoldapi::Shape> shape;
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(Cube), 100, 100, 100, 100, shape.put()));
+        drawing::AbstractShape *cube = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+        if (!isFilled)
+            cube->setFill(drawing::Fill(drawing::FillNone));
+        animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, FillColor);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        const QImage shown = scene.picture(scene.allSteps());
+        cube->setFill(drawing::Fill(drawing::Color(drawing::Color::Accent2)));
+        const QImage chosen = paintSlide(&generator, slide(), size());
+        const QPoint front(140, 160), lid(150, 110), side(190, 150);
+        for (const QPoint &face : { front, lid, side })
+            EXPECT_EQ(chosen.pixelColor(face), shown.pixelColor(face)) << isFilled << face.x();
+        shape->Delete();
+    }
+}
+
 TEST_F(SlideSceneTest, numbersCountUp)
 {
     box(100, 100, 500, 100);

@@ -96,7 +96,7 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         ASSERT_TRUE(player.load());
         qint64 length = 0;
         for (int i = 0; i < 10 && length <= 0; ++i) // a busy machine may need more than a user's patience
-            player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
+            player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, nullptr, &length);
         EXPECT_NEAR(double(expected), double(length), 200) << name;
         if (QFile film(request.path); request.path.endsWith(QLatin1String(".mp4")) && film.open(QIODevice::ReadOnly)) {
             const QByteArray bytes = film.readAll();
@@ -128,7 +128,7 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
     qint64 length = 0;
     for (int i = 0; i < 10 && length <= 0; ++i)
-        KModule(QStringLiteral("player")).resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
+        KModule(QStringLiteral("player")).resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, nullptr, &length);
     EXPECT_NEAR(4000, double(length), 200);
     QFile::remove(request.path);
     request.picturesPerSecond = 10;

@@ -161,6 +161,12 @@ same(Application.ActiveWindow.Selection.CellRange.Count, 1, "selected cells");
 shown.Range([picked.Name]).TextFrame.TextRange.Text = "q";
 same([1, 2].map(column => picked.Table.Cell(1, column).Shape.TextFrame.TextRange.Text), "q,", "text for selected cells");
 
+// Boxes of the ribbon do for scripts what they do for people.
+for (const isOn of [true, false]) {
+    runCommand("TableStyleOption5");
+    same(Boolean(picked.Table.LastCol), isOn, "the last column stands out");
+}
+
 // What comes new can be read in old decks, too: they have pale first accents, and dark pages in designs for light ones.
 const old = Application.Presentations.Add(0).Slides.Add(1, 12);
 old.ThemeColorScheme.Colors(5).RGB = 0xE3E0BB;

@@ -4,18 +4,25 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/commands.h"
 #include "core/base/variant.h"
+#include "core/layer/drop_target.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/slide_smart_widget.h"
 #include "vyn/ui/views/view_news.h"
+#include "vyn/view/controls/core_view_services.h"
 
+#include <QElapsedTimer>
 #include <QEventLoop>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QToolTip>
 
 using zbase::tv_stdptr;
 
@@ -103,4 +110,24 @@ TEST_F(SlideToolsTest, addOnsHearOfWidgetsWithRoomForTheirs)
         QCoreApplication::sendEvent(view, &move);
     }
     EXPECT_TRUE(heard.contains("KxVynSlideSmartWidget"));
+}
+
+TEST_F(SlideToolsTest, draggedSlidesSayWhoseDesignTheyTook)
+{
+    const auto data = ViewTools::get().copyPages({ first->coreDocument()->slides()->item(0) });
+    uint32_t effect = ZavDropParam::Copy;
+    ZavDropParam place;
+    place.effect = &effect;
+    place.point = { 60, 20 };
+    for (KxVynView *view : window->findChildren<KxVynView *>()) {
+        if (view->paneKind() == ThumbnailsView && view->isVisible()) {
+            IZAVDropTargetManager *targets = view->coreView()->GetDropTargetManager();
+            EXPECT_EQ(S_OK, targets->enter(data.get(), &place));
+            EXPECT_EQ(S_OK, targets->drop(data.get(), &place));
+        }
+    }
+    QElapsedTimer time;
+    for (time.start(); QToolTip::text().isEmpty() && time.elapsed() < 5000;)
+        QCoreApplication::processEvents();
+    EXPECT_TRUE(QToolTip::text().contains("design of this presentation"));
 }

@@ -279,9 +279,22 @@ void KxVynSlideSmartWidget::wheelEvent(QWheelEvent *event)
 
 bool KxVynSlideSmartWidget::docCoreNotify(IKDocument *, zavNotify *notify)
 {
-    if (notify->code == NotifyAfterPaste && m_view->isVisible())
-        showPasteButton(static_cast<ZavPasteNotify *>(notify)->sourceFormat);
+    if (notify->code != NotifyAfterPaste || !m_view->isVisible())
+        return true;
+    const auto *paste = static_cast<ZavPasteNotify *>(notify);
+    if (paste->wereDragged)
+        tellHowToKeepDesign();
+    else
+        showPasteButton(paste->sourceFormat);
     return true;
+}
+
+void KxVynSlideSmartWidget::tellHowToKeepDesign()
+{
+    constexpr int DragEnds = 300, Shown = 5000; // milliseconds; what the display says at the end of a drag hides tips
+    QTimer::singleShot(DragEnds, this, [this] {
+        QToolTip::showText(QCursor::pos(), tr("Dragged slides take the design of this presentation. Copy and paste them to keep their own"), m_view, {}, Shown);
+    });
 }
 
 void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)

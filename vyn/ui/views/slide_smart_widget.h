@@ -46,6 +46,8 @@ private:
     QRect thumbnailRect(int index) const;
 
     void showPasteButton(bool inSourceFormat);
+    /// Of dragged slides, which the button's menu couldn't paste anew.
+    void tellHowToKeepDesign();
     void updatePastePosition();
     void changePaste();
     void _clearPastRange();

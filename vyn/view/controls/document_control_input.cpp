@@ -77,7 +77,7 @@ void VynAbstractDocumentControl::enterNotes()
         text->enterTextEditState();
 }
 
-/// Who has the button has also the way that follows; a plain yes would say that the way is over.
+/// Whoever took the press also gets the drag that follows; a plain S_OK would say that the drag is over.
 static HRESULT answerOf(HRESULT result, ZAV_MouseEvent event)
 {
     return result == S_OK && event == MouseDragQuery ? HRESULT(StartLocalDrag) : result;

@@ -2,7 +2,6 @@
 
 #include "core/base/module_loader.h"
 #include "core/base/playable_medium.h"
-#include "core/base/temporary_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/web_page_medium.h"
@@ -12,6 +11,7 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -84,12 +84,14 @@ static QImage sign(bool isVideo)
     return image;
 }
 
-bool lookIntoMedium(const QString &path, QImage *face, qint64 *length)
+static bool look(const QString &path, const zbase::ByteSourcePtr *data, QImage *face, qint64 *length)
 {
     KModule player(QStringLiteral("player"));
-    auto *look = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
-    return look && SUCCEEDED(look(&path, face, length));
+    auto *entry = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
+    return entry && SUCCEEDED(entry(&path, data, face, length));
 }
+
+bool lookIntoMedium(const QString &path, QImage *face, qint64 *length) { return look(path, nullptr, face, length); }
 
 static HRESULT storeFace(IKDrawingDataMgr *data, QImage picture, bool isVideo, drawing::Fill *face)
 {
@@ -156,6 +158,16 @@ static QUrl onlineMedium(const QString &source, QString *name, bool *isFilm)
     return webPageOfLink(source.startsWith(safe) ? QLatin1String("webpage://https://") + source.mid(safe.size()) : source);
 }
 
+/// Long films take a while to copy. False when people don't want to wait.
+static bool copyFile(const QString &path, zbase::ByteSourcePtr *out)
+{
+    const auto copy = std::make_shared<zbase::ByteSourcePtr>();
+    const QString title = NamedText("Looking at “%1”").text().arg(QFileInfo(path).fileName());
+    const bool isDone = findOut(title, [copy, path] { *copy = zbase::fileSource(path); }) == S_OK;
+    *out = isDone ? *copy : nullptr;
+    return isDone;
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
     bool isFilm = false;
@@ -174,7 +186,9 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     out->isVideo = kind == QLatin1String("video");
     out->name = file.completeBaseName();
     HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
-    const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
+    zbase::ByteSourcePtr bytes;
+    if (SUCCEEDED(hr) && !link && !copyFile(path, &bytes))
+        return E_ABORT;
     if (FAILED(hr) || (!link && !bytes))
         return FAILED(hr) ? hr : STG_E_ACCESSDENIED;
     out->atom->setText(MediaName, file.fileName());
@@ -234,8 +248,7 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
 
     qint64 length = 0;
     if (data) {
-        if (const auto copy = zbase::namelessCopy(*data))
-            lookIntoMedium(pathOfNameless(*copy), nullptr, &length);
+        look(medium->text(MediaName), &data, nullptr, &length);
         known[data] = std::max<qint64>(length, 0);
     } else if (QFileInfo(link).isFile()) {
         lookIntoMedium(link, nullptr, &length);

@@ -23,7 +23,7 @@ QStringList mediumEndings(bool isVideo);
 QString familyOfFile(const QString &path);
 
 /// link: the file stays where it is. path: also a web page, its address or the text with which others show it ("<html>...").
-/// IoUnknownFormat for a file of another kind.
+/// IoUnknownFormat for a file of another kind, E_ABORT when people stopped it.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
 
 /// By itself, again and again, without a sign of it.
@@ -44,5 +44,5 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link);
 double playedLengthOf(const drawing::AbstractShape *shape);
 
 /// The entry of the player module: a picture of a video, null for sounds, and the length in milliseconds. Waits for them,
-/// but not long.
-using MediumFaceEntry = HRESULT(const QString *path, class QImage *face, qint64 *length);
+/// but not long. data: of a medium in a document, which people know by that path; null for files.
+using MediumFaceEntry = HRESULT(const QString *path, const zbase::ByteSourcePtr *data, class QImage *face, qint64 *length);

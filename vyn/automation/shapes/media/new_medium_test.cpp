@@ -13,7 +13,12 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/shape_visual.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QTemporaryDir>
+
+#include <future>
 
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
@@ -196,6 +201,67 @@ TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)
     QObject::connect(&graphs, &KMediaGraphs::changed, [&told] { ++told; });
     known->Stop();
     EXPECT_EQ(0, told);
+}
+
+/// From a disk that takes its time.
+class SlowSound final : public zbase::ByteSource {
+public:
+    SlowSound(bool isPacked, const std::shared_future<void> &isThere)
+        : m_isPacked(isPacked)
+        , m_isThere(isThere)
+    {
+    }
+    int64_t size() const override { return silence().size(); }
+    uint32_t checksum() const override { return 0; }
+    QByteArray read() const override
+    {
+        m_isThere.wait_for(std::chrono::seconds(20));
+        return silence();
+    }
+    QByteArray readFrom(int64_t place, int64_t count) const override
+    {
+        if (m_isPacked)
+            return {};
+        return (count > 1 ? read() : silence()).mid(int(place), int(std::min<int64_t>(count, size())));
+    }
+
+private:
+    const bool m_isPacked;
+    const std::shared_future<void> m_isThere;
+};
+
+class SlowSounds : public ShapesTest, public testing::WithParamInterface<bool> { };
+INSTANTIATE_TEST_SUITE_P(PackedOrNot, SlowSounds, testing::Bool());
+
+TEST_P(SlowSounds, stopNobody)
+{
+    QFile file(program.file("beep.wav"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    std::promise<void> isThere;
+    shape->media()->setData(std::make_shared<SlowSound>(GetParam(), isThere.get_future().share()));
+    const zbase::tv_stdptr<IKMediaGraph> graph(presentation->media().getShapeMediaGraph(shape));
+    if (!graph)
+        GTEST_SKIP() << "nothing here plays sounds";
+    const auto isKnown = [&](int patience) {
+        for (QDeadlineTimer time(patience); !graph->GetDuration() && !time.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        return graph->GetDuration() > 0;
+    };
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 3; ++i) {
+        graph->Run();
+        EXPECT_FALSE(isKnown(200));
+        graph->Stop();
+    }
+    EXPECT_LT(time.elapsed(), 10000) << "people went on";
+    isThere.set_value();
+    graph->Run();
+    EXPECT_TRUE(isKnown(10000));
 }
 
 TEST_F(ShapesTest, filmsBeginWithThePictureBehindTheCut)

@@ -851,7 +851,7 @@ public:
         }
         return range;
     }
-    /// Others get the values, other cells the formulas, which ask for what lies around them unless they move.
+    /// Slides get what is seen here, other sheets the values, and cells the formulas, which ask for what lies around them unless they move.
     void copy(bool moves = false) const
     {
         Range range = selected();
@@ -860,19 +860,23 @@ public:
         // The empty cells behind the last ones, of which the sheet has hundreds, would cover other people's figures.
         range.bottom = std::clamp(sheet()->book().rowCount(range.sheet) - 1, range.top, range.bottom);
         range.right = std::clamp(sheet()->book().columnCount(range.sheet) - 1, range.left, range.right);
-        QStringList lines;
+        QStringList lines, shownLines;
         CopiedFormulas formulas { range.top, range.left, moves, {} };
         for (int row = range.top; row <= range.bottom; ++row) {
-            QStringList line, own;
+            QStringList line, shown, own;
             for (int column = range.left; column <= range.right; ++column) {
+                const Cell &cell = sheet()->book().cell(range.sheet, row, column);
                 line.append(sheet()->valueAt(row, column));
-                own.append(sheet()->book().cell(range.sheet, row, column).formula);
+                shown.append(sheet()->book().shownText(cell));
+                own.append(cell.formula);
             }
             lines.append(line.join(QLatin1Char('\t')));
+            shownLines.append(shown.join(QLatin1Char('\t')));
             formulas.lines.append(own);
         }
         auto *data = new QMimeData;
         data->setText(lines.join(QLatin1Char('\n')));
+        data->setData(QLatin1String(kShownCells), shownLines.join(QLatin1Char('\n')).toUtf8());
         data->setData(QLatin1String(CopiedFormulas::kType), formulas.toBytes());
         QApplication::clipboard()->setMimeData(data);
     }
@@ -1097,7 +1101,8 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         m_view->setModel(m_model);
         m_view->setItemDelegate(new CellPainter(m_view));
-        m_view->horizontalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(84)));
+        // Beside the chart's own figures stand means and deviations, which have many digits.
+        m_view->horizontalHeader()->setDefaultSectionSize(m_view->fontMetrics().horizontalAdvance(QStringLiteral("-0.0000000000")) + qRound(KQIVStyle::dpiScaled(12)));
         m_view->verticalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(22)));
         // Wherever people went meanwhile, the result that they are asked for belongs into that cell.
         m_model->refused = [this](const QModelIndex &cell, const QString &formula) {

@@ -50,13 +50,13 @@ public:
         setEnabled(options());
         if (options())
             options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows);
-        KCheckBoxCommand::setCheckState(shows ? Qt::Checked : Qt::Unchecked);
+        setCheckState(shows ? Qt::Checked : Qt::Unchecked);
     }
-    void setCheckState(int state) override
+    void onTriggered() override
     {
-        if (options())
-            options()->put_ShowLayoutTaskpaneWhenInsertSlide(state == Qt::Checked);
-        KCheckBoxCommand::setCheckState(state);
+        BOOL shows = 0;
+        if (options() && SUCCEEDED(options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows)))
+            options()->put_ShowLayoutTaskpaneWhenInsertSlide(!shows);
     }
 
 private:

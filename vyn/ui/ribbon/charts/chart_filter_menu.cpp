@@ -45,17 +45,14 @@ private:
         title->setSizeHint(0, rowSize());
         return title;
     }
-    static void addTick(QTreeWidgetItem *title, const QString &text, int index, bool isShown)
+    static void addRow(QTreeWidgetItem *title, const QString &text, int index)
     {
         auto *item = new QTreeWidgetItem(title, { text });
-        item->setCheckState(0, isShown ? Qt::Checked : Qt::Unchecked);
         item->setData(0, Index, index);
         item->setSizeHint(0, rowSize());
     }
     void fill()
     {
-        const QSignalBlocker quiet(this);
-        clear();
         KCTChartLayerControl *control = charts::active();
         if (!control)
             return;
@@ -63,18 +60,32 @@ private:
         m_series = addTitle(QCoreApplication::translate("Charts", "Series"));
         for (const Node *series : allSeriesOf(root)) {
             const int index = int(series->number("c:idx"));
-            addTick(m_series, codeOf(root, { Part::Series, index }), index, isSeriesShown(root, index));
+            addRow(m_series, codeOf(root, { Part::Series, index }), index);
         }
-        const std::set<int> hidden = hiddenCategories(root);
         const QStringList names = categoryNames(root, control->chart()->workbook().get());
         m_categories = names.isEmpty() ? nullptr : addTitle(QCoreApplication::translate("Charts", "Categories"));
         for (int i = 0; i < names.size(); ++i)
-            addTick(m_categories, names[i], i, !hidden.count(i));
+            addRow(m_categories, names[i], i);
+        showTicks();
         int rows = topLevelItemCount();
         for (int i = 0; i < topLevelItemCount(); ++i)
             rows += topLevelItem(i)->childCount();
         constexpr int MostRows = 16; // more are scrolled to
         setFixedHeight(qMin(rows, MostRows) * rowSize().height() + px(2));
+    }
+    /// The rows stay: the toolkit still works with the one that was pressed.
+    void showTicks()
+    {
+        const QSignalBlocker quiet(this);
+        KCTChartLayerControl *control = charts::active();
+        if (!control)
+            return;
+        const Node &root = control->chart()->shown();
+        const std::set<int> hidden = hiddenCategories(root);
+        for (int i = 0; m_series && i < m_series->childCount(); ++i)
+            m_series->child(i)->setCheckState(0, isSeriesShown(root, m_series->child(i)->data(0, Index).toInt()) ? Qt::Checked : Qt::Unchecked);
+        for (int i = 0; m_categories && i < m_categories->childCount(); ++i)
+            m_categories->child(i)->setCheckState(0, hidden.count(i) ? Qt::Unchecked : Qt::Checked);
     }
     void apply(QTreeWidgetItem *item)
     {
@@ -94,7 +105,7 @@ private:
                 setHiddenCategories(root, book, hidden);
             });
         }
-        fill();
+        showTicks();
     }
 
     QTreeWidgetItem *m_series = nullptr, *m_categories = nullptr;

@@ -22,19 +22,18 @@ public:
         const std::vector<TableGraphic *> all = tables::selected();
         const auto uses = std::count_if(all.begin(), all.end(), [this](const TableGraphic *table) { return table->uses(option()); });
         setEnabled(!all.empty());
-        KCheckBoxCommand::setCheckState(!uses ? Qt::Unchecked : size_t(uses) == all.size() ? Qt::Checked : Qt::PartiallyChecked);
+        setCheckState(!uses ? Qt::Unchecked : size_t(uses) == all.size() ? Qt::Checked : Qt::PartiallyChecked);
     }
-    void setCheckState(int state) override
+    void onTriggered() override
     {
-        if (state == checkState())
-            return;
-        KCheckBoxCommand::setCheckState(state);
+        const std::vector<TableGraphic *> all = tables::selected();
+        const bool on = std::none_of(all.begin(), all.end(), [this](const TableGraphic *table) { return table->uses(option()); });
         tables::changeLook(style().name, [&](TableGraphic *table) {
-            table->setOptions(state ? table->options() | option() : table->options() & ~option());
+            table->setOptions(on ? table->options() | option() : table->options() & ~option());
             // Words begin where their column does.
             for (drawing::AbstractTextFrame *text : option() == RightToLeft ? table->innerTexts() : std::vector<drawing::AbstractTextFrame *>()) {
                 if (text->verticalType() == drawing::TextVerticalType::Horizontal)
-                    txBeginText(text->ensureTextStream(), state);
+                    txBeginText(text->ensureTextStream(), on);
             }
         });
     }
