@@ -1,6 +1,5 @@
 #include "vyn/io/clipboard/text_formats.h"
 
-#include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/contrast.h"
@@ -235,7 +234,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
                 break;
             const int to = std::min(run.end(), end);
-            const QString link = safeAddress(linkOf(font.get())); // mails and pages into which it is pasted
+            const QString link = linkOf(font.get());
             QString span
                 = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to), &mayVanish));
             span = withPlainMarkup(span, font.get(), ground);
