@@ -527,6 +527,22 @@ TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
     EXPECT_TRUE(shown.toImage() == view->grab().toImage());
 }
 
+// What waited while the program was busy came before the commands that had been pressed first.
+TEST_F(TypingTest, keysWorkInTheirOrder)
+{
+    drawing::AbstractShape *text = add({ 100, 50, 300, 100 }, QStringLiteral("a"));
+    pressShape(text);
+    type(Qt::Key_End);
+    QApplication::clipboard()->setText(QStringLiteral("b"));
+    const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = { { Qt::Key_V, Qt::ControlModifier }, { Qt::Key_C, Qt::NoModifier }, { Qt::Key_V, Qt::ControlModifier }, { Qt::Key_D, Qt::NoModifier } };
+    for (const auto &[key, modifier] : keys) {
+        for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+            QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, modifier, modifier ? QString() : QString(QChar(key).toLower()));
+    }
+    settle();
+    EXPECT_EQ("abcbd", shapeText(text).remove('\r').toStdString());
+}
+
 // The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
 TEST_F(TypingTest, aMessageLeavesLettersToTheText)
 {
