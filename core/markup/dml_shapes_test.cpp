@@ -10,6 +10,7 @@
 #include "core/markup/dml.h"
 #include "core/markup/math_markup.h"
 #include "core/markup/sample_decks_for_tests.h"
+#include "core/markup/slide_ways.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
