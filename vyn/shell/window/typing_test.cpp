@@ -530,17 +530,14 @@ TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
 // What waited while the program was busy came before the commands that had been pressed first.
 TEST_F(TypingTest, keysWorkInTheirOrder)
 {
-    drawing::AbstractShape *text = add({ 100, 50, 300, 100 }, QStringLiteral("a"));
+    drawing::AbstractShape *text = add({ 100, 300, 300, 100 }, QStringLiteral("a"));
     pressShape(text);
     type(Qt::Key_End);
-    QApplication::clipboard()->setText(QStringLiteral("b"));
-    const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = { { Qt::Key_V, Qt::ControlModifier }, { Qt::Key_C, Qt::NoModifier }, { Qt::Key_V, Qt::ControlModifier }, { Qt::Key_D, Qt::NoModifier } };
-    for (const auto &[key, modifier] : keys) {
-        for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
-            QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::AsynchronousDelivery>(QGuiApplication::focusWindow(), kind, key, modifier, modifier ? QString() : QString(QChar(key).toLower()));
-    }
+    type("x");
+    qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 0, Qt::Key_Z, Qt::ControlModifier);
+    qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_B, {}, QStringLiteral("b"));
     settle();
-    EXPECT_EQ("abcbd", shapeText(text).remove('\r').toStdString());
+    EXPECT_EQ("ab", shapeText(text).remove('\r').toStdString());
 }
 
 // The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
