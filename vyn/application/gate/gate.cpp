@@ -431,7 +431,7 @@ static bool mayBePrivate(const Asker &asker, const QString &file)
 {
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return !isOnStick && !cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || mayComeFromOthers(asker.folder()));
+    return !cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
