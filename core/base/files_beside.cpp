@@ -25,11 +25,12 @@ bool liesBeside(const QString &file, const QString &folder)
     return !below.contains(QLatin1String("/.")) && !(isHome && below.count(QLatin1Char('/')) > 1);
 }
 
-static bool isAmongDownloads(const QString &real)
+bool isAmongDownloads(const QString &place)
 {
+    const QString real = QFileInfo(place).canonicalFilePath();
     for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
         const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-        if (!folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
+        if (!real.isEmpty() && !folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
             return true;
     }
     return false;
@@ -38,7 +39,7 @@ static bool isAmongDownloads(const QString &real)
 bool isForArrivals(const QString &folder)
 {
     const QString real = QFileInfo(folder).canonicalFilePath();
-    return isAmongDownloads(real) || real.contains(QLatin1String("/.")) || real.startsWith(QLatin1String("/run/user/"));
+    return isAmongDownloads(folder) || real.contains(QLatin1String("/.")) || real.startsWith(QLatin1String("/run/user/"));
 }
 
 /// Packed folders bring all at once. Mail programs and messengers put whatever comes from anybody into one folder, for years.
