@@ -123,7 +123,7 @@ IZAVDropTargetManager *KVPane::GetDropTargetManager()
 
 bool KVPane::CanDrop(const QMimeData *data)
 {
-    // A place among small pictures of slides is none on the slide that is shown.
+    // In a list of slides nobody means a place on the one that is shown.
     if (m_kind == ThumbnailsView || m_kind == MasterThumbnailsView)
         return false;
     // File managers offer the path of a folder as text.
