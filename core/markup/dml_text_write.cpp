@@ -159,7 +159,10 @@ void writeSpace(xml::Writer &out, const char *name, bool isTwips, int amount)
     out.end();
 }
 
-void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list, bool isInvisible)
+constexpr int kDot = 0x2022;
+
+/// usual: the sign where the paragraph has none of its own.
+void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list, bool isInvisible, int usual)
 {
     xml::Writer &out = c.xml;
     if (const auto *color = paragraph.object<DlTextBulletColor>(Pap::BulletColor)) {
@@ -211,11 +214,11 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list,
         }
     }
     const ZVALUE *character = paragraph[Pap::BulletChar];
-    out.empty("a:buChar").attribute("char", QString(QChar(character ? ushort(*character) : ushort(0x2022))));
+    out.empty("a:buChar").attribute("char", QString(QChar(ushort(character ? int(*character) : usual))));
 }
 
 void writeParagraphProperties(WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults,
-    const TxListEntry *list, std::optional<int> indentBehindInvisible = {})
+    const TxListEntry *list, std::optional<int> indentBehindInvisible = {}, int usualBullet = kDot)
 {
     const Own paragraph(bag);
     xml::Writer &out = c.xml;
@@ -254,7 +257,7 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
         writeSpace(out, "a:spcBef", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
     if (const ZVALUE *space = paragraph[Pap::SpaceAfter])
         writeSpace(out, "a:spcAft", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
-    writeBullet(c, paragraph, list, indentBehindInvisible.has_value());
+    writeBullet(c, paragraph, list, indentBehindInvisible.has_value(), usualBullet);
     if (tabs && tabs->count >= 0) {
         out.start("a:tabLst");
         for (int i = 0; i < std::min<int>(tabs->count, 32); ++i) { // no more are allowed
@@ -305,7 +308,7 @@ public:
             const std::optional<int> indent = indentBehindInvisible(i);
             m_hasNumbers = m_hasNumbers || m_stream.GetRenderNumber(m_at) > 0;
             if (indent || !isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, indent);
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -332,6 +335,13 @@ private:
         if (!hasTabs && !(m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1))
             return {};
         return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+    }
+
+    int bulletOfStyle(int index)
+    {
+        zbase::tv_stdptr<KTextParaBase> para;
+        int sign = 0;
+        return SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) && SUCCEEDED(para->GetBulletChar(&sign)) && sign > 0 ? sign : kDot;
     }
 
     /// What the paragraph says of its runs.

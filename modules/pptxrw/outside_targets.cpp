@@ -17,6 +17,11 @@ static QString typed(const QString &path)
     return QString(path).replace(QLatin1Char(' '), QLatin1String("%20")).replace(QLatin1Char('#'), QLatin1String("%23"));
 }
 
+static QString asTyped(const QString &address)
+{
+    return QString(address).replace(QLatin1String("%20"), QLatin1String(" ")).replace(QLatin1String("%23"), QLatin1String("#"));
+}
+
 LinkedPlace linkOfTarget(const QString &target, const QString &action)
 {
     const int hash = target.indexOf(QLatin1Char('#'));
@@ -24,7 +29,10 @@ LinkedPlace linkOfTarget(const QString &target, const QString &action)
         return { pathOfLink(target), placeInOtherPresentation(action) };
     const LinkedPlace link { target.left(hash), hash < 0 ? QString() : target.mid(hash + 1) };
     // People and scripts know files by their names.
-    return leadsToFile(link.address) ? LinkedPlace { pathOfLink(link.address), pathOfLink(link.place) } : link;
+    if (!leadsToFile(link.address))
+        return link;
+    const QString path = pathOfLink(link.address);
+    return { path == link.address ? asTyped(path) : path, pathOfLink(link.place) }; // "C:\My%20files" is no path here
 }
 
 QString targetOfLink(const LinkedPlace &link)

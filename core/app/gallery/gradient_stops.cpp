@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/spin_box.h"
 
+#include <QApplication>
 #include <QFormLayout>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -191,6 +192,8 @@ void KGradientBar::mousePressEvent(QMouseEvent *event)
         if (handle(i).contains(event->pos())) {
             setCurrent(i);
             m_dragging = true;
+            m_moved = false;
+            m_pressed = event->pos();
             Q_EMIT dragStarted();
             return;
         }
@@ -202,7 +205,8 @@ void KGradientBar::mousePressEvent(QMouseEvent *event)
 
 void KGradientBar::mouseMoveEvent(QMouseEvent *event)
 {
-    if (!m_dragging || m_current < 0)
+    m_moved = m_moved || (event->pos() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
+    if (!m_dragging || !m_moved || m_current < 0)
         return;
     const QRect bar = this->bar();
     const double position = qBound(0.0, double(event->x() - bar.left()) / (bar.width() - 1), 1.0);

@@ -63,7 +63,8 @@ private:
 
     KGradientStopsList m_stops;
     int m_current = -1;
-    bool m_dragging = false;
+    bool m_dragging = false, m_moved = false;
+    QPoint m_pressed;
 };
 
 class KGradientStopsPanel : public QWidget {

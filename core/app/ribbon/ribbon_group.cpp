@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QMap>
 #include <QPainter>
+#include <QPointer>
 #include <QWheelEvent>
 
 namespace {
@@ -35,13 +36,15 @@ public:
     using KPopupWidgetEx::KPopupWidgetEx;
 
 private:
-    /// Only presses beside it come here. They may select something else, which a typed number isn't meant for.
+    /// Presses beside it come here. They may select something else, which a typed number isn't meant for.
     void mousePressEvent(QMouseEvent *event) override
     {
+        const QPointer<QWidget> self(this); // a message shuts it
         if (QWidget *field = focusWidget())
             field->clearFocus();
         QCoreApplication::sendPostedEvents(nullptr, RunCommandEvent);
-        KPopupWidgetEx::mousePressEvent(event);
+        if (self)
+            KPopupWidgetEx::mousePressEvent(event);
     }
 };
 

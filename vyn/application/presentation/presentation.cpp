@@ -329,6 +329,15 @@ void KVPresentation::setSaved(bool saved)
     tellSaved(saved);
 }
 
+void KVPresentation::noticeLostFile()
+{
+    if (!m_saved || !hasFile() || !m_undo.GetUndoCount())
+        return;
+    const KnownFile::State now = m_lock.file().look();
+    if (now == KnownFile::Changed || now == KnownFile::Missing)
+        setSaved(false);
+}
+
 void KVPresentation::tellSaved(bool saved)
 {
     if (m_saved == saved)

@@ -134,6 +134,9 @@ public:
     bool isSaved() const { return m_saved; }
     /// Undoing leads back to "saved" when the saved state is reached again; never after setSaved(false).
     void setSaved(bool saved);
+    /// Others may have taken the file away or put another one in its place: then what people saved is here alone, and counts as a change.
+    /// Asks the disk.
+    void noticeLostFile();
     /// Tells the listeners when the slides have another size.
     void checkPageSize();
     /// Something changed that no step takes back. asSaved: it belongs to the opening of the document.

@@ -6,10 +6,12 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/text/text_ids.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_creation.h"
 
 using namespace drawing;
 
@@ -30,6 +32,11 @@ AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, c
     } else {
         setPageRect(frame, placeForNew(frame, usual));
         fillEmptyPlaceholder(frame, PlaceholderChart); // while still empty, it would get a prompt of its own
+    }
+    if (const int size = textSizeOn(frame->getSlideBase())) {
+        const QSizeF room = pageRectOf(frame).size(); // a small chart on a poster has none for letters as large as beside it
+        const double growth = qMin(room.width() / usual.width(), room.height() / usual.height());
+        content->scaleContent(qMin(size / double(TxDefaultFontSize), growth));
     }
     keepNewChartSeen(frame);
     return frame;

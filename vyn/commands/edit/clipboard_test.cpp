@@ -298,6 +298,8 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     other.setUrls({ QUrl::fromLocalFile("/etc") });
     other.setText("/etc"); // as file managers do
     EXPECT_FALSE(view->CanDrop(&other));
+    IKView *column = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->GetPaneByKind(ThumbnailsView);
+    EXPECT_FALSE(column->CanDrop(&file) || column->CanDrop(&text)) << "it would lie beside the slide that is shown";
     const QPoint places[] = { { 3000, 2000 }, { 5000, 2400 } };
     for (int i = 0; i < 2; ++i) {
         const int before = page()->childCount();

@@ -117,6 +117,7 @@ class KCommand_SaveFile final : public DocumentCommand {
     {
         if (presentation->hasFile() && reach({ presentation->fullPath() }) != S_OK)
             return S_FALSE;
+        presentation->noticeLostFile();
         // A file that somebody deleted is written again.
         const bool isThere = presentation->hasFile() && QFileInfo::exists(presentation->fullPath());
         return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation, SaveWay::GoesOn);

@@ -62,9 +62,7 @@ TurnedPath KEzuUilogic::changed(const KMotionPathObject &way) const
 
 void KEzuUilogic::drop(bool changes)
 {
-    constexpr double Trembling = 2; // pixels
-    const QPointF way = m_drag.way();
-    const bool isClick = QLineF(QPointF(), way).length() <= Trembling * pixel();
+    const bool isClick = m_drag.way().isNull();
     std::vector<std::pair<int, TurnedPath>> paths;
     for (const KMotionPathObject &own : m_ways) {
         if (changes && !isClick && isSelected(own.id))

@@ -555,23 +555,50 @@ static bool isDrawingLost(const drawing::Fill &picture, const Ground &ground)
     return Labels * lost > seen;
 }
 
+static bool hasLentInk(const drawing::Fill &picture)
+{
+    const drawing::Effects effects = picture.blip().effects();
+    const auto *ink = effects.find<drawing::DuotoneEffect>();
+    return ink && isLent(ink->dark);
+}
+
+/// People may have given it two colours themselves.
+static void takeLentInk(drawing::Fill *picture)
+{
+    drawing::Effects &effects = picture->mutableBlip().mutableEffects();
+    auto *own = new drawing::DuotoneEffect(*effects.find<drawing::DuotoneEffect>());
+    own->dark = ownOf(own->dark);
+    own->light = ownOf(own->light);
+    effects.replaceFirst(own);
+    if (own->dark.isEmpty())
+        effects.removeAll(drawing::DuotoneEffect::TypeCode);
+}
+
 /// coversWords: words below it are seen through it.
 static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const Ground &ground, const std::function<bool()> &coversWords)
 {
     const drawing::SchemeColorInterpreter colors = shape->colorScheme();
     drawing::Fill picture = shape->picture();
+    const bool wasLent = hasLentInk(picture);
+    if (wasLent)
+        takeLentInk(&picture);
     const QColor before = inkOf(picture, colorsBefore), now = inkOf(picture, colors);
     if (!now.isValid() && shape->isOleObjectShape() && !shape->fillFetcher().isVisible() && isDrawingLost(picture, ground) && !coversWords())
         shape->setFill(drawing::Fill(drawing::Color::fromQColor(ground.before)));
-    if (!before.isValid() || !now.isValid() || !isLost(before, now, ground))
+    const bool isKnown = before.isValid() && now.isValid();
+    if (isKnown && (wasLent ? inkOn(now, ground).least < leastNow(Legible, now, LinesOfLetters) : isLost(before, now, ground))) {
+        drawing::Effects &effects = picture.mutableBlip().mutableEffects();
+        const auto *own = effects.find<drawing::DuotoneEffect>();
+        auto *ink = own ? new drawing::DuotoneEffect(*own) : new drawing::DuotoneEffect;
+        for (drawing::Color *color : { &ink->dark, &ink->light })
+            *color = lent(seenColor(before, ground, colors), *color, colors);
+        effects.replaceFirst(ink);
+    } else if (!wasLent) {
         return;
-    auto *ink = new drawing::DuotoneEffect;
-    ink->dark = ink->light = seenColor(before, ground, colors);
-    picture.mutableBlip().mutableEffects().replaceFirst(ink);
+    }
     shape->setPicture(picture);
 }
 
-/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
 /// Colours tell lines apart: a yellow one gets darker on white, not black. Invalid when no shade of it can be seen.
 static QColor shadeOn(const QColor &color, const Ground &ground)
 {
@@ -585,6 +612,7 @@ static QColor shadeOn(const QColor &color, const Ground &ground)
     return {};
 }
 
+/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
 static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
     const std::function<bool()> &isCovered, const std::function<bool()> &coversWords)
 {
@@ -752,7 +780,7 @@ static bool hasLent(const drawing::AbstractShape *shape)
         const std::vector<drawing::AbstractTextFrame *> texts = content->innerTexts();
         return std::any_of(texts.begin(), texts.end(), isLentWithin);
     }
-    return isLent(shape->outline().fill()) || isLent(shape->fill());
+    return isLent(shape->outline().fill()) || isLent(shape->fill()) || hasLentInk(shape->picture());
 }
 
 /// Whether something solid is drawn there. Sides of the page count as 1.

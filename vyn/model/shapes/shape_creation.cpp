@@ -10,13 +10,9 @@
 
 using drawing::ThemeDefObject;
 
-/// Twips; 0: as all text. On a label that would be larger than the titles, and hardly seen on a poster. There it follows the
-/// master, whose texts changed with the page.
-static int textSizeOn(const drawing::ShapeTree *tree)
+int textSizeOn(ISlideBase *page)
 {
     constexpr double UsualWidth = 14400, UsualHeight = 10800, Label = 0.5, Poster = 2;
-    const auto *shapes = dynamic_cast<const VynShapeTree *>(tree);
-    ISlideBase *page = shapes ? shapes->getSlide() : nullptr;
     const QSizeF size = page && isOfSlides(page) ? pageSize(page) : QSizeF();
     const double scale = qMin(size.width() / UsualWidth, size.height() / UsualHeight);
     if (size.isEmpty() || (scale > Label && scale < Poster))
@@ -27,6 +23,12 @@ static int textSizeOn(const drawing::ShapeTree *tree)
         return 0;
     const ZVALUE *own = sheet->level(0, false)->bag()->ownValue(Chp::FontSize);
     return own ? int(*own) : 0;
+}
+
+static int textSizeIn(const drawing::ShapeTree *tree)
+{
+    const auto *shapes = dynamic_cast<const VynShapeTree *>(tree);
+    return textSizeOn(shapes ? shapes->getSlide() : nullptr);
 }
 
 static void addTextStyles(ThemeDefObject *object, bool isCentred, int size)
@@ -52,12 +54,12 @@ static ThemeDefObject *withTextInTheMiddle(ThemeDefObject *object, int textSize)
 
 ThemeDefObject *VynDynamicShapeCreatorFactory::makeShapeDefObj()
 {
-    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeShapeDefObj(), textSizeOn(shapeTree()));
+    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeShapeDefObj(), textSizeIn(shapeTree()));
 }
 
 ThemeDefObject *VynDynamicShapeCreatorFactory::makeLineTextDefObj()
 {
-    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeLineTextDefObj(), textSizeOn(shapeTree()));
+    return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeLineTextDefObj(), textSizeIn(shapeTree()));
 }
 
 drawing::TextAutoFit VynDynamicShapeCreatorFactory::textBoxFit = drawing::TextAutoFit::ShapeToText;
@@ -69,7 +71,7 @@ ThemeDefObject *VynDynamicShapeCreatorFactory::makeTextBoxDefObj()
     frame->setAutoFit(textBoxFit);
     frame->setTextWrap(drawing::TextWrapEnum::Square);
     object->setTextBoxProperty(frame);
-    if (const int size = textSizeOn(shapeTree()))
+    if (const int size = textSizeIn(shapeTree()))
         addTextStyles(object, false, size);
     return object;
 }

@@ -158,9 +158,11 @@ struct FrontTest : WindowTest {
     /// A hand's way: it rests at each place for as long. What happens meanwhile happens there.
     void drag(QWidget *widget, const std::vector<QPoint> &way, int milliseconds, const std::function<void()> &meanwhile = {})
     {
-        activate(widget);
-        time += 1000;
         const QPointer<QWidget> alive(widget);
+        activate(widget);
+        if (!alive)
+            return;
+        time += 1000;
         const auto send = [&](const QPoint &at, Qt::MouseButtons held, Qt::MouseButton button, QEvent::Type type) {
             if (alive && widget->window()->windowHandle())
                 qt_handleMouseEvent(widget->window()->windowHandle(), widget->mapTo(widget->window(), at), widget->mapToGlobal(at), held, button, type, {}, ++time);
@@ -181,10 +183,12 @@ struct FrontTest : WindowTest {
     /// The button may be held for a while.
     void press(QWidget *widget, const QPoint &at, Qt::MouseButton button = Qt::LeftButton, int milliseconds = 0)
     {
+        const QPointer<QWidget> alive(widget);
         activate(widget);
+        if (!alive) // a show may have ended meanwhile
+            return;
         constexpr int Apart = 1000; // no double clicks
         time += Apart;
-        const QPointer<QWidget> alive(widget);
         const QPoint local = widget->mapTo(widget->window(), at), global = widget->mapToGlobal(at);
         const QPointer<QWindow> display(widget->window()->windowHandle());
         if (milliseconds)

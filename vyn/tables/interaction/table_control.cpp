@@ -230,6 +230,7 @@ bool VynObjTableControl::isBorderToMove(int code)
 HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
 {
     m_press = point;
+    m_isOnlyPressed = true;
     const ZavHitTest hit = tableVisual()->hitTestSelf(point);
     const ObjTableHitTestParam place = tableVisual()->lastHit();
     if (hit.isEmpty())
@@ -291,7 +292,7 @@ HRESULT VynObjTableControl::drag(const QPointF &point)
         selectCells(tableVisual()->hitTestRange({ m_press.x(), box.top() }, { point.x(), box.bottom() }));
         return S_OK;
     default:
-        m_line.place = point;
+        m_line.place = m_isOnlyPressed ? m_press : point;
         getRubberBand()->repaint();
         return S_OK;
     }
@@ -310,7 +311,7 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     const double moved = done == RowBorder ? point.y() - m_press.y()
         : table()->uses(RightToLeft)       ? m_press.x() - point.x()
                                            : point.x() - m_press.x();
-    if (std::abs(moved) < 1) {
+    if (m_isOnlyPressed || std::abs(moved) < 1) {
         // Narrow columns are mostly lines: who only clicks means the cell.
         const KObjTableCellRange cell = tableVisual()->hitTestRange(point, point);
         placeCaret(cell.firstRow, cell.firstCol, true);
@@ -346,6 +347,8 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
     // Text that was dragged took the release along.
     if (event == MouseMove && m_drag != NoDrag && !(shift & LeftButton))
         finish();
+    if (event == MouseDragQuery)
+        m_isOnlyPressed = false;
     if (isEditable()) {
         if (event == MousePress)
             result = press(point, shift);

@@ -84,6 +84,7 @@ private:
     std::unique_ptr<KDgTxCmds> m_textCommands;
     Drag m_drag = NoDrag;
     QPointF m_press;
+    bool m_isOnlyPressed = false; ///< no drag has begun
     int m_border = 0, m_taken = 0; ///< the line that is moved, and the row or column in which it was taken
     struct Place {
         int row = 0, column = 0;

@@ -58,6 +58,10 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 120, 1);
     clickSlide({ 150, 200 });
+    mouse(MousePress, { 220, 170 });
+    mouse(MouseMove, { 220, 173 });
+    mouse(MouseRelease, { 220, 173 });
+    EXPECT_NEAR(place().height(), 120, 1) << "a click of a hand that trembles";
     drag({ 220, 170 }, { 220, 180 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);

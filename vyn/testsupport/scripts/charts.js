@@ -499,3 +499,14 @@ same(copy.SeriesCollection(2).Name, "Series 2", "series shown in another run");
 same([copy.ChartTitle.Text, copy.SeriesCollection(1).Values.join(""), copy.SeriesCollection(1).Format.Fill.ForeColor.RGB], ["Kept", "1234", 0x112233],
     "chart of the saved file");
 Application.Presentations(1).Close();
+
+// As other new texts, those of charts suit slides as small as labels, and posters.
+for (const [width, height] of [[240, 135], [3000, 1700]]) {
+    const other = Application.Presentations.Add(0), shapes = other.Slides.Add(1, 12).Shapes;
+    other.PageSetup.SetSlideDimensions(width, height, 0);
+    const size = shapes.AddTextbox(1, 0, 0, width / 5, height / 5).TextFrame.TextRange.Font.Size;
+    const legend = shapes.AddChart2(-1, 51, 0, 0, width * 0.9, height * 0.9).Chart.Legend.Font.Size;
+    same(Math.round(legend / size * 18), 12, "letters of a new chart on a slide " + width + " points wide");
+    same(size > 18, width > 960, "letters of a text box there");
+    other.Close();
+}

@@ -226,6 +226,8 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     close->setText(QStringLiteral("\u2715"));
     close->setToolTip(tr("Close"));
     close->setAutoRaise(true);
+    colors.setColor(QPalette::ButtonText, colors.color(QPalette::WindowText)); // it has no ground of its own
+    close->setPalette(colors);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(px(12), px(4), px(8), px(4));
     m_text->setWordWrap(true);
@@ -286,6 +288,7 @@ void KxVynDrTipWidget::lookForNewer()
             if (path != m_presentation->fullPath())
                 return;
             tellWhoHasIt(user);
+            m_presentation->noticeLostFile();
             if (saved == m_told || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
                 return;
             m_told = saved;

@@ -106,6 +106,7 @@ private:
     std::unique_ptr<KCommentHandler> m_comments;
     std::unique_ptr<KVynGuideMove> m_guides;
     std::unique_ptr<ISlideOverlay> m_animations;
+    bool m_isOnlyPressed = false; ///< what lies above the slide has the button, and no drag has begun
     std::unique_ptr<ISmartGuidesService> m_smartGuides;
     zbase::tv_stdptr<VynSnapGrid> m_snapGrid;
     zbase::tv_stdptr<IZAVDropTargetManager> m_dropTargets;

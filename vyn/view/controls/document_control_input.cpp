@@ -93,6 +93,9 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
     // What lies above the slide is there to be taken, but not while a tool is at work: it draws across everything.
     HRESULT result = NotHandled;
     if (!findLocalOrCaptureLayerControl()) {
+        // Hands tremble. The view asks for a drag once the pointer has gone far enough.
+        if (event == MouseMove && m_isOnlyPressed)
+            return S_OK;
         if (m_comments)
             result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
         if (result == NotHandled && m_animations)
@@ -100,6 +103,8 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         if (result == NotHandled && m_guides)
             result = m_guides->onMouse(event, shift, point);
     }
+    if (event == MousePress || event == MouseDragQuery || event == MouseRelease)
+        m_isOnlyPressed = event == MousePress && result != NotHandled;
     if (result != NotHandled)
         return answerOf(result, event);
     result = AbstractLayerControl::onMouse(event, shift, point.x(), point.y());

@@ -194,6 +194,9 @@ TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
         pane->control->onMouse(event, shift, point.x(), point.y());
     };
     mouse(MousePress, LeftButton, 0.5);
+    mouse(MouseMove, LeftButton, 0.51);
+    EXPECT_EQ(0.5, guides->guides()[0].position) << "nobody drags yet";
+    mouse(MouseDragQuery, LeftButton, 0.5);
     mouse(MouseMove, LeftButton | CtrlKey, 0.7);
     EXPECT_EQ((std::vector<int> { 50, 70 }), places()) << "a copy goes on";
     mouse(MouseMove, LeftButton, 0.7);

@@ -489,6 +489,29 @@ TEST(Saving, whatWasUndoneLeavesNoBackup)
     EXPECT_TRUE(presentation->autoSave().hasMore());
 }
 
+// A program that keeps folders alike put another version in its place, and nobody asked at closing.
+TEST(Saving, whatOthersReplaceIsAChangeAgain)
+{
+    TestProgram program;
+    const QString path = program.file("deck.pptx"), other = program.file("other.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(other, FormatPptx));
+    for (const bool isOwnWork : { false, true }) {
+        KVPresentation *presentation = program.open(path);
+        if (isOwnWork) {
+            addSlide(presentation);
+            ASSERT_EQ(S_OK, presentation->Save());
+        }
+        presentation->noticeLostFile();
+        EXPECT_TRUE(presentation->isSaved());
+        ASSERT_TRUE(QFile::remove(path) && (isOwnWork || QFile::copy(other, path)));
+        presentation->noticeLostFile();
+        EXPECT_EQ(!isOwnWork, presentation->isSaved()) << "who only reads has nothing to save";
+        presentation->setSaved(true);
+        presentation->Close(VARIANT_FALSE);
+    }
+}
+
 TEST(Saving, backupsHoldWhatIsStillPending)
 {
     TestProgram program;

@@ -123,6 +123,9 @@ IZAVDropTargetManager *KVPane::GetDropTargetManager()
 
 bool KVPane::CanDrop(const QMimeData *data)
 {
+    // In a list of slides nobody means a place on the one that is shown.
+    if (m_kind == ThumbnailsView || m_kind == MasterThumbnailsView)
+        return false;
     // File managers offer the path of a folder as text.
     const QList<QUrl> urls = data ? data->urls() : QList<QUrl>();
     if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty())

@@ -8,6 +8,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_store.h"
 #include "core/layer/command.h"
@@ -719,6 +720,45 @@ TEST_F(PreviewTest, chosenColoursComeBackWithTheGroundThatTheyWereChosenFor)
         slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
         grounds.keepWordsSeen();
         EXPECT_TRUE(isSeenOn(ground)) << ground.name().toStdString();
+    }
+}
+
+TEST_F(PreviewTest, drawingsOfOneColourAreAsPeopleMadeThemWhereThatIsSeen)
+{
+    VynShapeTree *tree = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const KTransToolGuard step(&second->undo(), u"drawings"); // all is taken back
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("mouse.png"));
+    QImage mouse(40, 40, QImage::Format_ARGB32);
+    mouse.fill(Qt::transparent);
+    QPainter(&mouse).fillRect(10, 10, 20, 20, QColor(0x666666));
+    ASSERT_TRUE(mouse.save(path));
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, tree, shapes.put());
+    std::vector<std::pair<drawing::AbstractShape *, drawing::Effects>> drawings;
+    for (const bool isRecoloured : { false, true }) {
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), isRecoloured ? 300 : 100, 100, 100, 100, nullptr));
+        drawing::AbstractShape *drawn = tree->childAt(tree->childCount() - 1);
+        drawing::Fill picture = drawn->picture();
+        if (isRecoloured) {
+            auto *colors = new drawing::DuotoneEffect;
+            colors->dark = drawing::Color::fromQColor(QColor(0x200040));
+            colors->light = drawing::Color::fromQColor(QColor(0xA080C0));
+            picture.mutableBlip().mutableEffects().append(colors);
+            drawn->setPicture(picture);
+        }
+        drawings.emplace_back(drawn, picture.blip().effects());
+    }
+    for (const QColor &ground : { QColor(0x505860), QColor(0x304030), QColor(Qt::white) }) {
+        const SlideGrounds grounds(std::vector<ISlide *> { second->coreDocument()->slides()->item(0) });
+        second->coreDocument()->slides()->item(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
+        grounds.keepWordsSeen();
+        for (const auto &[drawn, own] : drawings) {
+            const drawing::Effects effects = drawn->picture().blip().effects();
+            const QImage shown = drawing::recolored(mouse, effects, drawn->colorScheme());
+            EXPECT_LE(3, drawing::contrast(shown.pixelColor(20, 20), ground)) << ground.name().toStdString();
+            EXPECT_EQ(ground == Qt::white, effects == own) << ground.name().toStdString();
+        }
     }
 }
 

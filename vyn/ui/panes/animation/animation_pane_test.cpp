@@ -288,6 +288,8 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     };
     const auto start = [this] { return QPointF(KEzuOperation(slide).sequences[0].effects[3].path().elementAt(0)); };
     const int before = steps();
+    drag(view, at(0.15, 0), at(0.15, 0) + QPoint(2, 3));
+    EXPECT_EQ(steps(), before) << "a hand that trembles";
     drag(view, at(0.15, 0), at(0.15, 0.2));
     EXPECT_NEAR(start().x(), 0, 0.01);
     EXPECT_NEAR(start().y(), 0.2, 0.01);

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMenu>
@@ -296,7 +297,7 @@ void KxVynRuler::mousePressEvent(QMouseEvent *event)
         return;
     m_result = *m_look.text;
     m_dragged = hit(event->pos());
-    m_pressed = m_result.twips(along(event->pos()));
+    m_pressed = event->pos();
     m_moved = false;
     if (m_dragged.grip == Beside) {
         if (m_result.tabs.size() >= MostRulerTabs) {
@@ -304,7 +305,7 @@ void KxVynRuler::mousePressEvent(QMouseEvent *event)
             return;
         }
         m_dragged.tab = int(m_result.tabs.size());
-        m_result.tabs.push_back({ int(snapped(m_pressed, event->modifiers() & Qt::ControlModifier)), s_newTab });
+        m_result.tabs.push_back({ int(snapped(m_result.twips(along(m_pressed)), event->modifiers() & Qt::ControlModifier)), s_newTab });
         showGuide(m_result.tabs.back().position);
     }
     if (m_dragged.grip)
@@ -345,7 +346,7 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
         return showGuide(m_result.tabs[size_t(m_dragged.tab)].position);
     }
     case DefaultTab:
-        m_result.defaultTab = qMax(int(twipsOfUnit() / 2), int(before.defaultTab + at - m_pressed));
+        m_result.defaultTab = qMax(int(twipsOfUnit() / 2), int(before.defaultTab + at - before.twips(along(m_pressed))));
         return showGuide(at);
     case Nothing:
         return;
@@ -359,8 +360,7 @@ void KxVynRuler::mouseMoveEvent(QMouseEvent *event)
         setCursor(under == Nothing || under == Beside ? Qt::ArrowCursor : m_horizontal ? Qt::SizeHorCursor : Qt::SizeVerCursor);
         return;
     }
-    const double distance = along(event->pos()) - m_look.text->pixels(m_pressed);
-    m_moved = m_moved || qAbs(distance) >= 2 || m_dragged.tab >= 0;
+    m_moved = m_moved || (event->pos() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
     if (!m_moved)
         return;
     drag(event->pos(), event->modifiers() & Qt::ControlModifier);

@@ -66,7 +66,7 @@ private:
     QWidget *m_guide = nullptr; ///< across the slide, while something is dragged
     Look m_look;
     Hit m_dragged;
-    double m_pressed = 0; ///< twips
+    QPoint m_pressed;
     bool m_moved = false;
     RulerText m_result; ///< what the drag would leave
 };
