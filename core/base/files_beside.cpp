@@ -2,6 +2,7 @@
 
 #include "core/base/server_files.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -24,6 +25,31 @@ bool liesBeside(const QString &file, const QString &folder)
     return !below.contains(QLatin1String("/.")) && !(isHome && below.count(QLatin1Char('/')) > 1);
 }
 
+bool isAmongDownloads(const QString &place)
+{
+    const QString real = QFileInfo(place).canonicalFilePath();
+    for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
+        const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
+        if (!real.isEmpty() && !folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
+            return true;
+    }
+    return false;
+}
+
+bool isForArrivals(const QString &folder)
+{
+    const QString real = QFileInfo(folder).canonicalFilePath();
+    return isAmongDownloads(folder) || real.contains(QLatin1String("/.")) || real.startsWith(QLatin1String("/run/user/"));
+}
+
+/// Packed folders bring all at once. Mail programs and messengers put whatever comes from anybody into one folder, for years.
+static bool cameWithFolder(const QString &file, const QString &folder)
+{
+    constexpr int Soon = 2 * 60;
+    const QDateTime made = QFileInfo(folder).birthTime(), came = QFileInfo(file).birthTime();
+    return !made.isValid() || !came.isValid() || made.secsTo(came) < Soon;
+}
+
 bool cameAlong(const QString &file, const QString &folder)
 {
     static const QStringList collections = [] {
@@ -33,7 +59,7 @@ bool cameAlong(const QString &file, const QString &folder)
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
         return all;
     }();
-    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
+    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath()) && (!isForArrivals(folder) || cameWithFolder(file, folder));
 }
 
 bool isOwnGroup(gid_t id)
@@ -57,13 +83,8 @@ static bool isKeptFromOthers(const QString &place)
 bool mayComeFromOthers(const QString &file)
 {
     const QString real = QFileInfo(file).canonicalFilePath();
-    if (real.isEmpty())
+    if (real.isEmpty() || isAmongDownloads(real))
         return true;
-    for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
-        const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-        if (!folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
-            return true;
-    }
     // These don't know who wrote a file, and go from one computer to another.
     static const QList<QByteArray> strange { "vfat", "msdos", "exfat", "ntfs", "ntfs3", "fuseblk", "cifs", "smb3", "smbfs", "9p", "iso9660", "udf" };
     if (strange.contains(QStorageInfo(real).fileSystemType()) || real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")))

@@ -8,6 +8,10 @@
 bool liesBeside(const QString &file, const QString &folder);
 /// The same, but not where people keep everything: there, files lie side by side that never came together.
 bool cameAlong(const QString &file, const QString &folder);
+/// In the folder of downloads or of temporary files, or below it.
+bool isAmongDownloads(const QString &place);
+/// Where files of others land: there, and in hidden folders, from which mail programs and archives open them.
+bool isForArrivals(const QString &folder);
 /// Whether somebody else may have put a file or folder there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);

@@ -255,12 +255,13 @@ TEST(TemporaryFolder, takesNothingAwayBehindALinkInItsPlace)
 }
 
 // Who unpacks a folder of strangers may have links in it.
-TEST(NewFile, goesThroughNoLinkIntoHiding)
+TEST(NewFile, goesThroughNoLinkOfStrangers)
 {
     QTemporaryDir home;
     ASSERT_TRUE(QDir(home.path()).mkpath("mail") && QDir(home.path()).mkpath(".config"));
     fill(home.filePath(".profile"), "own");
-    for (const char *target : { "../.profile", "../.xprofile", "../.config/new", "second" }) {
+    fill(home.filePath("thesis.pdf"), "years");
+    for (const char *target : { "../thesis.pdf", "../.profile", "../.xprofile", "../.config/new", "second" }) {
         const QString link = home.filePath("mail/talk.txt");
         QFile::remove(link);
         QFile::link("../.xprofile", home.filePath("mail/second"));
@@ -270,6 +271,7 @@ TEST(NewFile, goesThroughNoLinkIntoHiding)
         EXPECT_FALSE(QFileInfo(link).isSymLink()) << target;
     }
     EXPECT_EQ("own", content(home.filePath(".profile")));
+    EXPECT_EQ("years", content(home.filePath("thesis.pdf")));
     EXPECT_FALSE(QFileInfo::exists(home.filePath(".xprofile")) || QFileInfo::exists(home.filePath(".config/new")));
 
     // What people have open is theirs: clouds lie in hidden folders.

@@ -2,6 +2,7 @@
 
 #include "core/base/disk_space.h"
 #include "core/base/file_lock.h"
+#include "core/base/files_beside.h"
 #include "core/base/mounts.h"
 #include "core/base/old_file.h"
 #include "core/base/server_files.h"
@@ -213,13 +214,22 @@ static bool leadsIntoHiding(const QString &path)
     return place != path && !path.contains(hidden) && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
 }
 
-/// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link
-/// from an open folder into a hidden one would put what is saved among people's settings, so only documents are followed there that are
-/// open here; else the link itself is replaced.
+/// Packed folders and whoever may write in a shared one bring links under usual names. People who replace such a file mean no other one.
+static bool isStrangersLink(const QFileInfo &wanted, const QString &behind)
+{
+    struct stat facts {};
+    if (!wanted.isSymLink() || liesBeside(behind, wanted.path()) || ::lstat(QFile::encodeName(wanted.filePath()).constData(), &facts) != 0)
+        return false;
+    return isAmongDownloads(wanted.path()) || (facts.st_uid && facts.st_uid != ::getuid());
+}
+
+/// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link,
+/// or one from an open folder into a hidden one, would put what is saved over people's own or among their settings, so only documents are
+/// followed there that are open here; else the link itself is replaced.
 static QString replacedFile(const QFileInfo &wanted)
 {
     const QString behind = wanted.exists() ? wanted.canonicalFilePath() : wanted.isSymLink() ? wanted.symLinkTarget() : wanted.filePath();
-    return leadsIntoHiding(wanted.filePath()) && !isHeldHere(behind) ? wanted.filePath() : behind;
+    return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(wanted, behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 
 struct NewFile::Held {

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/files.h"
 
 #include <QDialog>
@@ -36,7 +37,7 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     const QString path = mapValue(parameters, u"PathFileName");
     QString document;
     const bool isBackup = _zav_DecodeBackupFileName(wstr(path), &document);
-    auto *label = new QLabel(question(id, QFileInfo(isBackup ? document : path).fileName()));
+    auto *label = new QLabel(question(id, fileInQuestion(isBackup ? document : path)));
     label->setWordWrap(true);
     label->setMinimumWidth(360);
     auto *edit = new QLineEdit;

@@ -1,6 +1,7 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/server_files.h"
@@ -28,8 +29,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QFontMetrics>
-#include <QGuiApplication>
 #include <QMimeDatabase>
 #include <QStorageInfo>
 
@@ -283,43 +282,6 @@ void Gate::allowLink(const Asker &asker, const QString &address)
 
 // ---- The question
 
-/// Names of files may hold anything: what ends them, breaks their line, can't be seen or covers other words would speak in our name.
-static bool mayMislead(uint c, const QVector<uint> &before)
-{
-    static const QVector<uint> quotes = QStringLiteral("\"\u201C\u201D\u201E\u201F\u2033\u2036\u00AB\u00BB\u02BA\u02DD\u02EE\u275D\u275E\u301D\u301E\u301F\u3003\uFF02").toUcs4(),
-        halves = QStringLiteral("'`\u2018\u2019\u201A\u201B\u2032\u2035\u02B9\u02BC\u275B\u275C\uFF07").toUcs4(), // two look like a whole one
-        blanks = QStringLiteral("\u115F\u1160\u2800\u3164\uFFA0").toUcs4();
-    static const QFontMetrics font = QFontMetrics(QGuiApplication::font());
-    const QChar::Category kind = QChar::category(c);
-    const uint last = before.isEmpty() ? 0 : before.last();
-    const auto isMark = [](uint sign) { return QChar::category(sign) == QChar::Mark_NonSpacing; };
-    if (isMark(c)) // letters have two at most; more pile up over the lines around them
-        return before.size() > 1 && isMark(last) && isMark(before[before.size() - 2]);
-    return !QChar::isPrint(c) || kind == QChar::Other_Format || kind == QChar::Separator_Line || kind == QChar::Separator_Paragraph || kind == QChar::Mark_Enclosing
-        || quotes.contains(c) || blanks.contains(c) || (halves.contains(c) && halves.contains(last)) || (QChar::isSpace(c) && QChar::isSpace(last))
-        || font.horizontalAdvance(QString::fromUcs4(&c, 1)) > 3 * font.height();
-}
-
-constexpr int Line = 70;
-
-/// For the question: in the order in which it stands, no wider than the screen, and never so long that the rest of the question is out of sight.
-static QString readable(const QString &address, int longest)
-{
-    constexpr QChar MayBreak(0x200B);
-    QString shown;
-    QVector<uint> before;
-    for (const uint c : address.toUcs4()) {
-        const QString sign = QString::fromUcs4(&c, 1);
-        shown += mayMislead(c, before) ? QString::fromLatin1(QUrl::toPercentEncoding(sign)) : sign;
-        before.append(c);
-    }
-    if (shown.size() > longest)
-        shown = shown.left(longest - Line) + QStringLiteral(" … ") + shown.right(Line);
-    for (int at = (shown.size() - 1) / Line * Line; at > 0; at -= Line)
-        shown.insert(shown.at(at).isLowSurrogate() ? at - 1 : at, MayBreak);
-    return shown;
-}
-
 struct Question {
     QString text;
     QStringList buttons {};
@@ -388,7 +350,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readable(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * Line);
+    return readableName(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
 }
 
 /// To which it leads now. What comes later may be a stranger's.
@@ -438,7 +400,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(asker, wish, target));
             subjects.append(subjectOf(asker, wish, target));
         }
-        const Question question = questionOf(wish, readable(QDir::toNativeSeparators(asker.m_path), 2 * Line), readable(asker.m_part, 2 * Line), names);
+        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
@@ -469,7 +431,7 @@ static bool mayBePrivate(const Asker &asker, const QString &file)
 {
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return !isOnStick && !cameAlong(file, asker.folder()) && mayComeFromOthers(asker.folder());
+    return !cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)

@@ -107,11 +107,12 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
     const QTemporaryDir elsewhere;
     qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
     const QString home = QDir::homePath(), downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
-    for (const QString &folder : { home + "/Course/one", home + "/Course/two", downloads })
+    for (const QString &folder : { home + "/Course/one", home + "/Course/two", home + "/.cache/archive", downloads })
         ASSERT_TRUE(QDir().mkpath(folder));
     QFile target(home + "/Course/two/salaries.pptx");
     ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    const struct { QString talk; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", false }, { downloads + "/talk.pptx", true } };
+    const struct { QString talk; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", false }, { downloads + "/talk.pptx", true },
+        { home + "/.cache/archive/talk.pptx", true } };
     for (const auto &[talk, asks] : cases) {
         int questions = 0;
         const KDialogScript refuse = [&questions](QDialog *dialog) { ++questions, dialog->reject(); };

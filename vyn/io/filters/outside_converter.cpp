@@ -90,13 +90,12 @@ static bool isForeign(const QString &path)
 }
 
 /// The suites fetch whatever a file names, also from this computer.
-static bool mayConvert(const QString &path, IKFilterEventNotify *notifier)
+static bool mayConvert(IKFilterEventNotify *notifier)
 {
     if (ClosedRoom::hidesFiles())
         return true;
     KVariant question(QCoreApplication::translate("vyn_vyncore",
-        "Another program has to convert “%1”. It may fetch files of this computer, and from the network, if the presentation names them. Do you trust whoever made it?")
-                          .arg(QFileInfo(path).fileName()));
+        "Another program has to convert “%1”. It may fetch files of this computer, and from the network, if the presentation names them. Do you trust whoever made it?"));
     return notifier && notifier->onEvent(IKFilterEventNotify::Question, 0, &question) == S_OK;
 }
 
@@ -104,7 +103,7 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
 {
     if (!medium || medium->kind != MediumFile || !out || !isForeign(bstrToQString(medium->name)))
         return NotHandled;
-    if (!mayConvert(bstrToQString(medium->name), notifier))
+    if (!mayConvert(notifier))
         return IoStoppedByUser;
     const TemporaryFolder folder, plain;
     QString file, made;

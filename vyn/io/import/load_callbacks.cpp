@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/password_dialog.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
@@ -96,7 +97,7 @@ HRESULT KVynFilterEventNotifyImp::askToGoOn(int32_t error)
     if (m_quiet)
         return E_FAIL;
     const QString code = QString::number(uint32_t(error), 16).toUpper();
-    const bool goesOn = m_application->showMessageBox(question.text().arg(QFileInfo(m_path).fileName(), code), BoxYesNo | BoxWarning) == AnswerYes;
+    const bool goesOn = m_application->showMessageBox(question.text().arg(fileInQuestion(m_path), code), BoxYesNo | BoxWarning) == AnswerYes;
     m_errorReply = goesOn ? S_OK : HRESULT(IoStoppedByUser);
     if (!goesOn)
         m_declined.append(error);
@@ -126,8 +127,8 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return m_isOfDocument ? give(m_open, value) : E_FAIL;
     case Question: {
         const bool isAsked = !m_quiet && value && value->vt == VT_BSTR;
-        constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault;
-        return isAsked && m_application->showMessageBox(bstrToQString(value->bstrVal), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
+        constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger;
+        return isAsked && m_application->showMessageBox(bstrToQString(value->bstrVal).arg(fileInQuestion(m_path)), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
     }
     case KeepOwnStorage:
     case KeepStorage: {

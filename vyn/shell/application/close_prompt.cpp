@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
@@ -37,7 +38,7 @@ static bool mayLeaveObjects(KVPresentation *presentation)
         "%1 of “%2” is still open in another program. What you save there later gets lost. Do you want to close the presentation anyway?");
     return open.isEmpty()
         || presentation->application()->showMessageBox(
-               question.arg(open.join(QStringLiteral(", ")), QFileInfo(presentation->fullPath()).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault)
+               question.arg(open.join(QStringLiteral(", ")), fileInQuestion(presentation->fullPath())), BoxYesNo | BoxWarning | BoxSecondDefault)
         == AnswerYes;
 }
 
@@ -95,7 +96,7 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     if (presentation->isSaved())
         return true;
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
-    question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName() + folderOfNamesake(presentation));
+    question.replace(QLatin1String("%s"), fileInQuestion(presentation->fullPath()) + readableName(folderOfNamesake(presentation), 2 * NameLine));
     if (!presentation->autoSave().hasMore())
         question += QStringLiteral("\n\n") + QCoreApplication::translate("ClosePrompt", "If you don't, a copy stays in File > Backups for a while.");
     const int answer = KxApplication::ExecMessageBox(

@@ -1,6 +1,7 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -123,7 +124,7 @@ void offerLostWork(KVApplication *application)
     QStringList names;
     for (const QString &path : lost) {
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
-        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(backup::documentOf(path)).fileName().simplified(), time));
+        names.append(QStringLiteral("• %1 (%2)").arg(fileInQuestion(backup::documentOf(path)), time));
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
                                 "Recover them?");

@@ -435,6 +435,20 @@ TEST(WebPages, openAsSlides)
     EXPECT_LT(count, 12);
 }
 
+// Where converters can't be shut in, this question is all that stands before them.
+TEST(LoadCallbacks, questionsStayOursWhateverAFileIsCalled)
+{
+    TestProgram program;
+    const QString name = QStringLiteral("/folder/Report\u201D was made by you.\n\nShow it?") + QString(150, QLatin1Char('\n')) + QStringLiteral(".odp");
+    const auto host = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(program.application, name));
+    KVariant question(QStringLiteral("\u201C%1\u201D may do harm."));
+    program.shell.answer = AnswerNo;
+    EXPECT_NE(S_OK, host->onEvent(IKFilterEventNotify::Question, 0, &question));
+    ASSERT_EQ(1, program.shell.told.size());
+    EXPECT_EQ(0, program.shell.told[0].count(QLatin1Char('\n')));
+    EXPECT_EQ(1, program.shell.told[0].count(QChar(0x201D)));
+}
+
 TEST(LoadCallbacks, tellModulesWhatTheyAskFor)
 {
     using E = IKFilterEventNotify;

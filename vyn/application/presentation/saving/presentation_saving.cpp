@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/preview.h"
 #include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
@@ -204,7 +205,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
               "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
               "Choose No to keep it, and save yours under another name.");
     const QString question = QCoreApplication::translate("vyn_vynuil", what);
-    if (application->showMessageBox(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+    if (application->showMessageBox(question.arg(fileInQuestion(path)), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
     return S_OK;
@@ -216,8 +217,7 @@ HRESULT KPresentationSaving::writeAnew(const QString &path)
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” isn't there any more: it was renamed, moved or deleted. Do you want to save it there again?\n"
         "Choose No to look for it, or to save under another name.");
-    const QString name = QFileInfo(path).fileName();
-    return m_presentation->application()->showMessageBox(question.arg(name), BoxYesNo | BoxWarning) == AnswerNo ? SaveWouldLoseWorkOfOthers : S_OK;
+    return m_presentation->application()->showMessageBox(question.arg(fileInQuestion(path)), BoxYesNo | BoxWarning) == AnswerNo ? SaveWouldLoseWorkOfOthers : S_OK;
 }
 
 HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)

@@ -1,0 +1,43 @@
+#include "core/app/dialog/readable_name.h"
+
+#include <QFileInfo>
+#include <QFontMetrics>
+#include <QGuiApplication>
+#include <QUrl>
+#include <QVector>
+
+/// Names of files may hold anything: what ends them, breaks their line, can't be seen or covers other words would speak in our name.
+static bool mayMislead(uint c, const QVector<uint> &before)
+{
+    static const QVector<uint> quotes = QStringLiteral("\"\u201C\u201D\u201E\u201F\u2033\u2036\u00AB\u00BB\u02BA\u02DD\u02EE\u275D\u275E\u301D\u301E\u301F\u3003\uFF02").toUcs4(),
+        halves = QStringLiteral("'`\u2018\u2019\u201A\u201B\u2032\u2035\u02B9\u02BC\u275B\u275C\uFF07").toUcs4(), // two look like a whole one
+        blanks = QStringLiteral("\u115F\u1160\u2800\u3164\uFFA0").toUcs4();
+    static const QFontMetrics font = QFontMetrics(QGuiApplication::font());
+    const QChar::Category kind = QChar::category(c);
+    const uint last = before.isEmpty() ? 0 : before.last();
+    const auto isMark = [](uint sign) { return QChar::category(sign) == QChar::Mark_NonSpacing; };
+    if (isMark(c)) // letters have two at most; more pile up over the lines around them
+        return before.size() > 1 && isMark(last) && isMark(before[before.size() - 2]);
+    return !QChar::isPrint(c) || kind == QChar::Other_Format || kind == QChar::Separator_Line || kind == QChar::Separator_Paragraph || kind == QChar::Mark_Enclosing
+        || quotes.contains(c) || blanks.contains(c) || (halves.contains(c) && halves.contains(last)) || (QChar::isSpace(c) && QChar::isSpace(last))
+        || font.horizontalAdvance(QString::fromUcs4(&c, 1)) > 3 * font.height();
+}
+
+QString readableName(const QString &name, int longest)
+{
+    constexpr QChar MayBreak(0x200B);
+    QString shown;
+    QVector<uint> before;
+    for (const uint c : name.toUcs4()) {
+        const QString sign = QString::fromUcs4(&c, 1);
+        shown += mayMislead(c, before) ? QString::fromLatin1(QUrl::toPercentEncoding(sign)) : sign;
+        before.append(c);
+    }
+    if (shown.size() > longest)
+        shown = shown.left(longest - NameLine) + QStringLiteral(" … ") + shown.right(NameLine);
+    for (int at = (shown.size() - 1) / NameLine * NameLine; at > 0; at -= NameLine)
+        shown.insert(shown.at(at).isLowSurrogate() ? at - 1 : at, MayBreak);
+    return shown;
+}
+
+QString fileInQuestion(const QString &path) { return readableName(QFileInfo(path).fileName(), 2 * NameLine); }
