@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -159,6 +160,12 @@ QString MacroRecorder::stop(const QString &name)
     for (const QString &line : qAsConst(m_lines))
         text += QLatin1String("    ") + line + QLatin1String(";\n");
     return text + QLatin1String("}\n");
+}
+
+void MacroRecorder::look()
+{
+    const QScopedValueRollback<bool> looking(m_isLooking, true);
+    m_page = PageRecord::now(&m_page);
 }
 
 void MacroRecorder::write(const QString &line)
