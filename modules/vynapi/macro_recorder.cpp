@@ -181,6 +181,7 @@ void MacroRecorder::stepBegins()
     // People have gone to another slide since.
     if (!m_inCommand && PageRecord::shownNow() != m_page.shown)
         look();
+    m_marked = PageRecord::markedText();
 }
 
 void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
@@ -199,6 +200,8 @@ void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
     if (!m_wroteStep)
         return;
     look();
+    if (!goesOn)
+        m_beforeStep.forgetReplaced(m_marked, m_page);
     const QStringList lines = differences(m_beforeStep, m_page);
     for (const QString &line : lines)
         write(line);

@@ -68,6 +68,7 @@ private:
     QStringList m_lines;
     ScriptCall *m_call = nullptr;
     QString m_selection, m_wanted; ///< statements: what a macro has selected here; what it must have for the command that runs
+    QString m_marked; ///< text, when the newest step began
     QString m_argument; ///< of the command that runs, as the macro passes it on
     std::unique_ptr<DialogWatch> m_dialogs; ///< while a command runs
     bool m_hasCommandChanged = false;
