@@ -3,11 +3,16 @@
 #include "modules/vynapi/script_engine.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
 #include <QWindow>
 
 // Last: it takes common names for itself.
 #include <X11/Xlib.h>
 #include <X11/keysym.h>
+#undef KeyPress
+#undef KeyRelease
 
 namespace script {
 
@@ -52,6 +57,41 @@ private:
     bool m_isFresh = false; ///< the next press is meant for the macro
 };
 
+/// The program hears of the key when the macro has ended. Until it is released it does nothing else, such as closing the macro's
+/// window or ending the show.
+class UsedKey final : public QObject {
+public:
+    static void drop()
+    {
+        static QPointer<UsedKey> key; // macros that run each other all stop by it
+        if (!key)
+            key = new UsedKey;
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const QEvent::Type type = event->type();
+        const bool isKey = type == QEvent::ShortcutOverride || type == QEvent::KeyPress || type == QEvent::KeyRelease;
+        const auto *key = isKey ? static_cast<const QKeyEvent *>(event) : nullptr;
+        if (!key || key->key() != Qt::Key_Escape)
+            return false;
+        // A key that is held down comes as many, each of them released.
+        constexpr int Repeated = 100; // milliseconds
+        type == QEvent::KeyRelease ? m_end.start(Repeated) : m_end.stop();
+        event->accept();
+        return true;
+    }
+
+private:
+    UsedKey()
+        : QObject(QCoreApplication::instance())
+    {
+        parent()->installEventFilter(this);
+        m_end.setSingleShot(true);
+        connect(&m_end, &QTimer::timeout, this, &QObject::deleteLater);
+    }
+    QTimer m_end;
+};
+
 }
 
 MacroWatch::MacroWatch(ScriptEngine *engine)
@@ -71,6 +111,8 @@ MacroWatch::~MacroWatch()
     }
     m_ended.notify_all();
     m_thread.join();
+    if (m_isStopped)
+        UsedKey::drop();
 }
 
 bool MacroWatch::eventFilter(QObject *object, QEvent *event)
@@ -101,7 +143,9 @@ void MacroWatch::watch()
     EscapeKey escape;
     std::unique_lock<std::mutex> lock(m_mutex);
     while (!m_ended.wait_for(lock, Look, [this] { return m_isOver; })) {
-        if (escape.isPressed(m_windows) || m_engine->silence() > Patience)
+        const bool isPressed = escape.isPressed(m_windows);
+        m_isStopped = m_isStopped || isPressed;
+        if (isPressed || m_engine->silence() > Patience)
             m_engine->interrupt();
     }
 }

@@ -29,7 +29,7 @@ private:
     std::mutex m_mutex;
     QVector<unsigned long> m_windows; ///< where the key is meant for the macro, as the display knows them
     std::condition_variable m_ended;
-    bool m_isOver = false;
+    bool m_isOver = false, m_isStopped = false; ///< m_isStopped: by the key
     std::thread m_thread;
 };
 
