@@ -167,10 +167,11 @@ QByteArray descriptionOfMedium(const std::function<QByteArray(qint64 place, qint
             return description;
         const quint32 told = qFromBigEndian<quint32>(header.constData());
         const qint64 size = told == 1 && header.size() == LongHeader ? qFromBigEndian<qint64>(header.constData() + Header) : told;
-        const QByteArray film = header.mid(4, 4) == "moov" ? read(at, size > 0 ? std::min(size, MostBytes) : MostBytes) : QByteArray();
-        if (film.size() == MostBytes)
+        const QByteArray kind = header.mid(4, 4);
+        const QByteArray atom = kind == "moov" ? read(at, size > 0 ? std::min(size, MostBytes) : MostBytes) : QByteArray("\0\0\0\b", 4) + kind;
+        if (atom.size() < Header || atom.size() == MostBytes)
             break;
-        description += film.isEmpty() ? QByteArray("\0\0\0\b", 4) + header.mid(4, 4) : film;
+        description += atom;
         if (size < Header || size > std::numeric_limits<qint64>::max() - at) // it reaches to the end, or makes no sense
             return description;
         at += size;

@@ -30,18 +30,25 @@ QString templatePath(const QString &name)
     return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
 }
 
-/// Calls visit for all elements that name a picture.
-static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
+static void eachNode(Node &root, const std::function<void(Node &)> &visit)
 {
     std::vector<Node *> open { &root };
     while (!open.empty()) {
         Node *node = open.back();
         open.pop_back();
-        if (!node->attribute("r:embed").isEmpty())
-            visit(*node);
+        visit(*node);
         for (const auto &child : node->children())
             open.push_back(child.get());
     }
+}
+
+/// Calls visit for all elements that name a picture.
+static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
+{
+    eachNode(root, [&visit](Node &node) {
+        if (!node.attribute("r:embed").isEmpty())
+            visit(node);
+    });
 }
 
 HRESULT saveTemplate(const KCTChartLayer &chart, const QString &path)
@@ -80,6 +87,11 @@ static std::unique_ptr<Node> chartIn(const opc::Package *package, QString *where
             continue;
         std::unique_ptr<Node> root = Node::parse(package->read(part));
         if (root && root->is("c:chartSpace") && !seriesOf(*root).empty()) {
+            // Written labels tell the figures of the chart that they came from.
+            eachNode(*root, [](Node &node) {
+                if (node.is("c:dLbl"))
+                    node.remove("c:tx");
+            });
             *where = part;
             return root;
         }

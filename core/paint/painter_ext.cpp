@@ -98,6 +98,11 @@ EdgesInTime::EdgesInTime(QPainter *painter, const QPainterPath &path)
     constexpr int Least = 10;
     constexpr double PixelsOfStep = 20, AreaOfStep = 1000, SmoothVisitsOfStep = 100, PlainVisitsOfStep = 1000; // steps are microseconds
     constexpr double MostSmoothVisits = 3e7, Longest = 1e12;
+    const QPaintEngine *engine = painter->paintEngine();
+    if (engine && engine->type() != QPaintEngine::Raster) { // a PDF keeps the path and fills nothing
+        m_isTooMuch = !Budget::take(Least + path.elementCount());
+        return;
+    }
     const QPaintDevice *device = painter->device();
     const SmoothEdges edges(path, painter->combinedTransform(), device ? QSizeF(device->width(), device->height()) : QSizeF(0, 0));
     const double visits = edges.visits();

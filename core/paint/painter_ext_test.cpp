@@ -247,6 +247,21 @@ TEST(EdgesInTime, countsWhatCrossesItselfAndNoLongOutline)
     }
 }
 
+/// A large poster lost its background and parts of its charts.
+TEST(EdgesInTime, filesOfAnySizeHaveNoAreaToFill)
+{
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    QPdfWriter poster(&file);
+    poster.setPageSize(QPageSize(QPageSize::A0));
+    QPainter painter(&poster);
+    QPainterPath whole;
+    whole.addRect(0, 0, poster.width(), poster.height());
+    Budget budget(1000);
+    const Budget::Use use(&budget);
+    EXPECT_FALSE(EdgesInTime(&painter, whole).isTooMuch());
+}
+
 /// Smooth, a hundred lines from edge to edge take half a second, and five hundred ten.
 TEST(EdgesInTime, longLinesAreSmoothAsFarAsTheyAreFew)
 {

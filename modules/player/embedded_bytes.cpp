@@ -183,10 +183,12 @@ void beginUri(gpointer face, gpointer)
         const auto &bytes = *sourceOf(element)->bytes;
         return bytes ? g_strdup(bytes->url().toEncoded().constData()) : nullptr;
     };
-    handler->set_uri = [](GstURIHandler *element, const gchar *uri, GError **) -> gboolean {
+    handler->set_uri = [](GstURIHandler *element, const gchar *uri, GError **error) -> gboolean {
         const std::lock_guard<std::mutex> guard(s_lock);
         auto &bytes = *sourceOf(element)->bytes;
         bytes = findKnown([uri](const EmbeddedBytes &known) { return known.url().toEncoded() == uri; });
+        if (!bytes) // the engine reads it without a look
+            g_set_error_literal(error, GST_URI_ERROR, GST_URI_ERROR_BAD_URI, "gone");
         return bytes != nullptr;
     };
 }

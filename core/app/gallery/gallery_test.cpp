@@ -264,13 +264,13 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     EXPECT_EQ("1 mm", box.lineEdit()->text());
 }
 
-/// Over all that is there, ended with Return.
-static void typeInto(KDoubleSpinBoxBase &box, const QString &text)
+/// Over all that is there.
+static void typeInto(KDoubleSpinBoxBase &box, const QString &text, int last = Qt::Key_Return)
 {
     box.lineEdit()->selectAll();
     for (const QChar c : text + QLatin1Char('\r')) {
         const bool ends = c == QLatin1Char('\r');
-        QKeyEvent key(QEvent::KeyPress, ends ? int(Qt::Key_Return) : c.unicode(), Qt::NoModifier, ends ? QString() : QString(c));
+        QKeyEvent key(QEvent::KeyPress, ends ? last : c.unicode(), Qt::NoModifier, ends ? QString() : QString(c));
         QCoreApplication::sendEvent(&box, &key);
     }
 }
@@ -334,6 +334,11 @@ TEST(Widgets, aNumberTypedOverItsUnitCounts)
     box.setSuffix(" in");
     typeInto(box, QStringLiteral("60 mm"));
     EXPECT_DOUBLE_EQ(60 / 25.4, edited) << "only what is shown is rounded";
+    EXPECT_EQ("2.36 in", box.text());
+    typeInto(box, QStringLiteral("9"), Qt::Key_Escape);
+    QFocusEvent leave(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&box, &leave);
+    EXPECT_DOUBLE_EQ(60 / 25.4, edited) << "Escape gave it up";
     EXPECT_EQ("2.36 in", box.text());
 }
 

@@ -1,11 +1,13 @@
 #include "core/app/ribbon/ribbon_group.h"
 
+#include "core/app/application/idle.h"
 #include "core/app/command/command.h"
 #include "core/app/command/command_widgets.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/icon_loader.h"
 
+#include <QCoreApplication>
 #include <QLabel>
 #include <QMap>
 #include <QPainter>
@@ -24,6 +26,22 @@ public:
         KToolButton::syncCommand();
         setIcon(KIconLoader::instance()->load(QStringLiteral("DialogLauncher")));
         setIconSize(KQIVStyle::dpiScaledSize({ 12, 12 }));
+    }
+};
+
+/// A group that has no room in the ribbon.
+class GroupPopup : public KPopupWidgetEx {
+public:
+    using KPopupWidgetEx::KPopupWidgetEx;
+
+private:
+    /// Only presses beside it come here. They may select something else, which a typed number isn't meant for.
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        if (QWidget *field = focusWidget())
+            field->clearFocus();
+        QCoreApplication::sendPostedEvents(nullptr, RunCommandEvent);
+        KPopupWidgetEx::mousePressEvent(event);
     }
 };
 
@@ -344,7 +362,7 @@ void KRbGroup::applyLayout()
 
 void KRbGroup::openCollapsed()
 {
-    auto *popup = new KPopupWidgetEx(this);
+    auto *popup = new GroupPopup(this);
     auto *group = new KRbGroup(m_command, popup);
     group->setForm(Full);
     group->setFixedSize(group->sizeHint() + QSize(0, px(4)));

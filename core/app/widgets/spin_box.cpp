@@ -141,6 +141,10 @@ void KDoubleSpinBoxBase::keyPressEvent(QKeyEvent *event)
     // The base forgets on Return that something was typed.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         commitText();
+    if (event->key() == Qt::Key_Escape && lineEdit()->isModified()) {
+        m_cleared ? clear() : setValue(value());
+        lineEdit()->setModified(false); // or it would count as soon as the keys go
+    }
     QDoubleSpinBox::keyPressEvent(event);
 }
 

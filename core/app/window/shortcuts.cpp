@@ -1,9 +1,11 @@
 #include "core/app/window/shortcuts.h"
 
+#include "core/app/application/idle.h"
 #include "core/app/command/commands.h"
 #include "core/app/popup/tool_tip.h"
 #include "core/app/speech/speech.h"
 
+#include <QCoreApplication>
 #include <QShortcut>
 #include <QWidget>
 
@@ -74,6 +76,9 @@ void KShortcuts::run(KCommand *command)
         if (!command->isCheckable())
             speech::sayUnlessHeard(command->getDrawText());
         command->trigger();
+        // No menu has to close first, and the next letters may wait already.
+        if (alive)
+            QCoreApplication::sendPostedEvents(command, RunCommandEvent);
         if (!alive)
             return;
         if (command->isCheckable())

@@ -16,6 +16,7 @@
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -329,6 +330,11 @@ HRESULT TextBoxDataMgr::addUserTextBoxFromShape(const QString &name, AbstractSha
     const TxBeanGCPRange all { 0, text->GetLength() };
     text->DeleteText(&all, 1, 1, 0);
     text->SetTextProp({ 0, 1 }, look.get(), TxReplace, 0, 0, nullptr);
+    // A stranger's link would come with all text boxes that people make from it, and screen readers would speak his words.
+    if (IKPresClientData *actions = presClientData(m_store->document(), box.shape))
+        actions->setActionSettings(nullptr);
+    box.shape->setTitle({});
+    box.shape->setDescription({});
     setTag(box.shape, kKind, {});
     setTag(box.shape, kName, name);
     box.name = name;

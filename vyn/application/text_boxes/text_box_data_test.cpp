@@ -13,6 +13,8 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -58,6 +60,13 @@ TEST(TextBoxData, keptBoxesShowNoOtherFiles)
         drawing::Fill fill(drawing::FillPicture);
         fill.setBlip(drawing::Blip(link.get()));
         title->setFill(fill);
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        zbase::tv_stdptr<IKActionSettingImpl> click;
+        presClientData(decks[0]->coreDocument(), title)->createActionSettings(actions.put(), 1);
+        ASSERT_EQ(S_OK, actions->GetItem(IKActionSettingsImpl::MouseClick, click.put()));
+        click->SetAction(RunMacro);
+        click->SetRun(u"Reset");
+        title->setDescription("Call this number");
     }
     TextBoxDataMgr boxes(program.file("boxes"));
     ASSERT_EQ(S_OK, boxes.addUserTextBoxFromShape("Mine", title));
@@ -66,6 +75,12 @@ TEST(TextBoxData, keptBoxesShowNoOtherFiles)
     step.done = 1;
     ASSERT_TRUE(box && box->fill().blip().blipAtom());
     EXPECT_TRUE(box->fill().blip().blipAtom()->image().isNull());
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    zbase::tv_stdptr<IKActionSettingImpl> click;
+    if (presClientData(decks[1]->coreDocument(), box)->getActionSettings(actions.put()) == S_OK && actions)
+        actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+    EXPECT_TRUE(!click || click->GetAction() <= NoAction) << "the look is kept, not where a click leads";
+    EXPECT_EQ("", box->description().toStdString());
 }
 
 TEST(TextBoxData, keptBoxesComeBackWithTheirLook)

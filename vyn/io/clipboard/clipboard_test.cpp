@@ -184,6 +184,15 @@ TEST_F(ClipboardTest, namesOfFontsStayNamesInMarkup)
     }
 }
 
+TEST_F(ClipboardTest, markupForOthersLeadsToNoScripts)
+{
+    const auto first = box();
+    KTextStreamBase *text = textOf(first.get());
+    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"javascript:alert(1)\">words</a> <a href=\"notes.pdf\">more</a></p>"), 0);
+    const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+    EXPECT_TRUE(markup.contains("<a href=\"notes.pdf\">") && !markup.contains("javascript")) << markup.toStdString();
+}
+
 TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)
 {
     const auto first = box(), second = box();

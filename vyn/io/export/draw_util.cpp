@@ -36,7 +36,8 @@ KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
     };
 }
 
-/// Of what is drawn once more from what other programs made of it, and of the rest: pages have hundreds of these.
+/// How finely the used part is looked for, along the longer side. Charts come back from other programs, and would grow each time; of other
+/// shapes a page may have hundreds.
 constexpr double FineSteps = 2000, Steps = 400;
 
 /// Shapes leave room for the longest corners and widest effects that they could have. This is what they use of it.

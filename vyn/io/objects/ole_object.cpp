@@ -352,11 +352,11 @@ QString KVynOleCoreObject::progId() const
     return known ? known->progId : QString();
 }
 
-/// Hidden files among people's own are settings, some of which run at the next login.
+/// Hidden files among people's own are settings, some of which run at the next login. Signs that turn a line hide what kind a file is.
 static QString inSight(QString name)
 {
-    static const QRegularExpression hidden(QStringLiteral("^[\\s.]+"));
-    return name.remove(hidden);
+    static const QRegularExpression signs(QStringLiteral("[\\x{1}-\\x{1F}\\x{7F}-\\x{9F}\\x{202A}-\\x{202E}\\x{2066}-\\x{2069}]")), hidden(QStringLiteral("^[\\s.]+"));
+    return name.remove(signs).remove(hidden);
 }
 
 EmbeddedFile KVynOleCoreObject::file() const

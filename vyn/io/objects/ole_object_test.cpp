@@ -15,6 +15,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <QPainter>
 
 TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
@@ -24,7 +25,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
         QByteArray bytes;
         bool isLinked;
     } files[] = {
-        { ".notes.txt", "some words", false },
+        { "\u202E.notes.txt", "some words", false },
         { "sheet.xlsx", "PK\3\4 not really", false }, // as a part of its own
         { "old.bin", QByteArray("\xD0\xCF\x11\xE0 or nearly", 14), false },
         { "linked.txt", "stays", true },
@@ -54,7 +55,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
         EXPECT_EQ(shapeTypeOf(shape) == oldapi::zavLinkedOleObject, file.isLinked);
         EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
         EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
-        EXPECT_FALSE(file.name.startsWith('.')) << "saved in people's home, a stranger's would run at the next login";
+        EXPECT_FALSE(file.name.contains(QRegularExpression("^\\.|\u202E"))) << "saved in people's home, a stranger's would run at the next login";
         EXPECT_EQ(KVynOleCoreObject(shape).replace("changed"), file.isLinked ? E_FAIL : S_OK);
         const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record();
         EXPECT_TRUE(click && click->GetAction() == RunVerb) << "a click in the show opens it";

@@ -450,6 +450,12 @@ static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         setInk(text, run, seenColor(ink, ground, colors), TxMerge);
 }
 
+/// Links that were as faint where they come from stay alike on all slides.
+static bool wasLinkSeen(const Ground &ground, const drawing::SchemeColorInterpreter &before)
+{
+    return !ground.before.isValid() || drawing::contrast(drawing::Color(drawing::Color::Hyperlink).toRgb(before), ground.before) >= Visible;
+}
+
 /// Answers under a bar in the colour of the letters would be seen once these have another one.
 static bool keepCovered(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font, const QColor &inkBefore, const QColor &inkNow, const Ground &ground)
 {
@@ -482,7 +488,8 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
             setInk(text, run, isOther ? seen : lent(seen, isInherited ? drawing::Color() : ink.color(), now), TxMerge);
-        keepLinkSeen(text, run, ground, now);
+        if (wasLinkSeen(ground, before))
+            keepLinkSeen(text, run, ground, now);
     }
 }
 
@@ -982,7 +989,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             }
             if (!replaced.isEmpty())
                 coverInk(text, replacedRun, replaced, colorsNow);
-            keepLinkSeen(text, run, ground, colorsNow);
+            if (wasLinkSeen(ground, colorsBefore))
+                keepLinkSeen(text, run, ground, colorsNow);
             allWords.push_back({ text, run, inkOnce, chosenOnce, ground, staysDesigned || isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }
     };

@@ -1,5 +1,6 @@
 #include "vyn/model/text/marked_text.h"
 
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/text/text_format.h"
@@ -16,7 +17,7 @@ QString linkOf(KTextFontBase *font)
     if (!actions || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click
         || FAILED(click->GetHyperlink(link.put())) || !link)
         return {};
-    return toQString(link->GetAddress());
+    return safeAddress(toQString(link->GetAddress()));
 }
 
 std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range)

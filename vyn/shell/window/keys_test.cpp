@@ -1,4 +1,5 @@
 #include "core/app/command/tab_command.h"
+#include "core/app/ribbon/ribbon_group.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/base/strings.h"
@@ -6,6 +7,7 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
@@ -79,6 +81,35 @@ TEST_F(FrontTest, valuesThatAreStillTypedCountForTheNextCommand)
     ASSERT_EQ(front()->GetPresentation(), second);
     EXPECT_EQ(7000, slideTransition(open().front()->coreDocument()->slides()->item(0)).length());
     EXPECT_EQ(5, static_cast<KDoubleSpinBoxBase *>(duration)->value());
+}
+
+// Where the ribbon has no room for a group, the press beside its pop-up took away the selection first.
+TEST_F(FrontTest, valuesTypedInAPopUpCountForWhatWasSelected)
+{
+    ASSERT_EQ(S_OK, tables::insert(2, 2));
+    const objtable::TableGraphic *table = tables::selected().front();
+    const int before = table->columnBorders().back();
+    window->headerBar()->setCurrentTab(QStringLiteral("CT_TableTool"));
+    window->resize(900, 700);
+    KxApplication::ForceIdle();
+    settle();
+    KToolButton *opener = nullptr;
+    for (auto *button : window->headerBar()->findChildren<KToolButton *>()) {
+        const auto *group = qobject_cast<KRbGroup *>(button->parentWidget());
+        if (button->isVisible() && group && group->command()->commandName() == QLatin1String("RB_CellSize"))
+            opener = button;
+    }
+    ASSERT_TRUE(opener);
+    press(opener);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QWidget *width = widgetOf("CellWidth");
+    ASSERT_TRUE(width);
+    press(width, { 8, width->height() / 2 });
+    type(Qt::Key_A, Qt::ControlModifier);
+    type(Qt::Key_2, {}, QStringLiteral("2"));
+    press(window->currentView(), { 3, 3 });
+    EXPECT_TRUE(tables::selected().empty());
+    EXPECT_GT(before, table->columnBorders().back());
 }
 
 // They were lost after a look at another document.

@@ -527,6 +527,19 @@ TEST_F(TypingTest, nothingIsSeenOfATextThatWasDeleted)
     EXPECT_TRUE(shown.toImage() == view->grab().toImage());
 }
 
+// What waited while the program was busy came before the commands that had been pressed first.
+TEST_F(TypingTest, keysWorkInTheirOrder)
+{
+    drawing::AbstractShape *text = add({ 100, 300, 300, 100 }, QStringLiteral("a"));
+    pressShape(text);
+    type(Qt::Key_End);
+    type("x");
+    qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 0, Qt::Key_Z, Qt::ControlModifier);
+    qt_handleKeyEvent(window->windowHandle(), QEvent::KeyPress, Qt::Key_B, {}, QStringLiteral("b"));
+    settle();
+    EXPECT_EQ("ab", shapeText(text).remove('\r').toStdString());
+}
+
 // The first "o" pressed "OK": nobody read why nothing was pasted, and the letters were gone.
 TEST_F(TypingTest, aMessageLeavesLettersToTheText)
 {

@@ -178,8 +178,7 @@ QString FilmedMedia::fileOf(const zbase::ByteSourcePtr &data, const QString &nam
     if (isNew) {
         const QString path = m_copies.filePath(QString::number(m_files.size()) + QLatin1Char('.') + name.section(QLatin1Char('.'), -1).left(5));
         QFile file(path);
-        const QByteArray bytes = data->read();
-        const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size();
+        const bool isWritten = file.open(QIODevice::WriteOnly) && data->copyTo([&file](const QByteArray &piece) { return file.write(piece) == piece.size(); });
         found->second = { data, isWritten ? path : QString() };
     }
     return found->second.second;

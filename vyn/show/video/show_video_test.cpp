@@ -403,6 +403,22 @@ TEST(ShowVideo, isHeardUntilTheSlideThatPeopleChose)
     }
 }
 
+/// Too long to be held at once.
+class LongFilm final : public zbase::ByteSource {
+public:
+    explicit LongFilm(const zbase::ByteSourcePtr &film)
+        : m_film(film)
+    {
+    }
+    int64_t size() const override { return m_film->size(); }
+    uint32_t checksum() const override { return m_film->checksum(); }
+    QByteArray read() const override { return {}; }
+    bool copyTo(const std::function<bool(const QByteArray &)> &take) const override { return m_film->copyTo(take); }
+
+private:
+    const zbase::ByteSourcePtr m_film;
+};
+
 TEST(ShowVideo, filmsPlayWhileTheyAreSeen)
 {
     TestProgram program;
@@ -422,6 +438,8 @@ TEST(ShowVideo, filmsPlayWhileTheyAreSeen)
     duplicateSlide(slides->item(0), 1, zbase::tv_stdptr<ISlide>().put());
     zbase::tv_stdptr<vynoldapi::Shape> film;
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(request.path).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, 100, 100, film.put()));
+    IKExObjAtom *medium = getCoreShapeOfApiShape(film.get())->media();
+    medium->setData(std::make_shared<LongFilm>(medium->data()));
     KMovieInformation playback { true };
     playback.slides = 2;
     KEzuOperation timing(slides->item(0));

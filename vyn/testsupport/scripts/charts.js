@@ -444,10 +444,13 @@ const titled = (title, unit) => {
 const house = titled("Trade", "Thousand euros"), guests = titled("Guests", "Persons"), bare = slide.Shapes.AddChart2(-1, 51, 0, 0, 200, 200, true).Chart;
 house.ChartTitle.Font.Size = 31;
 house.Axes(2).AxisTitle.Font.Size = 9;
+house.SeriesCollection(1).HasDataLabels = true;
+house.SeriesCollection(1).Points(1).DataLabel.Text = "99 euros";
 house.SaveChartTemplate(look);
 guests.ApplyChartTemplate(look);
 bare.ApplyChartTemplate(look);
 same([guests.ChartTitle.Text, guests.ChartTitle.Font.Size, guests.Axes(2).AxisTitle.Text, guests.Axes(2).AxisTitle.Font.Size], "Guests,31,Persons,9", "own words in the template's look");
+same(guests.SeriesCollection(1).Points(1).DataLabel.Text, guests.SeriesCollection(1).Values[0], "own figures in its labels");
 same([bare.Axes(2).HasTitle, bare.HasTitle && bare.ChartTitle.Text === "Trade"], "false,false", "words about other data");
 
 const spread = slide.Shapes.AddChart(51, 20, 20, 600, 400), wide = spread.Chart, only = wide.SeriesCollection(1);

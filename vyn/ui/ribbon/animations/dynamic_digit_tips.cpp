@@ -43,14 +43,14 @@ KxVynDynamicDigitAniTips::KxVynDynamicDigitAniTips(QWidget *anchor, QWidget *par
 /// Pages that cover the ribbon hide nothing.
 bool KxVynDynamicDigitAniTips::isAnchorSeen() const
 {
-    const QWidget *window = m_anchor->window();
-    const QWidget *seen = m_anchor->isVisible() ? window->childAt(m_anchor->mapTo(window, m_anchor->rect().center())) : nullptr;
+    const QWidget *window = m_anchor ? m_anchor->window() : nullptr;
+    const QWidget *seen = window && m_anchor->isVisible() ? window->childAt(m_anchor->mapTo(window, m_anchor->rect().center())) : nullptr;
     return seen && (seen == m_anchor || m_anchor->isAncestorOf(seen));
 }
 
 void KxVynDynamicDigitAniTips::updatePosition()
 {
-    if (m_anchor->parentWidget())
+    if (m_anchor && m_anchor->parentWidget())
         move(m_anchor->mapToGlobal(QPoint(m_xOffset, m_yOffset)));
 }
 

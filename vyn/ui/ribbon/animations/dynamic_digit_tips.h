@@ -1,5 +1,6 @@
 #pragma once
 #include <QElapsedTimer>
+#include <QPointer>
 #include <QTimer>
 #include <QWidget>
 
@@ -23,7 +24,7 @@ protected:
 private:
     bool isAnchorSeen() const;
 
-    QWidget *const m_anchor;
+    const QPointer<QWidget> m_anchor; ///< ribbons are made anew
     int m_xOffset, m_yOffset;
     QElapsedTimer m_time;
     QTimer m_frames;
