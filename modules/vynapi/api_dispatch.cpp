@@ -235,7 +235,7 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (!misfit.isEmpty())
         return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
     std::optional<MacroRecorder::ScriptCall> recorded;
-    if (how == Access::Write || (how == Access::Call && member->flags == Method)) {
+    if ((how == Access::Write || (how == Access::Call && member->flags == Method)) && !MacroRecorder::instance().isLooking()) {
         endTyping();
         recorded.emplace(object, QString::fromLatin1(member->name), how == Access::Write, arguments);
     }

@@ -7,6 +7,8 @@
 #include "modules/vynapi/script_session.h"
 #include "modules/vynapi/script_engine.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/api/interfaces/api_entry.h"
 
 #include <QFile>
@@ -140,10 +142,15 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
     const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
     script::commitOpenSteps();
+    // What it had made by then may be the work of hours.
+    if (!error.isEmpty())
+        KVApplication::getInstance()->SaveEmergencyBackups();
+    // It is found among the backups. The next start offers what a crash took away.
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; i < open->GetCount(); ++i)
+        open->presentationAt(i)->autoSave().putBackupAside();
     if (error.isEmpty())
         return 0;
-    // What it had made by then may be the work of hours.
-    KVApplication::getInstance()->SaveEmergencyBackups();
     std::fprintf(stderr, "%s\n", qUtf8Printable(zrt::forTerminal(error)));
     return 1;
 }

@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -161,6 +162,12 @@ QString MacroRecorder::stop(const QString &name)
     return text + QLatin1String("}\n");
 }
 
+void MacroRecorder::look()
+{
+    const QScopedValueRollback<bool> looking(m_isLooking, true);
+    m_page = PageRecord::now(&m_page);
+}
+
 void MacroRecorder::write(const QString &line)
 {
     m_lines.append(line);
@@ -174,6 +181,7 @@ void MacroRecorder::stepBegins()
     // People have gone to another slide since.
     if (!m_inCommand && PageRecord::shownNow() != m_page.shown)
         look();
+    m_marked = PageRecord::markedText();
 }
 
 void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
@@ -192,6 +200,8 @@ void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
     if (!m_wroteStep)
         return;
     look();
+    if (!goesOn)
+        m_beforeStep.forgetReplaced(m_marked, m_page);
     const QStringList lines = differences(m_beforeStep, m_page);
     for (const QString &line : lines)
         write(line);

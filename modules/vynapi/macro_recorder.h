@@ -26,6 +26,8 @@ public:
     BOOL IsRecording() override { return m_presentation != nullptr; }
     HRESULT EnableRecording(BOOL enable) override;
     BOOL IsRecordingEnabled() override { return m_isEnabled; }
+    /// It asks for what the page shows, in the middle of whatever people do.
+    bool isLooking() const { return m_isLooking; }
     void called(const zavMacroNotify &call) override;
 
     /// A changing call by name. As long as it lives the recorder writes it as it was made: the members behind it may go by
@@ -57,7 +59,7 @@ private:
     void stepMade(const QString &name, ZavCommitTransMode mode);
     void stepsUndone(int steps); ///< negative: redone
     void write(const QString &line);
-    void look() { m_page = PageRecord::now(&m_page); }
+    void look();
     /// After lines that made shapes: what they made gets its variable, unless it has one.
     void writeVariables();
 
@@ -66,6 +68,7 @@ private:
     QStringList m_lines;
     ScriptCall *m_call = nullptr;
     QString m_selection, m_wanted; ///< statements: what a macro has selected here; what it must have for the command that runs
+    QString m_marked; ///< text, when the newest step began
     QString m_argument; ///< of the command that runs, as the macro passes it on
     std::unique_ptr<DialogWatch> m_dialogs; ///< while a command runs
     bool m_hasCommandChanged = false;
@@ -73,7 +76,7 @@ private:
     std::vector<int> m_marks; ///< how many lines there were before each step
     std::vector<QStringList> m_undone;
     MacroRecorderFinder m_former = nullptr;
-    bool m_isEnabled = true, m_inCommand = false, m_wroteStep = false;
+    bool m_isEnabled = true, m_inCommand = false, m_wroteStep = false, m_isLooking = false;
 };
 
 }

@@ -18,6 +18,8 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
@@ -486,6 +488,28 @@ TEST_F(Recorder, writesWhatDialogsDid)
     const QString diagram = recorded(CmdTextToSmartArt);
     EXPECT_FALSE(diagram.contains(QLatin1String("Delete"))) << qPrintable(diagram);
     EXPECT_TRUE(diagram.contains(QLatin1String("runCommand(\"TextToSmartArt\")"))) << qPrintable(diagram);
+}
+
+TEST_F(Recorder, writesAWholeTextThatIsTypedAnew)
+{
+    auto *pane = static_cast<KVPane *>(static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow())->GetPaneByKind(SlideView));
+    const QString title = QStringLiteral("deck.Slides(1).Shapes.Title.TextFrame.TextRange");
+    const struct {
+        const char *marked, *typed, *line;
+    } cases[] = {
+        { "", "York annual report", ".Text = \"York annual report\";" }, // other titles have other letters between
+        { ".Characters(6, 7)", "annual", ".Characters(6, 7).Text = \"annual\";" },
+    };
+    for (const auto &c : cases) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.Text = 'York monthly report'; %1%2.Select() }")
+                .arg(title, QLatin1String(c.marked)));
+        pane->Activate();
+        ASSERT_EQ(S_OK, engine->startRecording());
+        for (const QChar letter : QString::fromLatin1(c.typed))
+            pane->OnWideChar(letter.unicode());
+        const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+        EXPECT_TRUE(text.contains(title + QLatin1String(c.line))) << qPrintable(text);
+    }
 }
 
 TEST_F(Recorder, writesWhatHappensInsideOfGroups)

@@ -630,6 +630,33 @@ int PageRecord::shownNow()
     return shown ? idOf(shown.get()) : 0;
 }
 
+QString PageRecord::markedText()
+{
+    constexpr int Text = 3;
+    const KVariant window = read(static_cast<IKCoreObject *>(KVApplication::getInstance()), "ActiveWindow"), selection = read(objectOf(window), "Selection");
+    const KVariant range = number(objectOf(selection), "Type") == Text ? read(objectOf(selection), "TextRange") : KVariant();
+    return read(objectOf(range), "Text").toQString();
+}
+
+static void forgetReplacedIn(QVector<PageRecord::Shape> *shapes, const QString &marked, const QVector<PageRecord::Shape> &after)
+{
+    for (int i = 0; i < shapes->size() && shapes->size() == after.size(); ++i) {
+        PageRecord::Shape &shape = (*shapes)[i];
+        if (shape.text == marked && after[i].text != marked)
+            shape.text.clear();
+        forgetReplacedIn(&shape.inner, marked, after[i].inner);
+    }
+}
+
+void PageRecord::forgetReplaced(const QString &marked, const PageRecord &after)
+{
+    forgetReplacedIn(&shapes, marked, after.shapes);
+    for (int i = 0; i < looks.size(); ++i)
+        forgetReplacedIn(&looks[i].texts, marked, after.looks.value(i).texts);
+    if (notes == marked && after.notes != marked)
+        notes.clear();
+}
+
 PageRecord PageRecord::now(const PageRecord *before)
 {
     PageRecord record;

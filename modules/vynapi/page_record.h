@@ -86,6 +86,11 @@ struct PageRecord {
     static PageRecord now(const PageRecord *before);
     /// The id of the slide that people see; 0 for none.
     static int shownNow();
+    /// Marked by people, who may be about to type over it.
+    static QString markedText();
+    /// Of the state before a step: a text that was marked from end to end and replaced. The new one is then told as a whole, as
+    /// other presentations have other words there.
+    void forgetReplaced(const QString &marked, const PageRecord &after);
 };
 
 /// Whether a macro can make all that came. Other slides only by their commands.

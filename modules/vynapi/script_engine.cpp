@@ -560,7 +560,10 @@ QStringList ScriptEngine::listFolder(const QString &path)
     const QDir folder(path);
     if (!folder.exists())
         m_engine.throwError(QStringLiteral("There is no folder “%1”").arg(path));
-    return folder.entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    QStringList names = folder.entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    // "~$name" only tells who works on a file, and can't be opened.
+    names.erase(std::remove_if(names.begin(), names.end(), [](const QString &name) { return name.startsWith(QLatin1String("~$")); }), names.end());
+    return names;
 }
 
 void ScriptEngine::replay(const QString &file)

@@ -2,12 +2,14 @@
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
 
+#include <QDir>
 #include <QFile>
 
 #include <gtest/gtest.h>
@@ -414,6 +416,14 @@ TEST_F(Scripts, leaveOpenWhatPeopleHadOpenBefore)
     EXPECT_FALSE(program.application->presentations()->findByPath(path)) << "that was meant";
     EXPECT_EQ("1\n", run(use, { path }));
     EXPECT_FALSE(program.application->presentations()->findByPath(path)) << "it was the script's own";
+}
+
+TEST_F(Scripts, thatFailAreNoCrash)
+{
+    EXPECT_NE("", run("Application.Presentations.Add(0).Slides.Add(1, 1); nonsense()"));
+    const QString backups = program.application->autoRecoverFolder();
+    EXPECT_EQ(1, backup::findAll(backups).size()) << "what it made can be found";
+    EXPECT_TRUE(QDir(backups).isEmpty(QDir::Files)) << "the next start would call it a crash";
 }
 
 TEST_F(Scripts, stopOperationsOnlyByTheWordTrue)

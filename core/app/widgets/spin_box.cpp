@@ -142,8 +142,8 @@ void KDoubleSpinBoxBase::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         commitText();
     if (event->key() == Qt::Key_Escape && lineEdit()->isModified()) {
+        lineEdit()->setModified(false); // or it would stay, and count as soon as the keys go
         m_cleared ? clear() : setValue(value());
-        lineEdit()->setModified(false); // or it would count as soon as the keys go
     }
     QDoubleSpinBox::keyPressEvent(event);
 }

@@ -575,7 +575,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     } while (answer != KeepOldFormat);
     KSaveRequest request;
     request.saveAs = way != SaveWay::Copy || target.path == presentation->fullPath();
-    request.copy = request.keepsLinks = !request.saveAs;
+    request.copy = request.isOwn = !request.saveAs;
     request.path = target.path;
     request.format = target.format;
     if (isExportFormat(target.format)) {

@@ -151,6 +151,8 @@ void KVPresentation::_OnDestroy()
     // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.
     if (m_saved)
         m_autoSave.removeBackup();
+    else if (!m_lastWindowNumber) // only a macro knew of it
+        m_autoSave.putBackupAside();
     m_lock.release();
     if (m_model) {
         // Files that are still being written need the rest of it now.

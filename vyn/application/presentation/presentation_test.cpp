@@ -629,6 +629,41 @@ TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
     }
 }
 
+TEST(Presentations, OwnCopiesHaveNoPasswordThatNobodyToldTheirOwner)
+{
+    TestProgram program;
+    const QString path = program.file("protected.pptx");
+    KVPresentation *made = program.addPresentation();
+    passwordsOf(made->coreDocument())->setModifyPassword("écrire");
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    made->Close(VARIANT_TRUE);
+    const struct {
+        const char *given, *chosen; ///< when it is opened; then for the copy
+        bool isLocked;
+    } cases[] = { { "", "", false }, { "", "mine", true }, { "écrire", "", true } };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(std::string(c.given) + "/" + c.chosen);
+        VynOpenArgs args;
+        args.modifyPassword = QString::fromUtf8(c.given);
+        args.quiet = true;
+        KVPresentation *opened = program.open(path, args);
+        ASSERT_TRUE(opened);
+        const auto passwords = passwordsOf(opened->coreDocument());
+        EXPECT_NE(saveAs(opened, program.file("no folder/copy.pptx")), S_OK);
+        EXPECT_TRUE(passwords->hasModifyPassword()) << "it is still the protected one";
+        if (*c.chosen)
+            passwords->setModifyPassword(c.chosen);
+        const QString copy = program.file("copy.pptx");
+        ASSERT_EQ(saveAs(opened, copy), S_OK);
+        opened->Close(VARIANT_TRUE);
+        KVPresentation *again = program.open(copy, args);
+        ASSERT_TRUE(again);
+        EXPECT_EQ(passwordsOf(again->coreDocument())->hasModifyPassword(), c.isLocked);
+        again->Close(VARIANT_TRUE);
+        QFile::remove(copy);
+    }
+}
+
 TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
 {
     TestProgram program;

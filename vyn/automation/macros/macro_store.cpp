@@ -14,6 +14,8 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/add_ins.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/model/document/all_pages.h"
@@ -128,6 +130,27 @@ private:
 };
 int Nesting::s_depth = 0;
 
+static std::vector<tv_stdptr<KVPresentation>> openOnes(KVPresentations *presentations)
+{
+    std::vector<tv_stdptr<KVPresentation>> all;
+    for (uint32_t i = 0; i < presentations->GetCount(); ++i)
+        all.emplace_back(presentations->presentationAt(i));
+    return all;
+}
+
+/// Of those that came since. Nobody can take back what a failed macro did to them, and the next one would go on from there.
+static void closeUnseen(KVPresentations *presentations, const std::vector<tv_stdptr<KVPresentation>> &before)
+{
+    for (const tv_stdptr<KVPresentation> &one : openOnes(presentations)) {
+        const bool isClosed = one->IsDestroyed(); // by one before it
+        if (isClosed || one->documentWindows()->GetCount() || one->showWindows()->GetCount() || std::count(before.begin(), before.end(), one))
+            continue;
+        if (one->autoSave().hasMore())
+            one->autoSave().backUp(); // it may be the work of hours
+        one->Close(VARIANT_FALSE);
+    }
+}
+
 HRESULT KMacroStore::run(
     const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
 {
@@ -144,6 +167,7 @@ HRESULT KMacroStore::run(
     if (!text && !source.project)
         return E_ACCESSDENIED;
     HRESULT hr = S_OK;
+    const std::vector<tv_stdptr<KVPresentation>> before = openOnes(m_application->presentations());
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
     const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) {
@@ -162,6 +186,8 @@ HRESULT KMacroStore::run(
         m_listening.append(source);
         m_listening.last().project = project;
     }
+    if (!problem->isEmpty())
+        closeUnseen(m_application->presentations(), before);
     return hr;
 }
 

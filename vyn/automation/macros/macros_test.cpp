@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/core_entry.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentations.h"
@@ -103,6 +104,25 @@ TEST_F(Macros, areOneStepToUndo)
     EXPECT_EQ(2, slides()) << "people decide what becomes of it";
     EXPECT_EQ(S_OK, run(""));
     EXPECT_EQ(E_FAIL, run("notOne"));
+    QFile::remove(file);
+}
+
+TEST_F(Macros, thatFailLeaveNothingHalfDoneBehind)
+{
+    KVPresentations *open = program.application->presentations();
+    const QString left = program.file("left.pptx"), half = program.file("half.pptx");
+    for (const QString &path : { left, half })
+        ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    const QString file = write(KMacroStore::userFolder() + "/Tools.js",
+        QStringLiteral("const open = path => Application.Presentations.Open(path, false, false, false);\n"
+                       "function Leave() { open('%1') }\nfunction Drop() { open('%2').Slides(1).Delete(); nonsense() }").arg(left, half).toUtf8());
+    ASSERT_EQ(S_OK, run("Leave"));
+    EXPECT_EQ(E_FAIL, run("Drop"));
+    EXPECT_FALSE(open->findByPath(half)) << "the next macro would go on from there";
+    EXPECT_TRUE(open->findByPath(left)) << "that one didn't fail";
+    const QString backups = program.application->autoRecoverFolder();
+    EXPECT_EQ(1, backup::findAll(backups).size()) << "it may be the work of hours";
+    EXPECT_TRUE(QDir(backups).isEmpty(QDir::Files)) << "the next start would call it a crash";
     QFile::remove(file);
 }
 

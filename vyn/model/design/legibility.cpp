@@ -451,9 +451,12 @@ static void keepLinkSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
 }
 
 /// Links that were as faint where they come from stay alike on all slides.
-static bool wasLinkSeen(const Ground &ground, const drawing::SchemeColorInterpreter &before)
+static bool isLinkFainter(const Ground &ground, const drawing::SchemeColorInterpreter &before, const drawing::SchemeColorInterpreter &now)
 {
-    return !ground.before.isValid() || drawing::contrast(drawing::Color(drawing::Color::Hyperlink).toRgb(before), ground.before) >= Visible;
+    const drawing::Color link(drawing::Color::Hyperlink);
+    const double was = ground.before.isValid() ? drawing::contrast(link.toRgb(before), ground.before) : Visible;
+    constexpr double Nearly = 0.9; // on a photo each place differs a little
+    return was >= Visible || inkOn(link.toRgb(now), ground).least < Nearly * was;
 }
 
 /// Answers under a bar in the colour of the letters would be seen once these have another one.
@@ -488,7 +491,7 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
             setInk(text, run, isOther ? seen : lent(seen, isInherited ? drawing::Color() : ink.color(), now), TxMerge);
-        if (wasLinkSeen(ground, before))
+        if (isLinkFainter(ground, before, now))
             keepLinkSeen(text, run, ground, now);
     }
 }
@@ -1017,7 +1020,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             }
             if (!replaced.isEmpty())
                 coverInk(text, replacedRun, replaced, colorsNow);
-            if (wasLinkSeen(ground, colorsBefore))
+            if (isLinkFainter(ground, colorsBefore, colorsNow))
                 keepLinkSeen(text, run, ground, colorsNow);
             allWords.push_back({ text, run, inkOnce, chosenOnce, ground, staysDesigned || isAsDesigned() ? Ground { ground.before, ground.now } : ground, shape->isPlaceholder() });
         }

@@ -9,6 +9,7 @@
 #include "core/layer/command_ids.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
+#include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
@@ -133,6 +134,20 @@ TEST_F(ChartDataTest, lookingAtChartDataChangesNothing)
     EXPECT_EQ(before, layer->markup());
     ASSERT_TRUE(cells->model()->setData(cells->model()->index(2, 1), "7"));
     EXPECT_EQ(cells->model()->index(1, 1).data().toDouble(), shown()) << "as the cells say from then on";
+}
+
+TEST_F(ChartDataTest, tabGoesOnWhileAMacroIsRecorded)
+{
+    ASSERT_TRUE(showNewChart());
+    ASSERT_EQ(S_OK, KMacroStore::instance().engine()->startRecording());
+    cells->setFocus();
+    for (const char *figure : { "120", "80", "40" }) {
+        type(QString::fromLatin1(figure));
+        type(Qt::Key_Tab);
+    }
+    const QString text = KMacroStore::instance().engine()->stopRecording(QStringLiteral("Figures"));
+    EXPECT_EQ(QStringList({ "120", "80", "40" }), QStringList({ at(1, 1), at(1, 2), at(1, 3) }));
+    EXPECT_TRUE(text.contains(QLatin1String("Range(\"D2\").Value = 40"))) << qPrintable(text);
 }
 
 // The end of an old table passed for part of the new one.

@@ -126,6 +126,7 @@ for (const name of ["", "a/b", "a:b"]) fails(() => extra.RenameFile(name), "the 
 const next = `second ${Date.now()}`; // earlier runs left theirs
 extra.RenameFile(next);
 same([deck.Name, listFolder(arguments[0]).includes("first name.pptx")], [next + ".pptx", false], "a new name for the file");
+same(listFolder(arguments[0]).filter(name => name.startsWith("~$")), [], "no signs of open files");
 same(listFolder(extra.SaveBackupCopy().replace(/[^/]*$/, "")), [next + ".pptx"], "a copy elsewhere");
 same([deck.Name, extra.PrintedPageCount, extra.HasOleControls], [next + ".pptx", 1, false], "the document itself");
 title.Font.Name = "Unheard Of";

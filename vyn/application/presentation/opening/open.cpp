@@ -346,6 +346,7 @@ HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
         if (FAILED(answer))
             return answer;
         m_readOnly = answer != S_OK;
+        m_saving->unknownPassword = m_readOnly ? passwords->modifyVerifier().hash : QByteArray();
         bool fits = m_readOnly;
         if (!fits && tryPassword(passwords->modifyVerifier(), password.toQString(), &fits) != S_OK)
             return IoStoppedByUser;

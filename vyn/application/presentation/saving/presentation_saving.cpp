@@ -101,14 +101,36 @@ private:
     const HRESULT &m_result;
 };
 
-/// Answers the former one.
-QString setOpenPassword(IPresentation *presentation, const QString &password)
+/// Of the presentation, where the new file has others.
+struct FormerPasswords {
+    std::optional<QString> toOpen;
+    std::optional<PasswordVerifier> toModify;
+};
+
+/// Those that the new file gets. unknown: the hash of one that nobody here could tell.
+FormerPasswords setPasswords(IPresentation *presentation, const KSaveRequest &request, const QByteArray &unknown)
+{
+    FormerPasswords former;
+    const auto passwords = passwordsOf(presentation);
+    if (passwords && request.hasPassword) {
+        former.toOpen = passwords->openPassword();
+        passwords->setOpenPassword(request.password);
+    }
+    // It would lock people out of their own copy.
+    if (passwords && (request.saveAs || request.isOwn) && passwords->hasModifyPassword() && passwords->modifyVerifier().hash == unknown) {
+        former.toModify = passwords->modifyVerifier();
+        passwords->setModifyPassword({});
+    }
+    return former;
+}
+
+void putBack(IPresentation *presentation, const FormerPasswords &former)
 {
     const auto passwords = passwordsOf(presentation);
-    const QString former = passwords ? passwords->openPassword() : QString();
-    if (passwords)
-        passwords->setOpenPassword(password);
-    return former;
+    if (passwords && former.toOpen)
+        passwords->setOpenPassword(*former.toOpen);
+    if (passwords && former.toModify)
+        passwords->setModifyVerifier(*former.toModify);
 }
 
 }
@@ -123,7 +145,7 @@ struct KPresentationSaving::Job {
     const QString target = realPath(path);
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
-    QString formerPassword {}; ///< where the request has one
+    FormerPasswords formerPasswords {};
     bool isBeside = false; ///< people went on working
 };
 
@@ -296,7 +318,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
         keepLinks(p, from, to);
     std::optional<LinksOfCopy> links;
-    if (request.copy && request.keepsLinks)
+    if (request.copy && request.isOwn)
         links.emplace(p, QFileInfo(path).path());
     std::optional<StampsOfCopy> stamps;
     if (request.copy)
@@ -305,7 +327,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
-    const QString formerPassword = request.hasPassword ? setOpenPassword(document, request.password) : QString();
+    const FormerPasswords formerPasswords = setPasswords(document, request, unknownPassword);
     updatePreview(document);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
@@ -322,11 +344,10 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();
-        if (request.hasPassword)
-            setOpenPassword(document, formerPassword);
+        putBack(document, formerPasswords);
         return fail(hr, request, path);
     }
-    m_job->formerPassword = formerPassword;
+    m_job->formerPasswords = formerPasswords;
     m_job->isBeside = beside;
     if (request.copy)
         return S_OK;
@@ -433,8 +454,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         }
     }
     // The next save goes where the document still is.
-    if (request.hasPassword && (FAILED(hr) || request.copy) && p->coreDocument())
-        setOpenPassword(p->coreDocument(), job->formerPassword);
+    if (FAILED(hr) || request.copy)
+        putBack(p->coreDocument(), job->formerPasswords);
     m_result = hr;
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())

@@ -31,6 +31,7 @@ public:
     bool maySaveTo(const QString &path) const;
 
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
+    QByteArray unknownPassword; ///< the hash of the one to modify the file, when people were asked and couldn't tell it
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
     bool areFontsSettled = false; ///< he was asked whether strange fonts go along
 

@@ -189,6 +189,6 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     VariantCopyInd(type.put(), &fileType);
     const bool isGiven = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
     KSaveRequest request;
-    request.copy = request.quiet = request.keepsLinks = true;
+    request.copy = request.quiet = request.isOwn = true;
     return saveAsWithType(bstrToQString(fileName), isGiven ? type.lVal : ScriptTypeByName, request, embedFonts);
 }

@@ -22,7 +22,7 @@ struct KSaveRequest {
     int onlySlide = -1; ///< for pictures of slides: counted from 0; else each gets one, in a folder named like the file
     bool saveAs = false; ///< the document moves to the new file
     bool copy = false; ///< the document goes on as if nothing had been saved
-    bool keepsLinks = false; ///< of a copy: links lead to the same files also from another folder
+    bool isOwn = false; ///< of a copy: for whoever makes it, so links lead to the same files also from another folder
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
     bool hasPassword = false; ///< else the document keeps the one it has
