@@ -18,14 +18,19 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
-static QString withSlashes(const WCHAR *path)
+/// People write paths as on other systems, too. But a stranger's file may be called "..\thesis.pptx", and must not pass for that one.
+static QString withSlashes(QString path)
 {
-    return toQString(path).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    constexpr QChar LooksAlike(0x2216);
+    const bool isName = path.contains(QLatin1Char('\\')) && QFileInfo::exists(path);
+    return path.replace(QLatin1Char('\\'), isName ? LooksAlike : QChar('/'));
 }
+
+static QString withSlashes(const WCHAR *path) { return withSlashes(toQString(path)); }
 
 QString stdPath(const QString &path)
 {
-    const QString plain = QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    const QString plain = withSlashes(path);
     return plain.isEmpty() ? QString() : QDir::cleanPath(QFileInfo(plain).absoluteFilePath());
 }
 

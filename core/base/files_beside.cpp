@@ -25,24 +25,25 @@ bool liesBeside(const QString &file, const QString &folder)
     return !below.contains(QLatin1String("/.")) && !(isHome && below.count(QLatin1Char('/')) > 1);
 }
 
-bool isAmongDownloads(const QString &place)
+static bool isBelow(QStandardPaths::StandardLocation kind, const QString &place)
 {
-    const QString real = QFileInfo(place).canonicalFilePath();
-    for (const auto kind : { QStandardPaths::DownloadLocation, QStandardPaths::TempLocation }) {
-        const QString folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-        if (!real.isEmpty() && !folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/')))
-            return true;
-    }
-    return false;
+    const QString real = QFileInfo(place).canonicalFilePath(), folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
+    return !real.isEmpty() && !folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
 }
 
-bool isForArrivals(const QString &folder)
+bool isAmongDownloads(const QString &place) { return isBelow(QStandardPaths::DownloadLocation, place) || isBelow(QStandardPaths::TempLocation, place); }
+
+/// From which mail programs and archives open files.
+static bool isOutOfSight(const QString &folder)
 {
-    const QString real = QFileInfo(folder).canonicalFilePath();
-    return isAmongDownloads(folder) || real.contains(QLatin1String("/.")) || real.startsWith(QLatin1String("/run/user/"));
+    const QString real = QFileInfo(folder).canonicalFilePath(), home = QDir::home().canonicalPath(); // that itself may be hidden
+    return isBelow(QStandardPaths::TempLocation, folder) || real.startsWith(QLatin1String("/run/user/"))
+        || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
-/// Packed folders bring all at once. Mail programs and messengers put whatever comes from anybody into one folder, for years.
+bool isForArrivals(const QString &folder) { return isAmongDownloads(folder) || isOutOfSight(folder); }
+
+/// Packed folders bring all at once. Mail programs put whatever comes from anybody into one folder, for years.
 static bool cameWithFolder(const QString &file, const QString &folder)
 {
     constexpr int Soon = 2 * 60;
@@ -59,7 +60,7 @@ bool cameAlong(const QString &file, const QString &folder)
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
         return all;
     }();
-    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath()) && (!isForArrivals(folder) || cameWithFolder(file, folder));
+    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath()) && (!isOutOfSight(folder) || cameWithFolder(file, folder));
 }
 
 bool isOwnGroup(gid_t id)

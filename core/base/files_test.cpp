@@ -597,6 +597,11 @@ TEST(Paths, nameTheSameFileHoweverTheyAreWritten)
     EXPECT_EQ(realPath(file), realPath(link));
     EXPECT_EQ(realPath("/x/../y//z"), realPath("\\y\\z"));
     EXPECT_NE(realPath("/y/Z"), realPath("/y/z"));
+    ASSERT_TRUE(QDir(folder.path()).mkpath("mail"));
+    const QString stranger = folder.filePath("mail/..\\a");
+    EXPECT_EQ(realPath(file), realPath(stranger));
+    fill(stranger, "y");
+    EXPECT_NE(realPath(file), realPath(stranger)) << "that is all its name";
 }
 
 TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)

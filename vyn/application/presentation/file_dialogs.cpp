@@ -45,6 +45,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QSet>
 
 using zbase::tv_stdptr;
 
@@ -338,10 +339,12 @@ struct Target {
 /// "deck (2)", or the next one that nothing in the folder is called.
 static QString freeName(const QString &folder, const QString &name)
 {
+    QSet<QString> taken; // a stranger's folder may have any number
+    for (const QString &file : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden))
+        taken.insert(QFileInfo(file).completeBaseName());
     for (int number = 2;; ++number) {
         const QString free = QStringLiteral("%1 (%2)").arg(name).arg(number);
-        const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden);
-        if (std::none_of(names.begin(), names.end(), [&free](const QString &taken) { return QFileInfo(taken).completeBaseName() == free; }))
+        if (!taken.contains(free))
             return free;
     }
 }
