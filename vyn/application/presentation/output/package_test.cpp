@@ -21,6 +21,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -127,6 +128,23 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
         QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt", "notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}
+
+// Films beside the presentation were silent in its show file.
+TEST_F(PackageTest, copiesThatPeopleExportElsewhereLeadToTheSameFiles)
+{
+    write("notes.txt", "notes");
+    addLink("notes.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_TRUE(QDir(program.folder.path()).mkdir(QStringLiteral("shows")));
+    KSaveRequest request;
+    request.copy = request.isOwn = true;
+    request.path = program.file("shows/talk.ppsx");
+    ASSERT_EQ(S_OK, presentation->saving().start(request));
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    const QStringList found = addresses(request.path);
+    ASSERT_EQ(1, found.size());
+    EXPECT_TRUE(QFileInfo::exists(QDir(program.file("shows")).filePath(found.first()))) << found.first().toStdString();
 }
 
 /// In a shared folder, others may lead the names elsewhere as soon as people have read them.
