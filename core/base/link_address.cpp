@@ -48,9 +48,9 @@ QString safeAddress(const QString &address)
     const int colon = clean.indexOf(QLatin1Char(':'));
     const bool hasScheme = colon >= 0 && !clean.leftRef(colon).contains(QLatin1Char('/'))
         && !clean.leftRef(colon).contains(QLatin1Char('#')) && !clean.leftRef(colon).contains(QLatin1Char('?'));
-    static const QStringList allowed { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"),
-        QStringLiteral("ftp"), QStringLiteral("tel"), QStringLiteral("file") };
-    if (!hasScheme)
+    static const QStringList allowed { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"), QStringLiteral("ftp"),
+        QStringLiteral("sftp"), QStringLiteral("tel"), QStringLiteral("sip"), QStringLiteral("skype"), QStringLiteral("onenote"), QStringLiteral("file") };
+    if (!hasScheme || colon == 1) // of a disk: "C:\Plan.pptx"
         return clean;
     const QString scheme = clean.left(colon).toLower();
     return !allowed.contains(scheme) ? QString() : scheme == QLatin1String("mailto") ? plainMailLink(QUrl(clean)).toString(QUrl::FullyEncoded) : clean;

@@ -104,6 +104,8 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
         moveTo(parent, ++index, member);
         if (group->isUserDrawn())
             member->setUserDrawn(true);
+        if (group->isHidden())
+            member->setHidden(true);
         member->setExtents(outside.extents());
         member->setOffset(outside.offset());
         if (outside.rotation() != old.rotation())

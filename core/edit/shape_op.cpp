@@ -101,8 +101,10 @@ public:
             return E_FAIL;
         step.done = 1;
         range->Reset();
-        for (AbstractShape *member : members)
-            range->AddShape(member, -1, 0);
+        for (AbstractShape *member : members) {
+            if (!member->isHidden()) // the next key would take away what nobody sees
+                range->AddShape(member, -1, 0);
+        }
         return S_OK;
     }
 

@@ -86,6 +86,27 @@ TEST_F(Arranging, groupingAndUngroupingChangeNothingToSee)
     EXPECT_LT(difference(before, picture()), 0.001);
 }
 
+// "Delete" right after it took away a variant that people had put aside.
+TEST_F(Arranging, whatIsHiddenInAGroupStaysHiddenAndUnselected)
+{
+    AbstractShape *seen = add(ShapeRightArrow, { 1000, 1000, 3000, 1500 }), *aside = add(ShapeRtTriangle, { 3000, 3000, 2000, 3000 });
+    const auto grouping = op(&IKShapeOp::GetGroupOp);
+    for (const bool isWhole : { false, true }) {
+        tv_stdptr<IKShape> group;
+        int id = 0;
+        RECT place;
+        ASSERT_EQ(S_OK, grouping->Group(range({ seen, aside }).get(), group.put(), &place, &id));
+        (isWhole ? shapeOf(group.get()) : aside)->setHidden(true);
+        auto members = range({ shapeOf(group.get()) });
+        ASSERT_EQ(S_OK, grouping->Ungroup(members.get(), nullptr));
+        LONG count = 0;
+        members->GetShapeCount(&count);
+        EXPECT_EQ(isWhole ? 0 : 1, count);
+        EXPECT_EQ(isWhole, seen->isHidden());
+        aside->setHidden(false);
+    }
+}
+
 TEST_F(Arranging, groupsWithConnectorsMirrorTheirMembers)
 {
     AbstractShape *arrow = add(ShapeRightArrow, { 1000, 1000, 3000, 1500 }), *box = add(ShapeRtTriangle, { 3000, 3000, 2000, 3000 });

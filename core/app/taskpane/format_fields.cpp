@@ -84,7 +84,7 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
             if (const FormatTargetPtr items = target()) {
                 items->read(m_fields[size_t(index)].reach, [&](FormatItem &item) {
                     m_fields[size_t(index)].set(item, {});
-                    return S_FALSE;
+                    return false;
                 });
             }
         });
@@ -275,7 +275,7 @@ void KFormatFieldsContent::onUpdateDataRequest()
                     common.value = own;
                 else
                     common.mixed = !isSame(field.kind, own, common.value);
-                return common.mixed ? S_FALSE : S_OK;
+                return !common.mixed;
             });
         if (m_rows[i].show)
             m_rows[i].show(common.mixed ? QVariant() : common.value);

@@ -7,6 +7,7 @@
 #include "core/app/taskpane/select_shape.h"
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/spin_box.h"
+#include "core/app/widgets/unit_edit.h"
 #include "core/app/window_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/data_mgr.h"
@@ -202,6 +203,21 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
     }
 }
 
+TEST_F(FormatPaneTest, sizesThatDifferAreNotThoseOfTheFirstShape)
+{
+    pane.taskpaneUpdate(nullptr, range.get());
+    const std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, FormatContent::Size));
+    content->initUi();
+    content->show();
+    for (const double width : { 1e6, 2e6 }) {
+        second->setExtents({ width, 500000 });
+        content->onUpdateDataRequest();
+        const auto isEmpty = [](const KUnitCtrl *field) { return field->cleanText(); };
+        const QList<KUnitCtrl *> fields = content->findChildren<KUnitCtrl *>();
+        EXPECT_EQ(width == 1e6 ? 0 : 1, std::count_if(fields.begin(), fields.end(), isEmpty));
+    }
+}
+
 TEST_F(FormatPaneTest, aLockedRatioStaysWhateverSideIsTyped)
 {
     const std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, FormatContent::Size));
@@ -217,7 +233,7 @@ TEST_F(FormatPaneTest, aLockedRatioStaysWhateverSideIsTyped)
     one->AddShape(first, -1, 0);
     for (const auto &c : cases) {
         Shape_Imp::_put_LockAspectRatio(first, c.isLocked ? -1 : 0);
-        formatTargetOfFrames(one.get())->change(fields[c.field].reach, [&](FormatItem &item) { return fields[c.field].set(item, c.typed), S_OK; });
+        formatTargetOfFrames(one.get())->change(fields[c.field].reach, [&](FormatItem &item) { return fields[c.field].set(item, c.typed), true; });
         EXPECT_EQ(c.size, first->extents()) << fields[c.field].label << c.isLocked;
     }
 }

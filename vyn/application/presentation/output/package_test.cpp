@@ -9,6 +9,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/layer/format_guard.h"
+#include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
@@ -21,6 +22,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -127,6 +129,37 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
         QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt", "notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}
+
+// Films beside the presentation were silent in its show file.
+TEST_F(PackageTest, copiesThatPeopleExportElsewhereLeadToTheSameFiles)
+{
+    QFile sound(program.file("door.wav"));
+    ASSERT_TRUE(sound.open(QIODevice::WriteOnly) && sound.write(silence()) > 0);
+    sound.close();
+    addLink("door.wav");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> added;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(sound.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QDir shows(program.file("shows"));
+    ASSERT_TRUE(shows.mkpath(QStringLiteral(".")));
+    KSaveRequest request;
+    request.copy = request.isOwn = true;
+    request.path = shows.filePath("talk.ppsx");
+    PackageRequest package { program.folder.path(), QStringLiteral("package"), true, true, { sound.fileName() } };
+    ASSERT_EQ(S_OK, packagePresentation(presentation, package, [](int, int) { return true; }));
+    KVPresentation *opened = program.open(program.file("package/talk.pptx"));
+    ASSERT_EQ(S_OK, opened->saving().start(request));
+    EXPECT_EQ(S_OK, opened->saving().wait());
+    int found = 0;
+    const auto copy = opc::Package::open(request.path);
+    for (const opc::Relationship &way : copy->relationships(QStringLiteral("ppt/slides/slide1.xml"))) {
+        found += way.external;
+        EXPECT_TRUE(!way.external || way.target.endsWith(QLatin1String("package/door.wav"))) << way.target.toStdString();
+    }
+    EXPECT_LE(2, found);
 }
 
 /// In a shared folder, others may lead the names elsewhere as soon as people have read them.

@@ -343,7 +343,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         if (isOthers || isFirst)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
     }
-    hr = beside ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
+    // A copy has links and stamps of its own, which the presentation bears only until it is described.
+    hr = beside && !request.copy ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     if (FAILED(hr)) {
         m_job.reset();
         putBack(document, formerPasswords);
