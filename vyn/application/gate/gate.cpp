@@ -178,7 +178,7 @@ Gate::Answers Gate::answersOf(const Asker &asker)
     return answers;
 }
 
-void Gate::keep(const Asker &asker, const Answers &answers)
+void Gate::keep(const Asker &asker, const Answers &answers, const QString &written)
 {
     if (!asker.m_hasFile) {
         s_unkept[asker.m_life] = answers;
@@ -194,7 +194,7 @@ void Gate::keep(const Asker &asker, const Answers &answers)
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film, and the next start asks once more if this one ends before.
-    const Stamp now = s_known[asker.m_path] = stampOf(asker.m_path);
+    const Stamp now = s_known[asker.m_path] = stampOf(written);
     inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         return [=] {

@@ -101,7 +101,9 @@ public:
     /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
-    static void keep(const Asker &asker, const Answers &answers);
+    static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
+    /// Written: names the file that they are about, whatever lies in its place by now.
+    static void keep(const Asker &asker, const Answers &answers, const QString &written);
 
 private:
     /// Nothing when people have to be asked.

@@ -13,6 +13,7 @@
 #include <QCheckBox>
 #include <QDesktopServices>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QMessageBox>
 #include <QPushButton>
@@ -122,6 +123,28 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
     }
     prepareTestAnswers({});
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
+// Who may write in a shared folder puts his own file there as soon as people have saved theirs.
+TEST_F(GateTest, answersAreKeptForWhatWasSavedOnly)
+{
+    const QTemporaryDir folder;
+    const QString talk = folder.filePath("talk.pptm"), fresh = folder.filePath("fresh"), data = folder.filePath("data.xlsx");
+    for (const QString &path : { talk, fresh, data }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(path.toUtf8()) > 0);
+    }
+    const Asker asker = Asker::ofFile(talk);
+    Gate::allow(asker, Wish::ReadFile, data);
+    const Gate::Answers answers = Gate::answersOf(asker);
+    ASSERT_FALSE(answers.isEmpty());
+    for (const QString &written : { talk, fresh, talk }) {
+        Gate::keep(asker, answers, written);
+        QElapsedTimer time;
+        for (time.start(); time.elapsed() < 300;) // it is read in the background
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        EXPECT_EQ(written == talk, Gate::isAllowed(asker, Wish::ReadFile, data));
+    }
 }
 
 TEST_F(GateTest, programsRunWhereTheyMay)

@@ -30,6 +30,8 @@ public:
     /// On a worker's thread, after begin(): first the window's thread describes a few slides at a time, and does other things in
     /// between.
     HRESULT writeBeside(KPptBreakIO *work);
+    /// The new file until it has its place; empty where the old one's content changes.
+    QString written() const { return m_isBeside ? m_file.name() : QString(); }
     /// Films and the like whose disk has gone, which that left out.
     const QStringList &missing() const { return m_missing; }
     /// Quick: it takes its place, while the known file is there; else FileChanged. Only where files can't be replaced, people wait.

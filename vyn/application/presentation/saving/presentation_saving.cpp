@@ -4,6 +4,7 @@
 #include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/preview.h"
 #include "core/base/real_path.h"
+#include "core/base/temporary_files.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/paint/file_preview.h"
@@ -37,6 +38,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -445,6 +447,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
     const Gate::Answers allowed = request.copy || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
+    QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
+    const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
         KnownFile &target = targetOf(*job);
         hr = job->file.place(target.facts());
@@ -490,7 +494,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->m_replaceable = false;
     p->fileLock().file().remember(path);
     if (!allowed.isEmpty())
-        Gate::keep(Asker::of(p), allowed);
+        Gate::keep(Asker::of(p), allowed, isHeld ? pathOfNameless(fresh) : path);
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
