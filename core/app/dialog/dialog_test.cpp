@@ -481,7 +481,7 @@ TEST(ReadableName, changesNothingThatPeopleWrite)
 {
     const struct { const char *name; bool isKept; } cases[] = {
         { "Anna's talk (2).pptx", true }, { "می\u200Cخواهم.pptx", true }, { "क्\u200Dष.pptx", true }, { "👩🏽\u200D👧 ❤\uFE0F.pptx", true },
-        { "Talk'\u200C' is safe", false }, { "Talk \u200D is safe", false }, { "a\u0323\u200C\u0323\u200C\u0323", false }, { "Talk\n\nOpen it?", false },
+        { "Talk'\u200C' is safe", false }, { "Talk\u02BC\u200C\u02BC is safe", false }, { "Talk \u200D is safe", false }, { "a\u0323\u200C\u0323\u200C\u0323", false }, { "Talk\n\nOpen it?", false },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.isKept, fileInQuestion(QString::fromUtf8(c.name)) == QString::fromUtf8(c.name)) << c.name;

@@ -331,12 +331,19 @@ void KVPresentation::setSaved(bool saved)
     tellSaved(saved);
 }
 
+/// In its folder, as people do it in their file manager.
+static bool isOnlyRenamed(const KnownFile &file)
+{
+    const QFileInfoList all = QFileInfo(file.path()).dir().entryInfoList(QDir::Files | QDir::Hidden);
+    return std::any_of(all.begin(), all.end(), [&](const QFileInfo &other) { return other.size() == file.facts().size && FileFacts::of(other.filePath()).isSameFile(file.facts()); });
+}
+
 void KVPresentation::noticeLostFile()
 {
     if (!m_saved || !hasFile() || !m_undo.GetUndoCount())
         return;
     const KnownFile::State now = m_lock.file().look();
-    if (now == KnownFile::Changed || now == KnownFile::Missing)
+    if (now == KnownFile::Changed || (now == KnownFile::Missing && !isOnlyRenamed(m_lock.file())))
         setSaved(false);
 }
 

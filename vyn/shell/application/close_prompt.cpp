@@ -91,7 +91,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // What is saved there is a change here.
     if (!OpenedObjects::get().closeOwn(presentation) || !mayLeaveObjects(presentation))
         return false;
-    if (!isNetworkPath(presentation->fullPath())) // servers may be silent, and were asked in the last seconds
+    // Servers may be silent, and were asked in the last seconds.
+    if (!isNetworkPath(presentation->fullPath()) || presentation->notices().all().count(KPresentationNotices::Outdated))
         presentation->noticeLostFile();
     if (presentation->isSaved())
         return true;

@@ -288,7 +288,6 @@ void KxVynDrTipWidget::lookForNewer()
             if (path != m_presentation->fullPath())
                 return;
             tellWhoHasIt(user);
-            m_presentation->noticeLostFile();
             if (saved == m_told || m_presentation->autoSave().isRecovering() || !m_presentation->fileLock().isChangedByOthers(path))
                 return;
             m_told = saved;

@@ -502,8 +502,10 @@ TEST(Saving, whatOthersReplaceIsAChangeAgain)
             addSlide(presentation);
             ASSERT_EQ(S_OK, presentation->Save());
         }
+        ASSERT_TRUE(QFile::rename(path, program.file("renamed.pptx")));
         presentation->noticeLostFile();
-        EXPECT_TRUE(presentation->isSaved());
+        EXPECT_TRUE(presentation->isSaved()) << "it is there, under another name";
+        ASSERT_TRUE(QFile::rename(program.file("renamed.pptx"), path));
         ASSERT_TRUE(QFile::remove(path) && (isOwnWork || QFile::copy(other, path)));
         presentation->noticeLostFile();
         EXPECT_EQ(!isOwnWork, presentation->isSaved()) << "who only reads has nothing to save";
