@@ -2,6 +2,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/key_order.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/speech/speech.h"
 #include "core/base/parameters.h"
@@ -474,4 +475,14 @@ TEST(KeyOrder, fieldsBehindAChoiceAreCalledLikeIt)
     }
     EXPECT_TRUE(passKeysAsSeen(&dialog, false));
     EXPECT_EQ(other, dialog.focusWidget());
+}
+
+TEST(ReadableName, changesNothingThatPeopleWrite)
+{
+    const struct { const char *name; bool isKept; } cases[] = {
+        { "Anna's talk (2).pptx", true }, { "می\u200Cخواهم.pptx", true }, { "क्\u200Dष.pptx", true }, { "👩🏽\u200D👧 ❤\uFE0F.pptx", true },
+        { "Talk'\u200C' is safe", false }, { "Talk\u02BC\u200C\u02BC is safe", false }, { "Talk \u200D is safe", false }, { "a\u0323\u200C\u0323\u200C\u0323", false }, { "Talk\n\nOpen it?", false },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.isKept, fileInQuestion(QString::fromUtf8(c.name)) == QString::fromUtf8(c.name)) << c.name;
 }
