@@ -2,7 +2,6 @@
 
 #include "core/base/server_files.h"
 
-#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -28,27 +27,20 @@ bool liesBeside(const QString &file, const QString &folder)
 static bool isBelow(QStandardPaths::StandardLocation kind, const QString &place)
 {
     const QString real = QFileInfo(place).canonicalFilePath(), folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-    return !real.isEmpty() && !folder.isEmpty() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
+    // For people who deleted their folder of downloads, desktops name all of home.
+    return !real.isEmpty() && !folder.isEmpty() && folder != QDir::home().canonicalPath() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
 }
 
 bool isAmongDownloads(const QString &place) { return isBelow(QStandardPaths::DownloadLocation, place) || isBelow(QStandardPaths::TempLocation, place); }
 
-/// From which mail programs and archives open files.
-static bool isOutOfSight(const QString &folder)
+/// Where desktops show the folders of servers.
+static bool isDesktopsShare(const QString &real) { return real.contains(QLatin1String("/gvfs/")) || real.contains(QLatin1String("/kio-fuse-")); }
+
+bool isForArrivals(const QString &folder)
 {
     const QString real = QFileInfo(folder).canonicalFilePath(), home = QDir::home().canonicalPath(); // that itself may be hidden
-    return isBelow(QStandardPaths::TempLocation, folder) || real.startsWith(QLatin1String("/run/user/"))
+    return isAmongDownloads(folder) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
-}
-
-bool isForArrivals(const QString &folder) { return isAmongDownloads(folder) || isOutOfSight(folder); }
-
-/// Packed folders bring all at once. Mail programs put whatever comes from anybody into one folder, for years.
-static bool cameWithFolder(const QString &file, const QString &folder)
-{
-    constexpr int Soon = 2 * 60;
-    const QDateTime made = QFileInfo(folder).birthTime(), came = QFileInfo(file).birthTime();
-    return !made.isValid() || !came.isValid() || made.secsTo(came) < Soon;
 }
 
 bool cameAlong(const QString &file, const QString &folder)
@@ -60,7 +52,7 @@ bool cameAlong(const QString &file, const QString &folder)
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
         return all;
     }();
-    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath()) && (!isOutOfSight(folder) || cameWithFolder(file, folder));
+    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
 }
 
 bool isOwnGroup(gid_t id)

@@ -101,8 +101,10 @@ HRESULT KTextViewHitBase::_ReRender()
     if (m_isCurrent && isReady())
         return S_OK;
     m_replaced = m_cache;
+    // Lines that look the same are kept, but would ask the design that is gone for their colours.
+    if (const UsedColors now = usedColors(); now != std::exchange(m_colors, now))
+        m_cache.reset();
     const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);
-    m_colors = usedColors();
     m_isCurrent = SUCCEEDED(hr);
     return hr;
 }

@@ -15,10 +15,6 @@ void KMediaGraph::init(const MediaRequest &request)
     m_frames.emplace([this] { tell(); });
     makePlayer();
     SetSettings(m_settings);
-    if (request.isRefused) {
-        m_played.emplace();
-        m_error = NotMade;
-    }
     // Whoever only moves the mouse over a long film waits for nothing.
     constexpr int64_t Large = 8 * 1024 * 1024;
     const auto data = m_medium->data();

@@ -16,10 +16,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
-#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
-#include "vyn/model/document/presentation.h"
-#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -413,25 +410,6 @@ TEST_F(HostileDecks, doNothingUnasked)
         EXPECT_FALSE(QFile::exists(ran)) << c.name;
         server.asked.clear();
         desktop.opened.clear();
-    }
-}
-
-TEST_F(HostileDecks, playNoFilmsOfPeopleAtHome)
-{
-    const QString path = program->file("mail/deck.pptx"), own = program->file("own/film.mp4"), beside = program->file("mail/film.mp4");
-    for (const QString &film : { own, beside }) {
-        ASSERT_TRUE(QDir().mkpath(QFileInfo(film).path()));
-        QFile file(film);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-    }
-    for (const auto &[target, isShown] : { std::pair(QStringLiteral("../own/film.mp4"), false), std::pair(QStringLiteral("film.mp4"), true) }) {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(trap({}, target, QStringLiteral("<a:videoFile r:link=\"rId2\"/>"))) > 0);
-        file.close();
-        KVPresentation *opened = program->open(path);
-        ASSERT_TRUE(opened);
-        EXPECT_EQ(isShown, links::mayBeShown(opened->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0))) << target.toStdString();
-        opened->Close(VARIANT_FALSE);
     }
 }
 

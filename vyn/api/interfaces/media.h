@@ -44,7 +44,6 @@ struct MediaRequest {
     QString folder {}; ///< from which linked files count
     MediaSettings settings {};
     std::function<void()> changed {}; ///< picture, position, state, length or error
-    bool isRefused = false; ///< as if its file were missing
 };
 /// The entry "_pl_CreateMediaGraph" of the player module.
 using MediaGraphEntry = HRESULT(const MediaRequest *, IKMediaGraph **);

@@ -138,12 +138,6 @@ bool mayTravel(const AbstractShape *shape, const QString &file)
     return placesOfPictures(const_cast<AbstractShape *>(shape)).mayRead(file, isExactLink(linkOf(shape)));
 }
 
-bool mayBeShown(const AbstractShape *medium)
-{
-    const QString folder = folderOf(documentOf(medium)), file = kindOf(medium) == Kind::Medium && !medium->media()->data() ? fileOf(medium) : QString();
-    return file.isEmpty() || isAddress(file) || !isForArrivals(folder) || liesBeside(file, folder) || mayTravel(medium, file);
-}
-
 /// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
 static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbase::ByteSourcePtr &copy = {})
 {
@@ -343,7 +337,6 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
     } else if (kind == links::Kind::Picture) {
         hr = links::setSource(shape, links::linkOf(shape));
     } else {
-        links::placesOfPictures(shape).allow(path);
         shape->notifyModelChanged(ChangeHint::Fill);
     }
     step.done = SUCCEEDED(hr);

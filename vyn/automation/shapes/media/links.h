@@ -28,8 +28,6 @@ QString fileOf(const drawing::AbstractShape *shape);
 QString pathOfFile(const QString &file);
 /// Whether what people make for others may hold that file: it lies beside the presentation, or they agreed.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
-/// Whether a show may play the medium by itself: a stranger's presentation may name what people have at home.
-bool mayBeShown(const drawing::AbstractShape *medium);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
 

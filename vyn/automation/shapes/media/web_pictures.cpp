@@ -69,8 +69,6 @@ std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *pre
         const QString file = links::fileOf(shape);
         if (file != links::pathOfFile(file)) // its host waits for a call
             return kind != links::Kind::Medium && (!picture || picture->source());
-        if (kind == links::Kind::Medium && !links::mayBeShown(shape) && QFileInfo(file).isFile())
-            return false;
         return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(file).isFile() || !picture->image().isNull();
     };
     found.erase(std::remove_if(found.begin(), found.end(), isShown), found.end());
