@@ -45,7 +45,8 @@ void tellHeirs(const QList<AbstractShape *> &former, const QList<AbstractShape *
 
 bool canGroup(const QList<AbstractShape *> &shapes)
 {
-    return shapes.size() > 1 && std::none_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
+    // Scripts that listen may have taken them away a moment ago.
+    return shapes.size() > 1 && shapes.first()->getParent() && std::none_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
         return shape->getParent() != shapes.first()->getParent() || shape->testLock(LockGroup) || shape->isBackground()
             || shape->hasTable() || shape->isPlaceholder() || shape->isControlShape();
     });

@@ -107,6 +107,15 @@ TEST_F(Arranging, whatIsHiddenInAGroupStaysHiddenAndUnselected)
     }
 }
 
+TEST_F(Arranging, deletedShapesMakeNoGroup)
+{
+    const QList<AbstractShape *> gone { add(ShapeRect, { 0, 0, 1000, 1000 }), add(ShapeRect, { 2000, 0, 1000, 1000 }) };
+    const std::vector<ObjectRef<AbstractShape>> held(gone.begin(), gone.end());
+    for (AbstractShape *shape : gone)
+        document->tree->removeChild(shape);
+    EXPECT_FALSE(canGroup(gone));
+}
+
 TEST_F(Arranging, groupsWithConnectorsMirrorTheirMembers)
 {
     AbstractShape *arrow = add(ShapeRightArrow, { 1000, 1000, 3000, 1500 }), *box = add(ShapeRtTriangle, { 3000, 3000, 2000, 3000 });
