@@ -53,6 +53,7 @@ void KxView::press(QMouseEvent *event, bool second)
     if (m_pointer->button != Qt::NoButton)
         return;
     *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized };
+    m_pointer->since = event->timestamp();
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
     const QPointer<KxView> alive(this);
     sendMouse(MousePress, event->button(), shift, event->pos());
@@ -129,7 +130,10 @@ void KxView::mouseMoveEvent(QMouseEvent *event)
             if (m_event)
                 m_event->OnEvent(inside ? PointerCameBack : PointerLeft, 0, 0);
         }
-        if (!m_pointer->asked && (point - m_pointer->press).manhattanLength() >= QApplication::startDragDistance())
+        // Hands tremble in short clicks. Who holds the button and pulls slowly means a little way, such as that of a table's line.
+        constexpr int Least = 3;
+        const bool isSlow = !m_pointer->isFinger && event->timestamp() - m_pointer->since >= ulong(QApplication::startDragTime());
+        if (!m_pointer->asked && (point - m_pointer->press).manhattanLength() >= (isSlow ? Least : QApplication::startDragDistance()))
             startDrag(event);
     }
     sendMouse(MouseMove & 0xFFFF, Qt::NoButton, shiftState(event->buttons(), event->modifiers()), point);

@@ -14,4 +14,5 @@ struct KxView::Pointer {
     bool isFinger = false;
     bool isZooming = false; ///< two fingers, which have changed their distance
     bool tip = false; ///< tells what lies below
+    ulong since = 0; ///< when it was pressed, by the display's clock
 };

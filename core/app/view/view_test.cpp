@@ -38,12 +38,13 @@ protected:
             QApplication::processEvents();
     }
     /// Twips of the slide.
-    void mouse(QEvent::Type type, double x, double y, Qt::MouseButton button, Qt::KeyboardModifiers keys = {})
+    void mouse(QEvent::Type type, double x, double y, Qt::MouseButton button, Qt::KeyboardModifiers keys = {}, ulong time = 0)
     {
         const double pixels = core->viewport.dpi / 1440;
         const Qt::MouseButtons down =
             type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::MouseButtons(Qt::LeftButton);
         QMouseEvent event(type, QPointF(x, y) * pixels, button, down, keys);
+        event.setTimestamp(time);
         QApplication::sendEvent(view, &event);
     }
     QString takeLog()
@@ -75,6 +76,19 @@ TEST_F(ViewWidget, mouseEventsComeInTheOrderThatToolsRelyOn)
     mouse(QEvent::MouseMove, 4000, 2000, Qt::NoButton);
     mouse(QEvent::MouseButtonRelease, 4000, 2000, Qt::LeftButton);
     EXPECT_EQ(takeLog(), "101 103 10a 106 103 103 107 102");
+}
+
+// Lines of tables and guides could no longer be moved by less than ten pixels.
+TEST_F(ViewWidget, littleWaysCountWhenTheyArePulledSlowly)
+{
+    constexpr double FewPixels = 75; // twips
+    for (const bool isSlow : { false, true }) {
+        mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+        takeLog();
+        mouse(QEvent::MouseMove, 2000 + FewPixels, 2000, Qt::NoButton, {}, isSlow ? 2 * ulong(QApplication::startDragTime()) : 1);
+        EXPECT_EQ(isSlow ? "10a 106 103" : "103", takeLog());
+        mouse(QEvent::MouseButtonRelease, 2000 + FewPixels, 2000, Qt::LeftButton);
+    }
 }
 
 TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)

@@ -184,14 +184,22 @@ TEST_F(ShapesTest, filmsOnTheirWayFromTheWebSaySo)
     EXPECT_EQ(slide, seen(SlideView));
 }
 
-TEST_F(ShapesTest, whatPlaysOnTellsNobodyOfADeletedFilm)
+struct SoundTest : ShapesTest {
+    drawing::AbstractShape *addSound()
+    {
+        QFile file(program.file("beep.wav"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
+        return getCoreShapeOfApiShape(added.get());
+    }
+};
+
+TEST_F(SoundTest, whatPlaysOnTellsNobodyOfADeletedFilm)
 {
-    QFile file(program.file("beep.wav"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
-    file.close();
-    zbase::tv_stdptr<vynoldapi::Shape> added;
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
-    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    drawing::AbstractShape *shape = addSound();
+    ASSERT_TRUE(shape);
     KMediaGraphs &graphs = presentation->media();
     const zbase::tv_stdptr<IKMediaGraph> known(graphs.getShapeMediaGraph(shape)); // as the bar below it does
     if (!known)
@@ -230,17 +238,13 @@ private:
     const std::shared_future<void> m_isThere;
 };
 
-class SlowSounds : public ShapesTest, public testing::WithParamInterface<bool> { };
+class SlowSounds : public SoundTest, public testing::WithParamInterface<bool> { };
 INSTANTIATE_TEST_SUITE_P(PackedOrNot, SlowSounds, testing::Bool());
 
 TEST_P(SlowSounds, stopNobody)
 {
-    QFile file(program.file("beep.wav"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
-    file.close();
-    zbase::tv_stdptr<vynoldapi::Shape> added;
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
-    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    drawing::AbstractShape *shape = addSound();
+    ASSERT_TRUE(shape);
     std::promise<void> isThere;
     shape->media()->setData(std::make_shared<SlowSound>(GetParam(), isThere.get_future().share()));
     const zbase::tv_stdptr<IKMediaGraph> graph(presentation->media().getShapeMediaGraph(shape));
