@@ -25,9 +25,16 @@ static void setPoints(Node &cache, const QStringList &texts)
     }
 }
 
+/// Files may claim any number.
+static int countOf(const Node &node)
+{
+    constexpr double Most = 1 << 20;
+    return int(std::clamp(node.number("c:ptCount"), 0.0, Most));
+}
+
 static int largestCount(const Node &node)
 {
-    int count = int(node.number("c:ptCount"));
+    int count = countOf(node);
     if (!count) {
         for (const auto &child : node.children())
             count = std::max(count, largestCount(*child));
@@ -37,7 +44,7 @@ static int largestCount(const Node &node)
 
 static void keepEach(Node &node, int step)
 {
-    if (const int count = int(node.number("c:ptCount"))) {
+    if (const int count = countOf(node)) {
         std::vector<Node *> lists = node.all("c:lvl");
         const bool hasLevels = !lists.empty();
         if (!hasLevels)

@@ -10,6 +10,7 @@
 
 #include <QSet>
 
+#include <limits>
 #include <numeric>
 
 #include <gtest/gtest.h>
@@ -839,6 +840,17 @@ TEST(ChartEdit, smallPicturesOfLongSeriesHaveTheSameShape)
     EXPECT_EQ(940, thin.values.back());
     EXPECT_EQ(1u, thin.points.size());
     EXPECT_EQ(1u, thin.points.count(50));
+    series->find("c:val")->make("c:numRef")->make("c:numCache")->set("c:ptCount", std::numeric_limits<int>::max());
+    thinOut(*root, 100); // ends, whatever a file claims
+}
+
+TEST(ChartEdit, seriesOfStrangersMayHaveAnyNumber)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    seriesOf(*root)[0]->set("c:idx", -7);
+    applyPalette(*root, 1);
+    EXPECT_TRUE(seriesOf(*root)[0]->find("c:spPr/a:solidFill/a:schemeClr"));
 }
 
 TEST(ChartEdit, sharesBecomeAmountsWhereThereAreNoSlices)

@@ -233,6 +233,7 @@ void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &pageBefo
 
 QByteArray paletteColor(int palette, int index, int count)
 {
+    index = std::max(0, index); // files may number their series by anything
     if (palette <= 4)
         return SeenColors::colorful(palette, index);
     // One colour from dark to light, or from light to dark; the last one is grey.

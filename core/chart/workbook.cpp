@@ -24,6 +24,7 @@ namespace chart {
 
 namespace {
 
+constexpr int LongestFormula = 8192; // in spreadsheets, too
 constexpr int MostCells = 2000000; // a picture needs fewer; a made-up count must not eat the memory
 
 constexpr char kMain[] = "http://schemas.openxmlformats.org/spreadsheetml/2006/main",
@@ -285,7 +286,7 @@ bool Workbook::read(const QByteArray &file)
                             cell.formula = data.text();
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
-                            else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd())
+                            else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd() && shared->first.size() <= LongestFormula)
                                 cell.formula = copiedFormula(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
                         } else if (data.name() == "is"_x) {
                             cell.text = richText(data);
@@ -306,8 +307,9 @@ bool Workbook::read(const QByteArray &file)
                         }
                     }
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
+                        // Thousands may share one long text or formula: each gets it when they are written, and formulas of its own at once.
+                        left -= 1 + cell.text.size() / 100 + cell.formula.size() / 10;
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
-                        --left;
                     }
                 }
             }

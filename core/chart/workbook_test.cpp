@@ -330,6 +330,14 @@ static QByteArray foreignBook(const QByteArray &rows
     return file;
 }
 
+TEST(ChartWorkbook, copiesNoEndlessFormulaIntoEachCell)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><f t=\"shared\" si=\"0\">1" + QByteArray("+1").repeated(5000) + "</f><v>5001</v></c><c r=\"B1\"><f t=\"shared\" si=\"0\"/><v>5001</v></c></row>")));
+    EXPECT_EQ("", book.cell(0, 1).formula.left(9).toStdString());
+    EXPECT_EQ(5001, book.cell(0, 1).number);
+}
+
 TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
 {
     Workbook book;

@@ -102,7 +102,13 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
         return;
     QHash<QString, zav::RawParts::Part> pictures;
     const zbase::ByteSourcePtr bytes = withOwnPictures(kept, relationship.target, &pictures);
-    raw.append({ owner, relationship.type, package.contentType(relationship.target), bytes });
+    const QString contentType = package.contentType(relationship.target);
+    // Each chart reads its markup anew, and thousands may name the same.
+    constexpr int BytesOfStep = 50;
+    const bool isRepeated = bytes.use_count() > 1 && contentType.endsWith(QLatin1String("+xml"));
+    if (!Budget::take(1 + (isRepeated ? bytes->size() / BytesOfStep : 0)))
+        return;
+    raw.append({ owner, relationship.type, contentType, bytes });
     way.append(relationship.target);
     for (const opc::Relationship &next : package.relationships(relationship.target)) {
         zav::RawParts::Part picture = pictures.value(next.id);

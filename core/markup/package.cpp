@@ -1,5 +1,6 @@
 #include "core/markup/package.h"
 
+#include "core/base/budget.h"
 #include "core/base/compound_file.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
@@ -141,7 +142,9 @@ QString faultMessage(PackageFault fault, const QString &path)
 const Relationship *Relationships::find(const QString &id) const
 {
     const int at = m_byId.value(id, Reserved);
-    return at == Reserved ? nullptr : &m_list[size_t(at)];
+    const Relationship *const found = at == Reserved ? nullptr : &m_list[size_t(at)];
+    constexpr int Usual = 256, LettersOfStep = 10; // thousands may name one long address, and each keeps it
+    return found && (found->target.size() <= Usual || Budget::take(found->target.size() / LettersOfStep)) ? found : nullptr;
 }
 
 bool isPagePart(const QString &contentType)

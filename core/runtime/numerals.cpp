@@ -4,7 +4,8 @@ namespace numerals {
 
 QString letters(int n, char16_t first, int count)
 {
-    return QString((n - 1) / count + 1, QChar(char16_t(first + (n - 1) % count)));
+    constexpr int Most = 32767; // the highest number of a list: each row of letters makes the next one longer
+    return n > Most ? QString::number(n) : QString((n - 1) / count + 1, QChar(char16_t(first + (n - 1) % count)));
 }
 
 QString roman(int n)

@@ -1,5 +1,6 @@
 #include "modules/pptxrw/kept.h"
 
+#include "core/base/budget.h"
 #include "core/drawing/data_mgr.h"
 #include "modules/pptxrw/document_parts.h"
 #include "vyn/model/document/macros.h"
@@ -92,8 +93,12 @@ void readCustomData(dml::ReadContext &c, const char *place, const std::function<
             dml::keepElement(c, place);
             continue;
         }
-        for (xml::Children tag(reader); tag.next();)
-            tags->setValue(reader.string("name"_x), reader.string("val"_x));
+        for (xml::Children tag(reader); tag.next();) {
+            const QString name = reader.string("name"_x), value = reader.string("val"_x);
+            constexpr int LettersOfStep = 25; // thousands of shapes may name one list
+            if (Budget::take(1 + (name.size() + value.size()) / LettersOfStep))
+                tags->setValue(name, value);
+        }
     }
 }
 

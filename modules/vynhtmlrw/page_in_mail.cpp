@@ -90,6 +90,7 @@ QString pageInMail(const QByteArray &mail)
     if (page == parts.end())
         return {};
     QString text = textOfWebPage(page->content, valueIn(page->type, "charset"));
+    const qint64 most = qint64(mail.size()) + (64 << 20); // a page may show one picture a hundred thousand times
     const QByteArray folder = page->place.left(page->place.lastIndexOf('/') + 1);
     for (const MailPart &part : parts) {
         if (!part.type.startsWith("image/"))
@@ -100,8 +101,9 @@ QString pageInMail(const QByteArray &mail)
         const QByteArray inFolder = !folder.isEmpty() && part.place.startsWith(folder) ? part.place.mid(folder.size()) : QByteArray();
         for (const QByteArray &name : { part.place, inFolder, part.id.isEmpty() ? QByteArray() : id }) {
             for (const char quote : { '"', '\'' }) {
-                if (!name.isEmpty())
-                    text.replace(QLatin1Char(quote) + QString::fromUtf8(name) + QLatin1Char(quote), QLatin1Char('"') + data + QLatin1Char('"'));
+                const QString reference = QLatin1Char(quote) + QString::fromUtf8(name) + QLatin1Char(quote);
+                if (!name.isEmpty() && text.size() + qint64(text.count(reference)) * data.size() <= most)
+                    text.replace(reference, QLatin1Char('"') + data + QLatin1Char('"'));
             }
         }
     }

@@ -48,10 +48,12 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
         const zbase::ByteSourcePtr bytes = pictures.importImage(piece);
         return bytes ? bytes->read() : QByteArray();
     };
-    for (size_t i = 0; i < slides.size(); ++i) {
+    qint64 left = 256 << 20; // what all slides use comes into each of them
+    for (size_t i = 0; i < slides.size() && left > 0; ++i) {
         int behind = 0;
         slides[i].picture.kind = HtmlPiece::Picture;
         slides[i].picture.picture = drawingAsPicture(drawings, places[i], pictureAt, &behind).section(QLatin1Char('"'), 1, 1);
+        left -= slides[i].picture.picture.size();
     }
     return slides;
 }

@@ -92,3 +92,21 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     EXPECT_TRUE(inside.startsWith("<!DOCTYPE html>") && inside.trimmed().endsWith("</html>"));
     EXPECT_FALSE(QDir(folder.path()).exists(QStringLiteral("one_files")));
 }
+
+TEST(WebPage, ofAMailMayShowOnePictureEndlessly)
+{
+    const QByteArray picture = QByteArray(100000, 'x').toBase64();
+    QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("a.mht")));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("MIME-Version: 1.0\nContent-Type: multipart/related; boundary=\"B\"\n\n--B\nContent-Type: text/html\n\n<html><p>words</p>" + QByteArray("<img src=\"a\">").repeated(50000)
+        + "\n--B\nContent-Type: image/png\nContent-Transfer-Encoding: base64\nContent-Location: a\n\n" + picture + "\n--B--\n");
+    file.close();
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(file.fileName());
+    const KFilterMediumGuardian guardian(medium);
+    TestPresentation document;
+    ASSERT_EQ(S_OK, readDocument(QStringLiteral("vynhtmlrw"), &medium, static_cast<IPresentation *>(document.document.get())));
+    EXPECT_TRUE(savedBytes(document).size() > 0);
+}

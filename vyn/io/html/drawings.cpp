@@ -30,7 +30,8 @@ static int endOfElement(const QString &markup, int open)
 /// Pages define once what several drawings use.
 static QString definitionsFor(const QString &drawing, const QString &markup)
 {
-    constexpr int Most = 200, Largest = 64 << 20;
+    constexpr int Most = 200;
+    int left = 64 << 20; // each may hold all the others
     static const QRegularExpression use(QStringLiteral("(?:href\\s*=\\s*[\"']|url\\()#([\\w-]+)"));
     QString definitions;
     QSet<QString> known;
@@ -43,8 +44,10 @@ static QString definitionsFor(const QString &drawing, const QString &markup)
             known.insert(name);
             const int at = drawing.contains(id) ? -1 : markup.indexOf(id);
             const int open = at < 0 ? -1 : markup.lastIndexOf('<', at);
-            if (open >= 0 && definitions.size() < Largest)
-                added.append(markup.mid(open, endOfElement(markup, open) - open));
+            if (open < 0 || left <= 0)
+                continue;
+            added.append(markup.mid(open, endOfElement(markup, open) - open));
+            left -= added.last().size();
         }
         definitions += added.join(QString());
         return added.join(QString());

@@ -138,6 +138,7 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
 {
     QString result;
     size_t drawings = 0, marks = 0;
+    const qint64 most = qint64(markup.size()) + (64 << 20); // what all drawings use comes into each of them
     int end = -1; ///< of the last element's start
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
@@ -161,7 +162,7 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
         } else if (rest.startsWith(QLatin1String("<script"), Qt::CaseInsensitive)) {
             at = skipTo(open, "</script");
         } else if (rest.startsWith(QLatin1String("<svg"), Qt::CaseInsensitive) && open + 4 < markup.size() && !markup[open + 4].isLetterOrNumber()) {
-            if (++drawings <= MostPieces)
+            if (++drawings <= MostPieces && result.size() <= most)
                 result += drawingAsPicture(markup, open, [&base](const QString &address) { return localPicture(address, base); }, &at);
             else
                 at = skipTo(open, "</svg");
@@ -333,8 +334,9 @@ QString signsAround(const xmlNode *node)
         return QStringLiteral("\u201c\u201d");
     if (nameOf(node) != QLatin1String("rt"))
         return {};
-    for (const xmlNode *other = node->parent->children; other; other = other->next) {
-        if (nameOf(other) == QLatin1String("rp"))
+    auto *const reading = const_cast<xmlNode *>(node);
+    for (const xmlNode *beside : { xmlPreviousElementSibling(reading), xmlNextElementSibling(reading) }) {
+        if (beside && nameOf(beside) == QLatin1String("rp"))
             return {};
     }
     return QStringLiteral("()");

@@ -43,6 +43,7 @@ void OutlineLine::add(const OutlineLine &other)
 namespace {
 
 constexpr qint64 Largest = 64 << 20;
+constexpr int MostLines = 500000; ///< a library; small files may hold millions of empty ones
 constexpr int NoHeading = -1, Footnote = -2, BodyText = 9; ///< the last one in files
 
 int levelOfStyle(const QString &name)
@@ -79,7 +80,7 @@ Lines readPlainText(const QByteArray &bytes)
     const QString text = textFromUnknownPage(bytes);
     // Damaged files and those of other kinds hold signs that nobody types.
     const auto isTyped = [](QChar c) { return c >= QLatin1Char(' ') || (c >= QLatin1Char('\t') && c <= QLatin1Char('\r')); };
-    if (!std::all_of(text.begin(), text.end(), isTyped))
+    if (!std::all_of(text.begin(), text.end(), isTyped) || text.count(QLatin1Char('\n')) + text.count(QLatin1Char('\r')) > 2 * MostLines)
         return {};
     Lines lines;
     for (const QString &line : text.split(QRegularExpression(QStringLiteral("[\r\n\f]+")))) {
@@ -402,7 +403,7 @@ void readBeside(xml::Reader &reader, PackageTexts &document, Lines &lines)
         if (reader.name() == "txbxContent"_x) {
             readBody(reader, document, lines);
         } else if (reader.name() == "footnoteReference"_x || reader.name() == "endnoteReference"_x) {
-            const Lines note = document.notes.value((reader.name() == "footnoteReference"_x ? "foot" : "end") + value(reader, "id"_x));
+            const Lines note = document.notes.take((reader.name() == "footnoteReference"_x ? "foot" : "end") + value(reader, "id"_x));
             lines.insert(lines.end(), note.begin(), note.end());
         } else {
             readBeside(reader, document, lines);
@@ -412,7 +413,7 @@ void readBeside(xml::Reader &reader, PackageTexts &document, Lines &lines)
 
 void readBody(xml::Reader &reader, PackageTexts &document, Lines &lines)
 {
-    for (xml::Children child(reader); child.next();) {
+    for (xml::Children child(reader); child.next() && lines.size() < MostLines;) {
         const size_t first = lines.size();
         switch (reader.name()) {
         case "p"_x: {
@@ -489,7 +490,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
     QStringList lists; ///< those that are open
     QString noteMark;
     bool startsItem = false, isInNote = false;
-    for (QXmlStreamReader xml(content); !xml.atEnd();) {
+    for (QXmlStreamReader xml(content); !xml.atEnd() && lines.size() < MostLines;) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
         if (token == QXmlStreamReader::EndElement && name == QLatin1String("table-row")) {

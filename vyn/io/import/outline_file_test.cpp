@@ -124,6 +124,18 @@ TEST(OutlineFile, HeadingsOfOldFiles)
         root.insert(stream);
     }
     EXPECT_EQ(looksOf(linesOf(writeCompoundFile(root))), "0 One|1#9:7 ain|1 Two|");
+    // Others name the same letters thousands of times.
+    constexpr int Many = 4000, Again = 1024;
+    put(document, TableOf + 33 * 8, { Again, 0, 5 + 4 * (Many + 1) + 8 * Many });
+    put(table, Again, { 2 });
+    put(table, Again + 1, { 4 * (Many + 1) + 8 * Many, 0 });
+    for (int i = 0; i < Many; ++i) {
+        put(table, Again + 5 + i * 4, { i % 2 ? text.size() : 0, 0 });
+        put(table, Again + 5 + (Many + 1) * 4 + i * 8, { 0, Text * 2, 0x4000, 0 });
+    }
+    root.find("WordDocument")->data = shareBlock(gblFromBytes(document));
+    root.find("0Table")->data = shareBlock(gblFromBytes(table));
+    EXPECT_LT(read(writeCompoundFile(root)).size(), 8 * document.size());
     for (const int size : { 0, 100, 600, 1100 }) { // torn ones end, too
         root.find("WordDocument")->data = shareBlock(gblFromBytes(document.left(size)));
         read(writeCompoundFile(root));
@@ -165,6 +177,18 @@ TEST(OutlineFile, HeadingsOfPackages)
             EXPECT_TRUE(lines[i].text.startsWith(wanted[i].text)) << i;
         }
     }
+}
+
+TEST(OutlineFile, notesComeOnceHoweverOftenTheyAreNamed)
+{
+    const QByteArray space = " xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>", mark = "<w:r><w:footnoteReference w:id='1'/></w:r>";
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&file);
+    writer.add("word/footnotes.xml", "text/xml", "<w:footnotes" + space + "<w:footnote w:id='1'><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote></w:footnotes>");
+    writer.add("word/document.xml", "text/xml", "<w:document" + space + "<w:body><w:p><w:r><w:t>text</w:t></w:r>" + mark + mark + "</w:p></w:body></w:document>");
+    ASSERT_TRUE(writer.finish());
+    EXPECT_EQ(1, read(file.data()).count("note"));
 }
 
 TEST(OutlineFile, WordsAndPointsSayTheSame)

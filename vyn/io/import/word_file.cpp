@@ -344,7 +344,8 @@ public:
         case 0x0C:
         case 0x0D:
             m_paragraphs.format(place, &m_now);
-            m_all.push_back(std::exchange(m_now, {}));
+            if (m_all.size() < MostParagraphs)
+                m_all.push_back(std::exchange(m_now, {}));
             return;
         case 0x1E:
             letter = QChar(0x2011);
@@ -360,6 +361,7 @@ public:
     std::vector<WordParagraph> take() { return std::exchange(m_all, {}); }
 
 private:
+    static constexpr size_t MostParagraphs = 500000;
     const ParagraphFormats m_paragraphs;
     LetterFormats m_letters;
     std::vector<WordParagraph> m_all;
@@ -386,6 +388,7 @@ std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lis
     const qint64 count = (qint64(table.number(at + 1)) - 4) / 12;
     at += 5;
     TextCollector text(document, table);
+    qint64 left = 4 * qint64(document.bytes().size()); // pieces and notes may name the same letters again and again
     const auto read = [&](qint64 from, qint64 to) {
         for (qint64 piece = 0; piece < count && at + piece * 4 < table.bytes().size(); ++piece) {
             const qint64 all = table.number(at + piece * 4), first = std::max(all, from), end = std::min<qint64>(table.number(at + piece * 4 + 4), to);
@@ -397,7 +400,8 @@ std::vector<WordParagraph> readWordFile(const QByteArray &file, ListNumbers *lis
             if (end <= first || start >= document.bytes().size())
                 continue;
             constexpr int Western = 1252;
-            const qint64 size = std::min<qint64>((end - first) * width, document.bytes().size() - start);
+            const qint64 size = std::min({ (end - first) * width, document.bytes().size() - start, left });
+            left -= size;
             const QString found = textFromCodePage(document.bytes().mid(int(start), int(size)), isNarrow ? Western : CodePageUtf16);
             for (int i = 0; i < found.size(); ++i)
                 text.add(found.at(i), uint32_t(start + i * width));
