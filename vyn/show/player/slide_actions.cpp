@@ -67,7 +67,7 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 /// "Slide3.Next" when the macro is one of that page: it follows wherever the page is copied.
 static QString macroOfPage(ISlideBase *page, const QString &macro)
 {
-    return page && macroNames(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
+    return page && hasMacro(page, macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
 }
 
 /// Nothing when the record says nothing.
