@@ -163,7 +163,7 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
 
 AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
-    return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
+    return id && slide->getShapeTree() ? slide->getShapeTree()->find(id) : nullptr;
 }
 
 /// Of the slide, or of what it shows of its layout and master.
