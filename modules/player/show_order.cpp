@@ -69,18 +69,23 @@ void ShowOrder::followDocument(IKPlayerCtrlPara *show)
         m_list->AddSlide(slide.get());
 }
 
+/// A custom show of hidden slides alone was made to show what the whole presentation leaves out.
+bool ShowOrder::areAllHidden() const
+{
+    return std::all_of(m_slides.begin(), m_slides.end(), [](const zbase::tv_stdptr<ISlide> &slide) { return slide && slide->isHidden(); });
+}
+
 bool ShowOrder::mayShow(int index, bool hiddenToo) const
 {
-    // A custom show of hidden slides alone was made to show what the whole presentation leaves out.
-    const auto isHidden = [](const zbase::tv_stdptr<ISlide> &slide) { return slide && slide->isHidden(); };
     ISlide *slide = slideAt(index);
-    return isInDocument(m_presentation, slide) && (hiddenToo || !slide->isHidden() || std::all_of(m_slides.begin(), m_slides.end(), isHidden));
+    return isInDocument(m_presentation, slide) && (hiddenToo || !slide->isHidden());
 }
 
 int ShowOrder::step(int from, int direction, bool hiddenToo) const
 {
+    const bool showsAll = hiddenToo || areAllHidden();
     int index = from + direction;
-    while (index >= 0 && index < int(m_slides.size()) && !mayShow(index, hiddenToo))
+    while (index >= 0 && index < int(m_slides.size()) && !mayShow(index, showsAll))
         index += direction;
     return index;
 }
@@ -163,9 +168,10 @@ bool ShowOrder::has(ISlideBase *slide) const
 
 std::vector<ISlide *> ShowOrder::slidesBefore() const
 {
+    const bool showsAll = areAllHidden();
     std::vector<ISlide *> before;
     for (int i = 0; i < index(); ++i) {
-        if (mayShow(i))
+        if (mayShow(i, showsAll))
             before.push_back(slideAt(i));
     }
     return before;

@@ -51,7 +51,8 @@ public:
     bool go(ISlide *slide);
 
 private:
-    bool mayShow(int index, bool hiddenToo = false) const;
+    bool areAllHidden() const;
+    bool mayShow(int index, bool hiddenToo) const;
     int step(int from, int direction, bool hiddenToo = false) const;
     int previousIndex() const;
     ISlide *slideAt(int index) const;

@@ -4,6 +4,7 @@
 #include "modules/player/show_view.h"
 #include "modules/player/spoken_steps.h"
 #include "vyn/animation/model/animation_effect.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/rehearsed_clicks.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -200,9 +201,25 @@ void KShowView::cueOwnMedia()
         m_cues.push_back({ { timeLine.settledAfter(0, 0) - first }, 0 });
 }
 
+/// How long the effects are among which music of several slides may be, in bytes; 0 where there is none.
+static int64_t effectsWithMusic(ISlideBase *slide)
+{
+    int64_t size = 0;
+    for (ISlideBase *page = slide; page; page = page->getFollowedSlide()) {
+        const zbase::ByteSourcePtr timing = timingBytes(page);
+        size += timing && timing->read().contains("numSld") ? timing->size() : 0;
+    }
+    return size;
+}
+
 void KShowView::joinMusic()
 {
+    int64_t left = 8 << 20; // who jumps far doesn't wait for the effects of hundreds of slides
     for (ISlide *slide : m_order->slidesBefore()) {
+        const int64_t size = effectsWithMusic(slide);
+        left -= size;
+        if (!size || left < 0)
+            continue;
         const SlideTimeLine timeLine(slide);
         for (const SlideCue &cue : timeLine.beginsByItself() ? timeLine.cues(0, 0) : std::vector<SlideCue>()) {
             const bool isMeant = cue.command.startsWith(QLatin1String("play")) && timeLine.mediaUse(cue.shape).slides > slidesSince(slide);
@@ -387,12 +404,12 @@ void KShowView::pass(int milliseconds)
         step.time += milliseconds;
     for (PendingCue &pending : m_cues)
         pending.cue.time -= milliseconds;
-    const auto isDue = [](const PendingCue &pending) { return pending.cue.time <= 0; };
-    for (auto due = std::find_if(m_cues.begin(), m_cues.end(), isDue); due != m_cues.end(); due = std::find_if(m_cues.begin(), m_cues.end(), isDue)) {
-        const SlideCue cue = due->cue;
-        m_cues.erase(due);
-        playSound(cue.sound);
-        runMedia(cue.shape, cue.command);
+    const auto later = std::stable_partition(m_cues.begin(), m_cues.end(), [](const PendingCue &pending) { return pending.cue.time <= 0; });
+    const std::vector<PendingCue> due(m_cues.begin(), later);
+    m_cues.erase(m_cues.begin(), later);
+    for (const PendingCue &pending : due) {
+        playSound(pending.cue.sound);
+        runMedia(pending.cue.shape, pending.cue.command);
     }
     if (!m_scene->areAlike(before, m_played))
         InvalidateRect(&slide);

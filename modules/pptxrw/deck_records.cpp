@@ -99,7 +99,9 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
     if (!settings
         || (FAILED(settings->GetNamedSlideShows(shows.put())) && FAILED(settings->CreateNamedSlideShows(shows.put()))))
         return;
-    for (xml::Children child(c.xml); child.next();) {
+    constexpr int Most = 2000, Longest = 10000; // menus name all shows, and each slide goes through all of its show
+    int read = 0;
+    for (xml::Children child(c.xml); read < Most && child.next(); ++read) {
         tv_stdptr<INamedSlideShow> show;
         const QString name = c.xml.string("name"_x);
         const int id = std::max(0, int(c.xml.integer("id"_x)));
@@ -109,10 +111,13 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
         m_host.showNames.insert(id, name);
         int count = 0;
         for (xml::Children list(c.xml); list.next();) {
-            eachPart(c.xml, c.part, [&](const QString &part, unsigned) {
-                if (const int number = m_numbers.ofPart(part))
+            // Some come several times.
+            for (xml::Children slide(c.xml); slide.next();) {
+                const opc::Relationship *way = m_package ? m_package->relationships(c.part).find(c.xml.relation("id"_x)) : nullptr;
+                const int number = way && !way->external ? m_numbers.ofPart(way->target) : 0;
+                if (number && count < Longest)
                     show->SetSlideId(makeSlideId(CategorySlide, uint32_t(number)), count++);
-            });
+            }
         }
     }
 }

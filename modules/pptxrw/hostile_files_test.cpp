@@ -17,6 +17,8 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -42,10 +44,10 @@ namespace {
 
 constexpr int MostSeconds = 5, MostMegabytes = 512;
 
-double secondsOfChildren()
+double secondsOf(int who)
 {
     rusage used {};
-    ::getrusage(RUSAGE_CHILDREN, &used);
+    ::getrusage(who, &used);
     return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) + double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
 }
 
@@ -53,7 +55,7 @@ double secondsOfChildren()
 std::string harm(const QString &path)
 {
     const QTemporaryDir pictures;
-    const double before = secondsOfChildren();
+    const double before = secondsOf(RUSAGE_CHILDREN);
     QProcess reader;
     reader.start(QCoreApplication::applicationDirPath() + QStringLiteral("/deckcheck"),
         { QStringLiteral("--timeout"), QStringLiteral("60"), QStringLiteral("--pictures"), pictures.path(), path });
@@ -62,7 +64,7 @@ std::string harm(const QString &path)
         QCoreApplication::processEvents();
     const QJsonObject said = QJsonDocument::fromJson(reader.readAllStandardOutput()).object();
     const QString error = said.value(QLatin1String("error")).toString();
-    const double seconds = secondsOfChildren() - before, memory = said.value(QLatin1String("peak_mb")).toDouble();
+    const double seconds = secondsOf(RUSAGE_CHILDREN) - before, memory = said.value(QLatin1String("peak_mb")).toDouble();
     if (reader.state() != QProcess::NotRunning || error == QLatin1String("crashed") || error == QLatin1String("hangs") || said.isEmpty())
         return "it ended: " + error.toStdString();
     return seconds > MostSeconds || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
@@ -417,6 +419,43 @@ TEST_F(HostileDecks, doNothingUnasked)
     }
 }
 
+// Who moves the mouse in a show, or clicks, waits for nothing.
+TEST_F(HostileDecks, letShowsGoOn)
+{
+    const QString curve = QStringLiteral("<a:cubicBezTo><a:pt x=\"900\" y=\"100\"/><a:pt x=\"100\" y=\"900\"/><a:pt x=\"5\" y=\"7\"/></a:cubicBezTo>"),
+                  curves = "<a:custGeom><a:pathLst><a:path w=\"1000\" h=\"1000\"><a:moveTo><a:pt x=\"0\" y=\"0\"/></a:moveTo>" + curve.repeated(50000) + "</a:path></a:pathLst></a:custGeom>",
+                  button = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=Go\"/></p:cNvPr>"),
+                  command = QStringLiteral("<p:cmd cmd=\"play\"><p:cBhvr><p:tgtEl><p:spTgt spid=\"99999\"/></p:tgtEl></p:cBhvr></p:cmd>");
+    const auto timing = [](const QString &effects) {
+        return "<p:timing><p:tnLst><p:par><p:cTn id=\"1\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn id=\"2\" nodeType=\"mainSeq\"><p:childTnLst><p:par><p:cTn id=\"3\">"
+               "<p:stCondLst><p:cond delay=\"indefinite\"/></p:stCondLst><p:childTnLst>" + effects
+            + "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>";
+    };
+    const QString slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>");
+    const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a drawing of many curves", deck(shape({}).replace("<a:prstGeom prst=\"rect\"/>", curves)) },
+        { "many buttons for macros", deck(shape({}).replace("name=\"x\"/>", "name=\"x\">" + button).repeated(500)) },
+        { "many films that aren't there", deck(shape({}).repeated(2000), slide, timing(command.repeated(30000))) },
+        { "more effects than anybody sees", deck(shape({}), slide, timing(QStringLiteral("<p:cmd/>").repeated(1000000))) },
+    };
+    const QString path = program->file("mail/deck.pptx");
+    ASSERT_TRUE(QDir().mkpath(program->file("mail")));
+    for (const auto &c : cases) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(c.bytes) == c.bytes.size());
+        file.close();
+        KVPresentation *opened = program->open(path);
+        ASSERT_TRUE(opened) << c.name;
+        ASSERT_EQ(S_OK, setMacros(opened->coreDocument()->slides()->item(0), QStringLiteral("function   a\n").repeated(500000)));
+        const double before = secondsOf(RUSAGE_THREAD);
+        ASSERT_EQ(S_OK, opened->StartSlideShow(1)) << c.name;
+        click(opened);
+        opened->ExitSlideShow();
+        EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, MostSeconds) << c.name;
+        opened->Close(VARIANT_FALSE);
+    }
+}
+
 // A notice has little room. Whatever it doesn't name has a question of its own.
 TEST_F(HostileDecks, loadNothingThatNobodySaw)
 {
@@ -482,9 +521,9 @@ TEST(HostileFiles, ofStrangersCostLittle)
     const QTemporaryDir previews;
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
         EXPECT_EQ("", harm(file.filePath())) << file.fileName().toStdString();
-        const double before = secondsOfChildren();
+        const double before = secondsOf(RUSAGE_CHILDREN);
         QProcess::execute(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { "--preview", file.filePath(), previews.filePath("slide.png"), "256" });
-        EXPECT_LT(secondsOfChildren() - before, MostSeconds) << file.fileName().toStdString();
+        EXPECT_LT(secondsOf(RUSAGE_CHILDREN) - before, MostSeconds) << file.fileName().toStdString();
     }
 }
 

@@ -49,8 +49,9 @@ private:
     /// Puts the element that the reader stands on into the parent.
     void readElement(MarkupElement &parent, int depth)
     {
-        constexpr int MaxDepth = 200;
-        if (depth > MaxDepth) {
+        // Nobody sees that many effects, and a show needs a kilobyte for each element.
+        constexpr int MaxDepth = 200, MostElements = 200000;
+        if (depth > MaxDepth || ++m_count > MostElements) {
             m_xml.raiseError();
             return;
         }
@@ -110,6 +111,7 @@ private:
     }
 
     QXmlStreamReader m_xml;
+    int m_count = 0;
 };
 
 /// Of "p14:bmkTgt"; null for none of ours.

@@ -103,9 +103,10 @@ zbase::ByteSourcePtr partOfSound(const KEzuSoundEffect &sound)
 
 std::vector<KEzuSoundEffect> ownSounds(IPresentation *presentation)
 {
+    constexpr size_t Most = 1000; // people choose one from a list
     std::vector<KEzuSoundEffect> found;
     const auto add = [&found](const KEzuSoundEffect &sound) {
-        if (sound.kind == KEzuSoundEffect::Plays && sound.data && !sound.name.isEmpty() && !findBuiltInSound(sound.name)
+        if (found.size() < Most && sound.kind == KEzuSoundEffect::Plays && sound.data && !sound.name.isEmpty() && !findBuiltInSound(sound.name)
             && std::none_of(found.begin(), found.end(), [&](const KEzuSoundEffect &other) { return sound.isSameAs(other); }))
             found.push_back(sound);
     };

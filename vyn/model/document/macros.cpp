@@ -12,6 +12,8 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <map>
+#include <memory>
 
 using zav::KDTDAtom;
 using zav::RawParts;
@@ -90,14 +92,32 @@ QStringList mistypedMacroNames(const QString &text)
     return namesIn(text, heading);
 }
 
+/// Buttons ask one by one, and a text may be long: each is read once as long as it lives.
+static bool hasMacro(const KDTDAtom *record, const QString &name)
+{
+    using Names = std::map<std::weak_ptr<const zbase::ByteSource>, QStringList, std::owner_less<>>;
+    static thread_local Names known;
+    const RawParts::Part *part = record ? partOf(record->rawParts()) : nullptr;
+    if (!part || !part->bytes)
+        return false;
+    auto found = known.find(part->bytes);
+    if (found == known.end()) {
+        for (auto text = known.begin(); text != known.end();)
+            text = text->first.expired() ? known.erase(text) : std::next(text);
+        found = known.emplace(part->bytes, macroNames(macrosIn(record))).first;
+    }
+    return found->second.contains(name);
+}
+
+bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->getRecord(), name); }
+
 static const QLatin1String kGuest("*!"); ///< of no file that has a name
 
 QString guestMacro(const QString &macro, KPresentation *presentation)
 {
     const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
-    const auto hasIt = [&name](const QString &text) { return !text.isEmpty() && macroNames(text).contains(name); };
     const std::vector<ISlideBase *> pages = allPages(presentation);
-    const bool isThere = hasIt(macrosOf(presentation)) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasIt(macrosOf(page)); });
+    const bool isThere = hasMacro(presentation->getRecord(), name) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name); });
     return isThere && !macro.startsWith(kGuest) ? kGuest + macro : macro;
 }
 
@@ -117,8 +137,8 @@ QString macroOfControl(const QString &name, ISlideBase *page)
 {
     const bool isGuest = name.endsWith(kGuestControl);
     const QString macro = name.chopped(isGuest ? kGuestControl.size() : 0) + QLatin1String("_Click");
-    const bool isOfPage = macroNames(macrosOf(page)).contains(macro);
-    if (!isOfPage && !macroNames(macrosOf(static_cast<KPresentation *>(page->getPresentation()))).contains(macro))
+    const bool isOfPage = hasMacro(page, macro);
+    if (!isOfPage && !hasMacro(static_cast<KPresentation *>(page->getPresentation())->getRecord(), macro))
         return {};
     const QString found = isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro;
     return isGuest ? kGuest + found : found;

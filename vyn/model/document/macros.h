@@ -16,6 +16,8 @@ HRESULT setMacros(KPresentation *presentation, const QString &text);
 HRESULT setMacros(ISlideBase *page, const QString &text);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
+/// One that the text of the page holds itself.
+bool hasMacro(ISlideBase *page, const QString &name);
 /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
 QStringList mistypedMacroNames(const QString &text);
 /// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout

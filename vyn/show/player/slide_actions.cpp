@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_actions.h"
 
+#include "core/base/budget.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
@@ -42,10 +43,15 @@ static QPolygonF placeOfShape(const AbstractShape *shape)
         }
     }
     constexpr int Triangle = 4; // with the way back
-    const QPolygonF inside = form.toFillPolygon();
     const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
-    return toPage.map(inside.size() < Triangle ? QPolygonF(frame) : inside);
+    // As fine as a hand can point: in smaller units each curve would become hundreds of lines.
+    const QTransform toPoints = toPage * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
+    const QPolygonF inside = Budget::take(form.elementCount()) ? form.toFillPolygon(toPoints) : QPolygonF();
+    return inside.size() < Triangle ? toPage.map(QPolygonF(frame)) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
 }
+
+/// For the forms of all shapes under the mouse, which asks at each move. The rest answer with their frames.
+static constexpr int64_t MostForms = 500000;
 
 static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 {
@@ -61,7 +67,7 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 /// "Slide3.Next" when the macro is one of that page: it follows wherever the page is copied.
 static QString macroOfPage(ISlideBase *page, const QString &macro)
 {
-    return page && macroNames(macrosOf(page)).contains(macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
+    return page && hasMacro(page, macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
 }
 
 /// Nothing when the record says nothing.
@@ -157,7 +163,7 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
 
 AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
-    return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
+    return id && slide->getShapeTree() ? slide->getShapeTree()->find(id) : nullptr;
 }
 
 /// Of the slide, or of what it shows of its layout and master.
@@ -220,6 +226,8 @@ static bool takesClicks(const AbstractShape *shape, const std::function<QPointF(
 unsigned shapeAt(ISlide *slide, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &isShown, const std::function<bool(unsigned)> &begins,
     const SlideAction *above)
 {
+    Budget budget(MostForms);
+    const Budget::Use measured(&budget);
     VynShapeTree *tree = slide->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
@@ -244,6 +252,8 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
             for (const SlideTextActions &words : slideTextActions(layer, generator->context()))
                 addWords(layer, words, pagesAbove, found);
         });
+        Budget budget(MostForms);
+        const Budget::Use measured(&budget);
         VynShapeTree *tree = layer->getShapeTree();
         for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)
             addActions(tree->childAt(i), pagesAbove, found);

@@ -69,6 +69,8 @@ const kept = { // what: the value, how it is set, how it is read
         const show = deck.SlideShowSettings.NamedSlideShows.Add("old", [deck.Slides(1).SlideID]);
         over.SlideShowName = "old", over.Action = 10, show.Name = "new";
     }, deck => { const over = deck.Slides(1).Shapes(2).ActionSettings(2); return [over.SlideShowName, over.Hyperlink.SubAddress.split(",")[2]]; }],
+    "a show with a slide that comes several times": [3, deck => deck.SlideShowSettings.NamedSlideShows.Add("round", Array(3).fill(deck.Slides(1).SlideID)),
+        deck => deck.SlideShowSettings.NamedSlideShows("round").Count],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";
