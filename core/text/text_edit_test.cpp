@@ -304,33 +304,35 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
     }
 }
 
-TEST(TextEditing, selectedWordsAreSeenOnAnyHighlight)
+TEST(TextEditing, selectedWordsAreSeenOnAnyGround)
 {
-    for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#000000" }) {
-        Editor e("      ");
-        const auto highlight = zbase::adoptPtr(DlFill::NewInstance(Fill(Color::fromRgb(QColor(color).rgb() & 0xFFFFFF))));
-        zav::KPropertyBagRef look(getDefaultTextPropTable());
-        look.set(Chp::Highlight, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(highlight.get())));
-        e.frame->textstream()->SetTextProp({ 0, 6 }, look.get(), TxMerge, 0, 0, nullptr);
-        e.enter();
-        for (int i = 0; i < 3; ++i)
-            e.key(KeyRight, ShiftKey);
-        QImage page(600, 300, QImage::Format_RGB32);
-        page.fill(Qt::white);
-        QPainter painter(&page);
-        painter.scale(0.1, 0.1);
-        zpt::PainterExt wrapped(&painter);
-        DrawContent content;
-        e.visual()->draw(&wrapped, &content);
-        const auto colorAt = [&](int character) {
-            const auto *text = e.visual()->viewHit()->upToDateCache();
-            const QPointF middle = (text->caret(character).center() + text->caret(character + 1).center()) / 2;
-            return page.pixelColor((e.visual()->renderMatrix().map(middle) / 10).toPoint());
-        };
-        EXPECT_EQ(QColor(color), colorAt(4));
-        const QColor selected = colorAt(1), free = colorAt(4);
-        EXPECT_GT(std::abs(selected.red() - free.red()) + std::abs(selected.green() - free.green()) + std::abs(selected.blue() - free.blue()), 60) << color;
-    }
+    for (const bool isHighlight : { true, false })
+        for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#000000" }) {
+            Editor e("      ");
+            const auto highlight = zbase::adoptPtr(DlFill::NewInstance(Fill(Color::fromRgb(QColor(color).rgb() & 0xFFFFFF))));
+            zav::KPropertyBagRef look(getDefaultTextPropTable());
+            look.set(Chp::Highlight, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(highlight.get())));
+            if (isHighlight)
+                e.frame->textstream()->SetTextProp({ 0, 6 }, look.get(), TxMerge, 0, 0, nullptr);
+            e.enter();
+            for (int i = 0; i < 3; ++i)
+                e.key(KeyRight, ShiftKey);
+            QImage page(600, 300, QImage::Format_RGB32);
+            page.fill(isHighlight ? QColor(Qt::white) : QColor(color));
+            QPainter painter(&page);
+            painter.scale(0.1, 0.1);
+            zpt::PainterExt wrapped(&painter);
+            DrawContent content;
+            e.visual()->draw(&wrapped, &content);
+            const auto colorAt = [&](int character) {
+                const auto *text = e.visual()->viewHit()->upToDateCache();
+                const QPointF middle = (text->caret(character).center() + text->caret(character + 1).center()) / 2;
+                return page.pixelColor((e.visual()->renderMatrix().map(middle) / 10).toPoint());
+            };
+            EXPECT_EQ(QColor(color), colorAt(4));
+            const QColor selected = colorAt(1), free = colorAt(4);
+            EXPECT_GT(std::abs(selected.red() - free.red()) + std::abs(selected.green() - free.green()) + std::abs(selected.blue() - free.blue()), 60) << color;
+        }
 }
 
 TEST(TextEditing, wordsInOtherLettersAreInAnotherLanguage)

@@ -379,11 +379,13 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
     }
 }
 
-QColor selectionColor(const QColor &ground)
+void markSelected(QPainter *painter, const QRectF &area)
 {
-    constexpr int Alpha = 90;
-    const QColor usual(0x4A, 0x90, 0xD9, Alpha), light(0xFF, 0xFF, 0xFF, Alpha);
-    return drawing::contrast(ground, light) > drawing::contrast(ground, usual) ? light : usual;
+    constexpr QRgb Taken = 0xFF40270D; // white becomes the usual light blue
+    const QPainter::CompositionMode before = painter->compositionMode();
+    painter->setCompositionMode(QPainter::CompositionMode_Difference);
+    painter->fillRect(area, QColor(Taken));
+    painter->setCompositionMode(before);
 }
 
 double roomBefore(int align, bool isRightToLeft)
@@ -597,7 +599,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const QRectF ground(item.baseline.x() + piece.x, height.top(), piece.width, height.height());
         painter->fillRect(ground, format.highlight);
         for (const QRect &selected : m_content.lineRects)
-            painter->fillRect(ground & selected, selectionColor(format.highlight));
+            markSelected(painter, ground & selected);
     }
 
     const zpt::InkedAreas letters(painter);

@@ -14,8 +14,8 @@ class TextWarp;
 /// Which part of the room beside a line of such a paragraph lies before it. align: a TxAlign.
 double roomBefore(int align, bool isRightToLeft);
 
-/// Lies over what is behind selected letters. ground: their highlight, if they have one.
-QColor selectionColor(const QColor &ground = Qt::white);
+/// Behind selected letters. It changes what lies there, and so is seen on any ground.
+void markSelected(QPainter *painter, const QRectF &area);
 
 /// The outline of the letters of a run, with their underlines.
 struct TxRunOutline {

@@ -171,7 +171,7 @@ HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent
     content->lineRects.clear();
     const QVector<QRectF> rects = m_cache->rangeRects(range, true);
     for (const QRectF &rect : rects) {
-        painter->painter()->fillRect(rect, selectionColor());
+        markSelected(painter->painter(), rect);
         content->lineRects.append(rect.toAlignedRect());
     }
     return S_OK;

@@ -19,6 +19,7 @@
 #include "vyn/view/painting/thumbnail_marks.h"
 #include "vyn/view/panes/outline_pane.h"
 
+#include <QGuiApplication>
 #include <QPainter>
 #include <QScopedValueRollback>
 
@@ -145,7 +146,8 @@ HRESULT KVyOutlineSelectionUil::OnNotify(ULONG code, ZVALUE, ZVALUE)
 {
     if (code == ClearHover || code == PointerLeft || code == ScrolledVertically)
         setHovered(-1);
-    if (code == ViewActivated)
+    // A click says by itself where people want to write, and nothing may move before it is looked up.
+    if (code == ViewActivated && QGuiApplication::mouseButtons() == Qt::NoButton)
         selectSlidesInOutline();
     return NotHandled;
 }

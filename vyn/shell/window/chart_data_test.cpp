@@ -167,6 +167,21 @@ TEST_F(ChartDataTest, shorterTablesTakeThePlaceOfLongerOnes)
     }
 }
 
+// Last year's bars stayed beside the new ones where the chart's series had no name.
+TEST_F(ChartDataTest, aTableWithHeadingsReplacesFiguresWithoutAny)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    KCTChartLayer *layer = charts::active()->chart();
+    paste("a\t1\nb\t2\nc\t3\nd\t4");
+    charts::changeData(layer, "Names", [](Node &root, const Workbook &book) { setSource(root, book, { 0, 0, 0, 3, 1 }, true, { 0, 1 }); });
+    paste("Laid\tShare\n1950\t7\n1960\t8");
+    const std::vector<Series> shown = layer->source()->groups[0].series;
+    ASSERT_EQ(1u, shown.size());
+    EXPECT_EQ("Share", shown[0].name.toStdString());
+    EXPECT_EQ("1950|1960", shown[0].categories.join('|').toStdString());
+}
+
 // A year under a merged title became a bar, and June was hidden in place of the total.
 TEST_F(ChartDataTest, pastedTablesKeepTheirHeadingsAndWhatIsFiltered)
 {

@@ -17,6 +17,7 @@
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/text.h"
@@ -32,8 +33,12 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_stream.h"
+#include "vyn/model/outline/outline_visual.h"
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/outline_document_control.h"
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
@@ -105,6 +110,40 @@ struct TypingTest : FrontTest {
         return text ? text->getTextSelection(false) : nullptr;
     }
 };
+
+// Several slides were selected: the list went to the last of them while the button was down, and the words came on another slide.
+TEST_F(TypingTest, aClickIntoTheOutlineWritesWhereItWas)
+{
+    constexpr int Slides = 60;
+    while (second->coreDocument()->slides()->item(Slides - 1) == nullptr)
+        ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdNewSlide)));
+    front()->GetPaneByKind(ThumbnailsView)->ActivatePane();
+    for (int slide = 2; slide < Slides; ++slide)
+        front()->selection()->SelectSlide(second->coreDocument()->slides()->item(slide), slide > 2);
+    settle();
+    KxVynView *list = nullptr;
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
+        if (tabs && tabs->isVisible())
+            tabs->setCurrentWidget((list = one)->parentWidget());
+    }
+    ASSERT_TRUE(list);
+    settle();
+    auto *control = static_cast<VynOutlineDocumentControl *>(list->coreView()->GetDocumentControl());
+    VynOutlineVisual *text = control->textVisual();
+    KVynOutlineTextStream *stream = control->textFrame()->outline();
+    int begin = 0, end = 0, clicked = -1;
+    QPoint at;
+    while (!list->rect().adjusted(0, 20, 0, -20).contains(at)) {
+        ASSERT_TRUE(stream->slideTextRange(++clicked, &begin, &end));
+        const QRectF line = text->viewHit()->upToDateCache()->caret(begin).translated(0, text->getTextRenderOffset().y());
+        at = text->calcTransFromCurrent2Device().map(line.center()).toPoint() + QPoint(30, 0);
+    }
+    press(list, at, Qt::LeftButton, 200);
+    letter();
+    ASSERT_TRUE(stream->slideTextRange(clicked, &begin, &end));
+    EXPECT_EQ(stream->text().mid(begin, 1), "x") << stream->text().toStdString();
+}
 
 // The view went to where the text begins while the button was down, and all letters on the way were marked.
 TEST_F(TypingTest, aPressIntoATextOnlySetsTheCaret)

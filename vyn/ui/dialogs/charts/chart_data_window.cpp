@@ -338,11 +338,14 @@ public:
         const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
             return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
-        if (isTable && !isNew && row == range.top && column == range.left && !hasSameRowsBeside(lines, height, width, range) && (hasTopLabels() || row < m_range.top)
-            && lines[0].size() > 1 && lines[1].size() > 1 && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure))
+        const bool takesPlace = isTable && !isNew && row == range.top && column == range.left;
+        const bool hasOwnHeadings = takesPlace && !hasSameRowsBeside(lines, height, width, range) && lines[0].size() > 1 && lines[1].size() > 1
+            && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure);
+        if (hasOwnHeadings && (hasTopLabels() || row < m_range.top))
             range.bottom = row + height - 1, range.right = column + width - 1;
-        const bool isOther = isTable && !isNew && row == range.top && column == range.left && !namesAnyOf(lines);
-        if (isOther)
+        const bool bringsHeadings = hasOwnHeadings && !hasTopLabels() && row == m_range.top;
+        const bool isOther = takesPlace && !bringsHeadings && !namesAnyOf(lines);
+        if (isOther || bringsHeadings)
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         int &end = m_inColumns ? range.right : range.bottom;
         while (end > std::max(m_inColumns ? m_range.right : m_range.bottom, m_inColumns ? range.left : range.top) && isBeside(end))
@@ -419,6 +422,8 @@ public:
             m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
             if (isNew && isTable)
                 replaceExamples(root, book, range);
+            else if (bringsHeadings)
+                setSource(root, book, range, m_inColumns, m_inColumns ? LabelCounts { 1, m_labels.categories ? m_labels.categories : -1 } : LabelCounts { m_labels.names ? m_labels.names : -1, 1 });
             else if (isOther)
                 chooseSource(root, book, range);
             else if (!isTable || !makeRoomForNames(root, book, range))
