@@ -30,6 +30,8 @@
 #include <QTreeView>
 #include <QVBoxLayout>
 
+#include <ctime>
+
 TEST(MessageBox, flagsGiveButtonsAndDefault)
 {
     const struct {
@@ -485,4 +487,12 @@ TEST(ReadableName, changesNothingThatPeopleWrite)
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.isKept, fileInQuestion(QString::fromUtf8(c.name)) == QString::fromUtf8(c.name)) << c.name;
+}
+
+TEST(ReadableName, isSoonThereWhateverStrangersNameTheirs)
+{
+    const std::clock_t before = std::clock();
+    const QString shown = readableName(QStringLiteral("http://a.example/") + QString(5000000, QLatin1Char('x')) + QStringLiteral("/end"), 3 * NameLine).remove(QChar(0x200B));
+    EXPECT_LT(std::clock() - before, CLOCKS_PER_SEC);
+    EXPECT_TRUE(shown.startsWith(QLatin1String("http://a.example/x")) && shown.endsWith(QLatin1String("x/end"))) << shown.toStdString();
 }

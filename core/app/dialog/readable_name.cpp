@@ -34,9 +34,11 @@ static bool mayMislead(uint c, const QVector<uint> &before)
 QString readableName(const QString &name, int longest)
 {
     constexpr QChar MayBreak(0x200B);
+    // What lies between is left out anyway: strangers ask for addresses of millions of letters.
+    const QString ends = name.size() > 2 * longest ? name.left(longest) + name.right(longest) : name;
     QString shown;
     QVector<uint> before;
-    for (const uint c : name.toUcs4()) {
+    for (const uint c : ends.toUcs4()) {
         const QString sign = QString::fromUcs4(&c, 1);
         shown += mayMislead(c, before) ? QString::fromLatin1(QUrl::toPercentEncoding(sign)) : sign;
         before.append(c);

@@ -526,7 +526,7 @@ bool KVynShape::IsPresentationOleObject()
     const KVynOleCoreObject object(shape);
     const QString program = object.progId();
     if (program.isEmpty())
-        return files.contains(QFileInfo(object.file().name).suffix());
+        return files.contains(QFileInfo(object.fileName()).suffix());
     CLSID own, known;
     return SUCCEEDED(CLSIDFromProgID(wstr(program), &own)) && std::any_of(std::begin(Classes), std::end(Classes), [&](const char *id) {
         return SUCCEEDED(CLSIDFromString(wstr(QString(QLatin1String(id))), &known)) && own == known;

@@ -129,11 +129,12 @@ class KCommand_EditObject final : public CommandHandler {
     }
 };
 
-/// Of the first selected object. Without a name where its file lies elsewhere, or only the program that made it knows what it is.
-EmbeddedFile embeddedFile()
+/// The first selected object. Null where its file lies elsewhere, or only the program that made it knows what it is.
+AbstractShape *objectWithFile()
 {
     AbstractShape *shape = selection::shapes().value(0);
-    return KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+    const bool isThere = KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None && !KVynOleCoreObject(shape).fileName().isEmpty();
+    return isThere ? shape : nullptr;
 }
 
 class KCommand_OleObjectSaveToFile final : public CommandHandler {
@@ -168,7 +169,8 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     }
     HRESULT run(const CommandCall &) override
     {
-        const EmbeddedFile file = embeddedFile();
+        AbstractShape *object = objectWithFile();
+        const EmbeddedFile file = object ? KVynOleCoreObject(object).file() : EmbeddedFile();
         const QString path = file.name.isEmpty() ? QString() : askForPlace(nameFor(file.name));
         if (path.isEmpty())
             return S_FALSE;
@@ -179,7 +181,7 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        const bool can = !embeddedFile().name.isEmpty();
+        const bool can = objectWithFile();
         item.setVisible(can);
         item.setEnabled(can);
     }
@@ -230,10 +232,10 @@ class KCommand_ObjectVerbs final : public CommandHandler {
     {
         AbstractShape *shape = selection::singleShape();
         std::vector<Verb> all { { "Open", CmdEditObject } };
-        if (!embeddedFile().name.isEmpty())
+        if (objectWithFile())
             all.push_back({ "Save to File…", CmdOleObjectSaveToFile });
         all.push_back({ "Convert…", CmdConvertObject });
-        if (KVynOleCoreObject::isObject(shape) && isPaintedHere(KVynOleCoreObject(shape).file().name))
+        if (KVynOleCoreObject::isObject(shape) && isPaintedHere(KVynOleCoreObject(shape).fileName()))
             all.push_back({ "Play", 0 });
         return all;
     }

@@ -378,6 +378,22 @@ EmbeddedFile KVynOleCoreObject::file() const
     return { inSight(found.name), found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
 }
 
+QString KVynOleCoreObject::fileName() const
+{
+    struct Known {
+        std::weak_ptr<const zbase::ByteSource> content;
+        QString program, name;
+    };
+    static Known last;
+    const Markup markup = read();
+    if (!markup.content)
+        return {};
+    const QString program = markup.object->attribute("progId");
+    if (last.content.lock() != markup.content->bytes || last.program != program)
+        last = { markup.content->bytes, program, file().name };
+    return last.name;
+}
+
 QByteArray KVynOleCoreObject::storage() const
 {
     const Markup markup = read();

@@ -51,6 +51,8 @@ public:
     bool isIcon() const;
     /// Without a name when only the program that made it can tell what it is.
     EmbeddedFile file() const;
+    /// Its name alone, for menus: they ask several times, and the file may be as long as a film.
+    QString fileName() const;
     /// The file as old documents store objects: with the class of its program around it. Empty for linked ones.
     QByteArray storage() const;
     /// Another version of the same file, and what it looks like now. Null picture: the old one stays.
