@@ -365,6 +365,6 @@ struct FrontTest : WindowTest {
 
     const QString before = QDir::currentPath();
     const KxSlideShowWindowsCoreNotify shows;
-    int time = 0;
+    static inline int time = 0; ///< presses of one test are no second clicks of those before
     InputMethod method;
 };
