@@ -249,7 +249,6 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addStretch(1);
 
     m_strip = new KxVynPane(left, coreView(PresenterThumbnailsView), QStringLiteral("PodiumThumbnails"), ShowHorizontalBar);
-    m_strip->setFixedHeight(px(Strip));
     m_strip->view()->setFocusPolicy(Qt::NoFocus);
     m_strip->view()->installEventFilter(this);
     column->addWidget(m_strip);
@@ -390,7 +389,9 @@ void KxVynVpPodium::showEvent(QShowEvent *event)
 
 void KxVynVpPodium::fitSlide()
 {
-    const int strip = m_strip->isHidden() ? 0 : px(Strip);
+    // Large letters need no larger pictures: those would take the room of the slide that is shown.
+    m_strip->setFixedHeight(qMin(px(Strip), qMax(Strip, height() / 5)));
+    const int strip = m_strip->isHidden() ? 0 : m_strip->height();
     const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + strip + px(10) + px(Turn) + px(36);
     m_main->setMaximumWidth(qMax(px(120), int((height() - others) * m_slide.width() / m_slide.height())));
     // The clock ends where the slide does.
