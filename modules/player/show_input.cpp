@@ -220,14 +220,19 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     runMedia(page(), m_scene->timeLine(), shape, command);
 }
 
+const drawing::AbstractShape *KShowView::ownMedium(ISlideBase *slide, unsigned medium) const
+{
+    const drawing::AbstractShape *object = mediumOfSlide(slide, medium);
+    return object && webPageOf(object->media()).isEmpty() && !(m_narration && Narration::isNarration(object)) ? object : nullptr;
+}
+
 void KShowView::runMedia(ISlideBase *slide, const SlideTimeLine &timeLine, unsigned shape, const QString &command)
 {
     if (!shape || command.isEmpty())
         return;
     // Pages of the web wait for a click: a presentation may not call its author when it is shown.
-    const drawing::AbstractShape *object = mediumOfSlide(slide, shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    if (!object || !webPageOf(object->media()).isEmpty() || (m_narration && Narration::isNarration(object)))
+    if (!ownMedium(slide, shape))
         return;
     if (command == QLatin1String(Open))
         return m_media->open(slide, shape, timeLine.mediaUse(shape), folder);
@@ -365,9 +370,35 @@ bool KShowView::clickObject(const QPoint &point)
     const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place);
     if (!mediumOfSlide(m_order->slide(), medium))
         return false;
+    togglePause(medium);
+    return true;
+}
+
+void KShowView::togglePause(unsigned medium)
+{
     const QString command = QStringLiteral("togglePause");
     note(ShowInput::Medium, { medium, command });
     runMedia(medium, command);
+}
+
+bool KShowView::playByKey()
+{
+    if (!m_scene || m_transition || m_cover.isValid())
+        return false;
+    const std::vector<ShowMedia::Playing> playing = m_media->playing();
+    const auto rank = [&](unsigned medium) {
+        const bool isPlaying = std::any_of(playing.begin(), playing.end(), [=](const ShowMedia::Playing &each) { return each.slide == page() && each.medium == medium; });
+        return isPlaying ? 0 : m_media->has(page(), medium) ? 2 : 1;
+    };
+    std::vector<unsigned> media = m_scene->media();
+    const auto last = std::remove_if(media.begin(), media.end(), [this](unsigned medium) { return !ownMedium(page(), medium) || !m_scene->isShown(medium, m_played, 0, mediumLooks()); });
+    const auto next = std::min_element(media.begin(), last, [&](unsigned a, unsigned b) { return rank(a) < rank(b); });
+    if (next == last)
+        return false;
+    if (const int sequence = m_scene->timeLine().sequenceOfShape(*next); sequence > 0)
+        playTriggered(sequence);
+    else
+        togglePause(*next);
     return true;
 }
 
@@ -558,7 +589,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     if (m_alone.isActive())
         m_alone.start();
     if (shift & AltKey)
-        return NotHandled;
+        return key == 'P' && !isKiosk && playByKey() ? S_OK : NotHandled;
     if (shift & CtrlKey) {
         for (const Key &entry : kKeysWithCtrl) {
             if (entry.key == key && !isKiosk)

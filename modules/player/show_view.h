@@ -253,6 +253,11 @@ private:
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void playTriggered(int sequence);
+    /// For those who can't click on a video or sound: plays or pauses the one that was begun, else the next one. False when there is none.
+    bool playByKey();
+    void togglePause(unsigned medium);
+    /// Neither a page of the web nor somebody's narration.
+    const drawing::AbstractShape *ownMedium(ISlideBase *slide, unsigned medium) const;
     /// They come onto the slide. Null: only tells whether they may.
     bool takePictures(const QMimeData &pictures, const QPoint *point);
     /// Effects may wait for a moment of a film.

@@ -29,6 +29,8 @@
 #include <QStackedWidget>
 #include <QStyledItemDelegate>
 
+#include <algorithm>
+
 namespace {
 
 /// A row of the left side: icon, name, and the mark of the one whose content is shown.
@@ -187,6 +189,7 @@ QWidget *recentFilesPane(const QStringList &files, QWidget *parent)
     empty->setPalette(soft);
     empty->setVisible(files.isEmpty());
     search->setVisible(!files.isEmpty());
+    list->setEnabled(!files.isEmpty()); // nobody would see the keys there
     layout->addWidget(search);
     layout->addWidget(empty);
     layout->addWidget(list, 1);
@@ -304,6 +307,7 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
     back->setIconName(QStringLiteral("go-previous"));
     auto *backEntry = new Entry(back, m_list);
     connect(backEntry, &KToolButton::LButtonPressed, this, &KxFileMenuWidget::closeMenu);
+    backEntry->installEventFilter(this);
     column->addWidget(backEntry);
     column->addSpacing(px(8));
     const KListCommand *section = window->commands()->section(QStringLiteral("fileMenu"));
@@ -314,6 +318,7 @@ KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
         }
         auto *row = new Entry(entry.command, m_list);
         connect(row, &KToolButton::LButtonPressed, this, [this, command = entry.command] { choose(command); });
+        row->installEventFilter(this);
         column->addWidget(row);
     }
     column->addStretch(1);
@@ -444,7 +449,23 @@ bool KxFileMenuWidget::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_window && event->type() == QEvent::Resize && isVisible())
         setGeometry(m_window->rect());
+    if (watched->parent() == m_list && event->type() == QEvent::KeyPress && passKeysInList(static_cast<QKeyEvent *>(event)->key()))
+        return true;
     return QWidget::eventFilter(watched, event);
+}
+
+bool KxFileMenuWidget::passKeysInList(int key)
+{
+    QList<KToolButton *> rows = m_list->findChildren<KToolButton *>();
+    rows.erase(std::remove_if(rows.begin(), rows.end(), [](const KToolButton *row) { return row->isHidden() || !row->isEnabled(); }), rows.end());
+    const int count = rows.size(), now = rows.indexOf(static_cast<KToolButton *>(m_list->focusWidget()));
+    const int next = key == Qt::Key_Up ? now + count - 1 : key == Qt::Key_Down ? now + 1 : key == Qt::Key_Home ? 0 : key == Qt::Key_End ? count - 1 : -1;
+    if (next < 0)
+        return false;
+    KToolButton *row = rows.at(next % count);
+    row->setFocus(Qt::TabFocusReason);
+    m_scroll->ensureWidgetVisible(row);
+    return true;
 }
 
 void KxFileMenuWidget::paintEvent(QPaintEvent *)

@@ -42,6 +42,8 @@ private:
     void choose(KCommand *command);
     void showPane(KCommand *command);
     void forgetPanes();
+    /// Up, Down, Home and End stay among the commands; Tab leads on to what they show.
+    bool passKeysInList(int key);
 
     KMainWindow *m_window;
     QScrollArea *m_scroll;

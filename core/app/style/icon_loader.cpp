@@ -143,6 +143,15 @@ void KIconLoader::useTheme(bool dark)
     QIcon::setThemeName(dark ? QStringLiteral("breeze-dark") : QStringLiteral("breeze"));
 }
 
+QIcon KIconLoader::loadInColor(const QString &name, const QColor &color, int size)
+{
+    QPixmap pixmap = load(name).pixmap(size, size);
+    QPainter painter(&pixmap);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(QRect(QPoint(), pixmap.size()), color);
+    return pixmap;
+}
+
 void KIconLoader::setDark(bool dark)
 {
     m_dark = dark;

@@ -16,6 +16,8 @@ public:
 
     /// Up to three names joined by ";": normal, hovered, pressed.
     QIcon load(const QString &name, Missing missing = Missing::Letter);
+    /// In one colour, for places whose ground doesn't follow the skin. size: in pixels.
+    QIcon loadInColor(const QString &name, const QColor &color, int size);
     /// Light strokes for a dark skin. Clears the cache.
     void setDark(bool dark);
 

@@ -168,6 +168,9 @@ void KAppSkin::raiseContrast()
                 *value = raised(value.key(), value->value<QColor>());
         }
     }
+    // These lie on slides, whose colours stay: one of the two shows on any.
+    m_classes[QStringLiteral("ShapeSelectionBorder")] = { { QStringLiteral("TextFrameEditBorder-inner"), QColor(Qt::black) },
+        { QStringLiteral("TextFrameEditBorder-outer"), QColor(Qt::white) } };
     const auto veil = [&d](int alpha) { return QColor(d.accent.red(), d.accent.green(), d.accent.blue(), alpha); };
     m_colors = { d.ground, d.ground, d.ground, d.text, d.text, mixed(d.text, d.ground), d.text, d.text, d.accent, d.accentText, veil(60), veil(110), veil(80), veil(100), QColor(0, 0, 0, 0) };
 }

@@ -25,6 +25,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
@@ -364,6 +365,14 @@ class KCommand_AddPlaceHolderBase final : public CommandHandler {
             page->getPlaceholderShapes(shapes, typeOf(id));
         return shapes;
     }
+    static void add(ISlideBase *page, PlaceholderType type)
+    {
+        VynIndividualShape *added = page->addPlaceholder(type, false);
+        // A layout says what the others of its master were given while it had no place for that.
+        ISlideBase *master = added && isHeaderFooterType(type) ? page->getFollowedSlide() : nullptr;
+        if (const VynIndividualShape *source = master ? GetPlaceholderShape(master, type) : nullptr)
+            copyPlaceholderWords(source, added);
+    }
     /// People take nothing away from slides and notes here: these follow.
     static bool canToggle(ULONG id)
     {
@@ -381,7 +390,7 @@ class KCommand_AddPlaceHolderBase final : public CommandHandler {
         const std::vector<VynIndividualShape *> there = shapes(call.id);
         return call.change(kToggle, [&] {
             if (there.empty())
-                page->addPlaceholder(typeOf(call.id), false);
+                add(page.get(), typeOf(call.id));
             else
                 page->getShapeTree()->RemoveShape(there.front());
             return S_OK;

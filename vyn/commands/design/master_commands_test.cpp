@@ -2,6 +2,7 @@
 #include "core/base/strings.h"
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
@@ -9,6 +10,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -87,6 +89,27 @@ TEST_F(MasterCommandsTest, placeholdersAreSwitchedOffAndOn)
         master(0)->getPlaceholderShapes(footers, PlaceholderFooter);
         EXPECT_EQ(wanted, footers.size());
     }
+}
+
+// People were told to make a place, and had to write everything again.
+TEST_F(MasterCommandsTest, layoutsThatGetAFooterSayWhatTheirMasterDoes)
+{
+    IMasterBase *layout = master(0)->followLayout(1);
+    selection::info()->SelectMaster(layout, 0);
+    EXPECT_EQ(S_OK, run(ToggleFooter));
+    zbase::tv_stdptr<IHeaderFooter> all, own;
+    master(0)->getHeadersFooters(all.put());
+    layout->getHeadersFooters(own.put());
+    {
+        KTransToolGuard step(&second->undo(), u"footer");
+        all->SetFooter(u"firm");
+        step.done = 1;
+    }
+    zbase::tv_bstr footer;
+    EXPECT_TRUE(FAILED(own->GetFooter(footer.put())));
+    EXPECT_EQ(S_OK, run(ToggleFooter));
+    EXPECT_EQ(S_OK, own->GetFooter(footer.put()));
+    EXPECT_EQ(QStringLiteral("firm"), footer.toQString());
 }
 
 TEST_F(MasterCommandsTest, notesKeepWhatTheyHaveWhenTheirMasterIsNotShown)

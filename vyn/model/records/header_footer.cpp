@@ -61,7 +61,7 @@ protected:
     virtual HRESULT setShown(PlaceholderType type, BOOL show);
     virtual BOOL shows(PlaceholderType type) { return find(type) != nullptr; }
     /// Masters answer for themselves alone.
-    virtual tv_stdptr<IHeaderFooter> followed() { return followedSettings(); }
+    virtual tv_stdptr<IHeaderFooter> followed(PlaceholderType type);
 
     VynIndividualShape *find(PlaceholderType type) const { return GetPlaceholderShape(m_slide.get(), type); }
     tv_stdptr<IHeaderFooter> followedSettings() const;
@@ -124,7 +124,7 @@ public:
 protected:
     HRESULT setShown(PlaceholderType type, BOOL show) override;
     BOOL shows(PlaceholderType type) override;
-    tv_stdptr<IHeaderFooter> followed() override { return {}; }
+    tv_stdptr<IHeaderFooter> followed(PlaceholderType) override { return {}; }
 
 private:
     /// Dates and footers of slides get the text that is set. Numbers have none to set, but are to look alike, too.
@@ -171,6 +171,15 @@ tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followedSettings() const
 {
     ISlideBase *slide = m_slide->getFollowedSlide();
     return slide ? adoptPtr(createHeaderFooter(slide)) : nullptr;
+}
+
+tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followed(PlaceholderType type)
+{
+    ISlideBase *page = m_slide->getFollowedSlide();
+    // A layout without a place for it leaves the answer to its master.
+    while (page && !GetPlaceholderShape(page, type) && page->getFollowedSlide())
+        page = page->getFollowedSlide();
+    return page ? adoptPtr(createHeaderFooter(page)) : nullptr;
 }
 
 /// Where a design has its logo in the usual place, it gets the nearest one of the same line that is free and long enough.
@@ -353,7 +362,7 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
         *out = bstrFrom(isPrompt ? QString() : words);
         return S_OK;
     }
-    const auto next = followed();
+    const auto next = followed(type);
     return next ? (next.get()->*ask)(out) : E_FAIL;
 }
 
@@ -387,7 +396,7 @@ BOOL KSlideHeaderFooter::GetTodayDateFlag()
 {
     VynIndividualShape *shape = find(PlaceholderDate);
     if (!shape) {
-        const auto next = followed();
+        const auto next = followed(PlaceholderDate);
         return next && next->GetTodayDateFlag();
     }
     AbstractTextStream *stream = streamOf(shape);
@@ -420,7 +429,7 @@ int KSlideHeaderFooter::GetFormatId()
 {
     VynIndividualShape *shape = find(PlaceholderDate);
     if (!shape) {
-        const auto next = followed();
+        const auto next = followed(PlaceholderDate);
         return next ? next->GetFormatId() : 0;
     }
     AbstractTextStream *stream = streamOf(shape);
@@ -433,7 +442,7 @@ int KSlideHeaderFooter::GetFormatId()
 int KSlideHeaderFooter::GetDateLanguage()
 {
     VynIndividualShape *shape = find(PlaceholderDate);
-    const auto next = shape ? nullptr : followed();
+    const auto next = shape ? nullptr : followed(PlaceholderDate);
     if (next)
         return next->GetDateLanguage();
     AbstractTextStream *stream = streamOf(shape);

@@ -96,6 +96,23 @@ TEST(HeaderFooter, MastersHandChangesOn)
     EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
 }
 
+// People were told to make a place, and had to write everything again.
+TEST(HeaderFooter, masterKeepsWhatLayoutsHaveNoPlaceFor)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    for (const PlaceholderType type : { PlaceholderDate, PlaceholderFooter })
+        addPlaceholder(master, type)->makeTextFrame();
+    ISlide *slide = p.addSlide(p.addLayout(master));
+    settingsOf(master)->SetFooter(u"firm");
+    settingsOf(master)->SetUserDate(u"May");
+    EXPECT_EQ(footerOf(slide), "firm");
+    zbase::tv_bstr date;
+    EXPECT_EQ(S_OK, settingsOf(slide)->GetUserDate(date.put()));
+    EXPECT_EQ(QStringLiteral("May"), date.toQString());
+    EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
 TEST(HeaderFooter, oneFooterReadsTheSameOnAllSlides)
 {
     TestPresentation p;

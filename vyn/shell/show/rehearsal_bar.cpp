@@ -33,9 +33,6 @@ KxRehearsalToolbar::KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show)
         return button;
     };
     const auto addTime = [&](QLabel *label, const QString &name) {
-        QPalette palette = label->palette();
-        palette.setColor(QPalette::WindowText, Qt::black);
-        label->setPalette(palette);
         label->setToolTip(name);
         label->setAlignment(Qt::AlignCenter);
         label->setMinimumWidth(label->fontMetrics().horizontalAdvance(QStringLiteral("88:88:88")) + px(8));
@@ -87,16 +84,11 @@ void KxRehearsalToolbar::refresh()
     m_pause->setIcon(KApplication::loadIcon(isPaused ? QStringLiteral("CountDownGoOn") : QStringLiteral("CountDownPause")));
 }
 
-void KxRehearsalToolbar::paintEvent(QPaintEvent *)
+void KxRehearsalToolbar::paintEvent(QPaintEvent *event)
 {
-    QPainter painter(this);
-    painter.setPen(QColor(160, 160, 160));
-    painter.setBrush(QColor(248, 248, 248));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
-    const QRect title(1, 1, width() - 2, titleHeight() + px(2));
-    painter.fillRect(title, QColor(226, 229, 234));
-    painter.setPen(QColor(60, 60, 60));
-    painter.drawText(title.adjusted(px(6), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, windowTitle());
+    ShowPanel::paintEvent(event);
+    const QRect title(px(6), 1, width() - px(6), titleHeight() + px(2));
+    QPainter(this).drawText(title, Qt::AlignVCenter | Qt::AlignLeft, windowTitle());
 }
 
 bool KxRehearsalToolbar::isHandle(const QPoint &point) const

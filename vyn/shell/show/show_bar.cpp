@@ -1,7 +1,6 @@
 #include "vyn/shell/show/show_bar.h"
 
 #include "core/app/application/application.h"
-#include "core/app/style/skin.h"
 #include "core/app/style/style.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/faces.h"
@@ -9,7 +8,6 @@
 
 #include <QCursor>
 #include <QHBoxLayout>
-#include <QPainter>
 #include <QToolButton>
 
 constexpr int LookInterval = 200, LooksBeforeRest = 15;
@@ -67,13 +65,4 @@ void KxShowToolBar::followPointer()
         hide();
     }
     m_pointer = now;
-}
-
-void KxShowToolBar::paintEvent(QPaintEvent *)
-{
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(KAppSkin::instance()->colors().fieldBorder);
-    painter.setBrush(KAppSkin::instance()->colors().surface);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), px(6), px(6));
 }

@@ -14,9 +14,6 @@ public:
     /// show: null once it is over.
     KxShowToolBar(QWidget *window, std::function<IActionTarget *()> show);
 
-protected:
-    void paintEvent(QPaintEvent *event) override;
-
 private:
     void followPointer();
 

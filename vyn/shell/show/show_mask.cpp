@@ -1,6 +1,7 @@
 #include "vyn/shell/show/show_mask.h"
 
 #include "core/app/application/application.h"
+#include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
@@ -35,19 +36,21 @@ namespace {
 class KxVynSlideShowMaskButton : public QPushButton {
 public:
     KxVynSlideShowMaskButton(const QString &icon, const QString &text, bool isPrimary, QWidget *parent)
-        : QPushButton(KApplication::loadIcon(icon), text, parent)
+        : QPushButton(text, parent)
     {
         setFocusPolicy(Qt::NoFocus);
         QFont font = this->font();
         font.setPixelSize(px(18));
         setFont(font);
+        const QString ink = isPrimary ? QStringLiteral("#FFFFFF") : QStringLiteral("#E50D0D0D");
+        setIcon(KIconLoader::instance()->loadInColor(icon, QColor(ink), px(24)));
         setIconSize({ px(24), px(24) });
         setFixedHeight(px(54));
         setMinimumWidth(px(154));
         const QString sheet = QStringLiteral("QPushButton { border: 1px solid %1; border-radius: 8px; background: %2; color: %3; padding: 0 %4px; }"
                                              "QPushButton:hover { background: %5; } QPushButton:pressed { background: %6; }");
-        setStyleSheet(isPrimary ? sheet.arg("#EB925E", "#E2651A", "#FFFFFF").arg(px(16)).arg("#FB7E33", "#C25010")
-                                : sheet.arg("#CCFFFFFF", "#BFE4E4E4", "#E50D0D0D").arg(px(16)).arg("#BFFFFFFF", "#BFBFBFBF"));
+        setStyleSheet(isPrimary ? sheet.arg("#EB925E", "#E2651A", ink).arg(px(16)).arg("#FB7E33", "#C25010")
+                                : sheet.arg("#CCFFFFFF", "#BFE4E4E4", ink).arg(px(16)).arg("#BFFFFFFF", "#BFBFBFBF"));
     }
 };
 
@@ -121,7 +124,7 @@ KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
     setAttribute(Qt::WA_StyledBackground);
     setStyleSheet(QStringLiteral("KxVynSlideShowMessageBar { border: 1px solid #E2651A; border-radius: 6px; background: #FEF1EA; }"
                                  "QLabel { color: #262E3E; }"));
-    m_icon->setPixmap(KApplication::loadIcon(QStringLiteral("SlideShow")).pixmap(px(16), px(16)));
+    m_icon->setPixmap(KIconLoader::instance()->loadInColor(QStringLiteral("SlideShow"), QColor(0x26, 0x2E, 0x3E), px(16)).pixmap(px(16), px(16)));
     auto *resume = new KxVynSlideShowMessageBarButton(tr("Resume"), this);
     auto *end = new KxVynSlideShowMessageBarButton(tr("Close All"), this);
     connect(resume, &QPushButton::clicked, this, [] {

@@ -1,8 +1,13 @@
 #include "vyn/shell/window/action_target_proxy.h"
 
+#include "core/app/window/keys.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/share_info.h"
 #include "core/runtime/exec_guard.h"
+#include "vyn/application/application.h"
 #include "vyn/shell/window/main_window.h"
+
+#include <QPointer>
 
 KxVynActionTargetProxy::KxVynActionTargetProxy(KxVynMainWindow *window, IActionTarget *inner)
     : m_window(window)
@@ -39,10 +44,23 @@ HRESULT KxVynActionTargetProxy::Get(const GUID *group, ULONG code, void *in, voi
     return S_OK;
 }
 
+/// One that waits for the slide.
+static bool hasTool()
+{
+    const GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    return tools && (tools->activeShareInfo(ShareDrawingTools) || tools->activeShareInfo(SharePainters));
+}
+
 HRESULT KxVynActionTargetProxy::Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
 {
     const QByteArray name = QByteArray::number(group ? group->Data1 : 0) + ',' + QByteArray::number(id);
     const KExceptExecScope noted("2", name.constData());
     const zbase::tv_stdptr<IActionTarget> inner(m_inner); // the command may close the window
-    return inner->Exec(group, id, option, arguments);
+    const QPointer<KxVynMainWindow> window(m_window);
+    const bool hadTool = hasTool();
+    const HRESULT result = inner->Exec(group, id, option, arguments);
+    // Enter and Escape are for the tool, not for the pane beside the slide.
+    if (window && !hadTool && hasTool())
+        returnKeys(window);
+    return result;
 }

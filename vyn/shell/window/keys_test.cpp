@@ -1,3 +1,4 @@
+#include "core/app/command/commands.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/taskpane/core_task_panes.h"
@@ -288,6 +289,41 @@ TEST_F(FrontTest, keysReachPanesInDocksOfTheirOwn)
     window->moveFocus(1);
     EXPECT_TRUE(window->taskpaneContainer()->getItem(PaneObjectSelect)->command()->hasOwnDock());
     EXPECT_TRUE(qobject_cast<QListWidget *>(QApplication::focusWidget()));
+}
+
+// Enter and Escape went to the list there, and no shape came.
+TEST_F(FrontTest, aToolTakesTheKeysFromPanes)
+{
+    press(window->currentView());
+    window->taskpaneContainer()->activateItem(PaneObjectSelect);
+    const auto *shapes = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const int before = shapes->childCount();
+    for (const bool draws : { false, true }) {
+        window->currentView()->setFocus();
+        window->moveFocus(1);
+        ASSERT_NE(QApplication::focusWidget(), window->currentView());
+        window->commands()->findCommand(QStringLiteral("InsertTextboxVertical"))->trigger();
+        settle();
+        EXPECT_EQ(QApplication::focusWidget(), window->currentView());
+        type(draws ? Qt::Key_Return : Qt::Key_Escape);
+        EXPECT_EQ(before + draws, shapes->childCount());
+    }
+}
+
+// They went on into the list of recent files, where nobody saw them.
+TEST_F(FrontTest, arrowsStayAmongTheCommandsOfTheFileMenu)
+{
+    press(window->headerBar()->fileButton());
+    const auto after = [this](int key) {
+        type(key);
+        const auto *row = qobject_cast<KToolButton *>(QApplication::focusWidget());
+        return row ? row->text() : QString();
+    };
+    const QString first = after(Qt::Key_Home), last = after(Qt::Key_End);
+    EXPECT_FALSE(first.isEmpty() || last.isEmpty() || first == last);
+    EXPECT_EQ(first, after(Qt::Key_Down));
+    EXPECT_EQ(last, after(Qt::Key_Up));
+    type(Qt::Key_Escape);
 }
 
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.

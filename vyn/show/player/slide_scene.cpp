@@ -387,6 +387,16 @@ unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep
     return 0;
 }
 
+std::vector<unsigned> SlideScene::media() const
+{
+    std::vector<unsigned> media;
+    for (const SlidePart &part : m_parts) {
+        if (part.medium.shape)
+            media.push_back(part.medium.shape);
+    }
+    return media;
+}
+
 void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media) const
 {
     if (m_isStill && m_parts.size() == 1) {

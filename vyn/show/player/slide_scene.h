@@ -66,6 +66,8 @@ public:
 
     /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
     unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, const MediumLooks &media, QRectF *place) const;
+    /// All of them, the lowest first.
+    std::vector<unsigned> media() const;
     /// Empty when it doesn't lie on the slide.
     QRectF placeOfMedium(unsigned shape, const MediumLooks &media) const;
     /// The video that covers the whole slide now; 0 for none.

@@ -9,7 +9,6 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QPainter>
 #include <QToolButton>
 
 namespace {
@@ -113,7 +112,7 @@ void kxVynCountDownWidget::showTime()
     if (isPrompt)
         adjustSize();
     QPalette colors = m_time->palette();
-    colors.setColor(QPalette::WindowText, m_left <= m_reminder ? Qt::red : Qt::black);
+    colors.setColor(QPalette::WindowText, m_left <= m_reminder ? Qt::red : palette().color(QPalette::WindowText));
     m_time->setPalette(colors);
 }
 
@@ -126,12 +125,4 @@ void kxVynCountDownWidget::chooseTime()
         startCountDown();
     else if (isRunning)
         m_clock.start();
-}
-
-void kxVynCountDownWidget::paintEvent(QPaintEvent *)
-{
-    QPainter painter(this);
-    painter.setPen(QColor(220, 220, 220));
-    painter.setBrush(Qt::white);
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

@@ -15,9 +15,6 @@ public:
     /// From the time that the user chose last.
     void startCountDown();
 
-protected:
-    void paintEvent(QPaintEvent *event) override;
-
 private:
     void pass();
     void pause(bool on);

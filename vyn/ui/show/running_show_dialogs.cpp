@@ -77,6 +77,7 @@ public:
             { "Ctrl+E, 'E'", "Eraser, erase all ink on the slide" },
             { "'H'", "Go to the next slide, even if it is hidden" },
             { "'S'", "Stop or go on with an automatic show" },
+            { "Alt+P", "Play or pause a video or sound" },
         };
         setWndClassName(this, "KxSlideShowHelpDlg");
         setWindowTitle(QCoreApplication::translate("KxDlgSlideShowHelp", "Slide Show Help"));

@@ -1,12 +1,25 @@
 #include "vyn/ui/show/show_panel.h"
 
+#include "core/app/style/skin.h"
+#include "core/app/style/style.h"
+
 #include <QApplication>
 #include <QMouseEvent>
+#include <QPainter>
 
 ShowPanel::ShowPanel(QWidget *show)
     : QWidget(show)
 {
     setCursor(Qt::ArrowCursor);
+}
+
+void ShowPanel::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(KAppSkin::instance()->colors().fieldBorder);
+    painter.setBrush(KAppSkin::instance()->colors().surface);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), px(6), px(6));
 }
 
 void ShowPanel::mousePressEvent(QMouseEvent *event)

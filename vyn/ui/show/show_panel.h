@@ -2,6 +2,7 @@
 #include <QWidget>
 
 /// Something small that lies over a running show and can be dragged about in it. Clicks on it are no clicks on the slide.
+/// It has the colours of the program's windows, as its icons do.
 class ShowPanel : public QWidget {
     Q_OBJECT
 public:
@@ -10,6 +11,7 @@ public:
 protected:
     /// Whether the panel is dragged when it is held there.
     virtual bool isHandle(const QPoint &) const { return true; }
+    void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;

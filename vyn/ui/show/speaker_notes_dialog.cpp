@@ -55,6 +55,7 @@ public:
         m_slideLabel->setText(tr("&Slide: %1").arg(first + index));
         if (AbstractTextStream *notes = notesText(m_slide.get()))
             m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
+        m_text->moveCursor(QTextCursor::End);
         m_text->document()->setModified(false);
         m_text->setReadOnly(!mayChange(m_slide->getSlideLayer()));
         return S_OK;

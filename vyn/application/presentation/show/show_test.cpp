@@ -492,6 +492,28 @@ TEST_F(ShowTest, clicksOnButtonsReachWhoListens)
     EXPECT_EQ(2, shown());
 }
 
+// Not everybody can click on them.
+TEST_F(ShowTest, keysPlaySounds)
+{
+    QFile sound(program.file("beep.wav"));
+    ASSERT_TRUE(sound.open(QIODevice::WriteOnly));
+    sound.write(silence());
+    sound.close();
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> medium;
+    ASSERT_EQ(S_OK, createShapes(presentation, slide(2)->getShapeTree(), shapes.put()));
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, medium.put()));
+    start();
+    const auto altP = [this] { return view->GetViewEvent()->OnKeyboard(KeyDown, 'P', AltKey); };
+    EXPECT_EQ(NotHandled, altP()) << "there is none";
+    press("N");
+    EXPECT_EQ(S_OK, altP());
+    press("B");
+    EXPECT_EQ(NotHandled, altP()) << "nobody sees it";
+    press("B");
+    EXPECT_EQ(2, shown());
+}
+
 TEST_F(ShowTest, leavesNothingBehind)
 {
     const int before = zbase::moduleLockCount();

@@ -659,6 +659,8 @@ bool KxVynCustomAnimationTp::focusNextPrevChild(bool next)
         widget = next ? widget->nextInFocusChain() : widget->previousInFocusChain();
         if (isAncestorOf(widget) && widget->isVisibleTo(this) && widget->isEnabled() && (widget->focusPolicy() & Qt::TabFocus)) {
             widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            if (auto *area = qobject_cast<QScrollArea *>(parentWidget()->parentWidget()))
+                area->ensureWidgetVisible(widget);
             return true;
         }
     } while (widget != start);

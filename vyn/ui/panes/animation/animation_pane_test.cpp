@@ -42,7 +42,9 @@
 
 #include <QAbstractButton>
 #include <QLabel>
+#include <QMenu>
 #include <QMouseEvent>
+#include <QScrollArea>
 #include <QTabWidget>
 
 namespace {
@@ -616,4 +618,25 @@ TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)
     for (int i = 0; i < gallery->dataSource()->count(); ++i)
         names.append(gallery->dataSource()->element(i)->text());
     EXPECT_EQ(names.value(names.indexOf(QStringLiteral("Entrance")) + 1), findEffectCatalogueEntry(KEzuEffect::Entrance, DynamicNumberEffect)->name);
+}
+
+TEST_F(AnimationPaneTest, keysGoWherePeopleSeeThem)
+{
+    QScrollArea area(window);
+    area.setWidgetResizable(true);
+    area.setWidget(pane);
+    area.resize(360, 300);
+    area.show();
+    QCoreApplication::processEvents();
+    list->setFocus(Qt::TabFocusReason);
+    for (int i = 0; i < 12; ++i) {
+        key(pane->focusWidget(), Qt::Key_Tab);
+        EXPECT_FALSE(pane->focusWidget()->visibleRegion().isEmpty()) << i;
+    }
+    list->setSelected({});
+    list->setFocus(Qt::TabFocusReason);
+    key(list, Qt::Key_Menu);
+    EXPECT_EQ(1u, list->selected().size()) << "its menu is for the effect that has the keys";
+    delete pane->findChild<QMenu *>();
+    area.takeWidget()->setParent(window);
 }

@@ -326,7 +326,11 @@ void KxVynAnimationList::openMenu(int line)
 {
     if (line < 0 || m_lines[size_t(line)].kind != AnimationItem::Effect)
         return;
-    const QRect button = menuRect(m_lines[size_t(line)]);
+    const AnimationItem effect = m_lines[size_t(line)];
+    // The keys may stand on another effect than the selected ones.
+    if (!isSelected(row(effect).id))
+        select(idsOf(effect));
+    const QRect button = menuRect(effect);
     Q_EMIT menuRequested({ viewport()->mapToGlobal(button.topLeft()), button.size() });
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/commands.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/style/icon_loader.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
@@ -26,7 +27,6 @@
 
 #include <QBoxLayout>
 #include <QLabel>
-#include <QPainter>
 #include <QSplitter>
 #include <QTime>
 #include <QToolButton>
@@ -45,16 +45,6 @@ constexpr int Margin = 40, HalfGap = 14, Row = 24, Tool = 40, Strip = 160, Turn 
 QColor themeColor(const QWidget *widget, const char *key)
 {
     return KDrawHelpFunc::getColorFromTheme(widget, QStringLiteral("screendoubleplayForPodium"), QLatin1String(key));
-}
-
-/// Icons follow the skin of the program, the desk is always dark.
-QIcon lightIcon(const QString &name, const QColor &color, int size)
-{
-    QPixmap pixmap = KApplication::loadIcon(name).pixmap(size, size);
-    QPainter painter(&pixmap);
-    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
-    painter.fillRect(QRect(QPoint(), pixmap.size()), color);
-    return pixmap;
 }
 
 }
@@ -145,7 +135,7 @@ QToolButton *KxVynVpPodium::makeButton(QWidget *parent, const char *name, const 
     button->setObjectName(QLatin1String(name));
     // The sizes that icons are drawn for.
     const int pixels = px(size == Tool ? 24 : 16);
-    button->setIcon(lightIcon(QLatin1String(icon), themeColor(this, "timelabelfont"), pixels));
+    button->setIcon(KIconLoader::instance()->loadInColor(QLatin1String(icon), themeColor(this, "timelabelfont"), pixels));
     button->setIconSize({ pixels, pixels });
     button->setFixedSize(px(size), px(size));
     button->setToolTip(tip);
@@ -259,7 +249,6 @@ QWidget *KxVynVpPodium::makeLeft()
     column->addStretch(1);
 
     m_strip = new KxVynPane(left, coreView(PresenterThumbnailsView), QStringLiteral("PodiumThumbnails"), ShowHorizontalBar);
-    m_strip->setFixedHeight(px(Strip));
     m_strip->view()->setFocusPolicy(Qt::NoFocus);
     m_strip->view()->installEventFilter(this);
     column->addWidget(m_strip);
@@ -400,7 +389,9 @@ void KxVynVpPodium::showEvent(QShowEvent *event)
 
 void KxVynVpPodium::fitSlide()
 {
-    const int strip = m_strip->isHidden() ? 0 : px(Strip);
+    // Large letters need no larger pictures: those would take the room of the slide that is shown.
+    m_strip->setFixedHeight(qMin(px(Strip), qMax(Strip, height() / 5)));
+    const int strip = m_strip->isHidden() ? 0 : m_strip->height();
     const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + strip + px(10) + px(Turn) + px(36);
     m_main->setMaximumWidth(qMax(px(120), int((height() - others) * m_slide.width() / m_slide.height())));
     // The clock ends where the slide does.
@@ -574,7 +565,7 @@ void KxVynVpPodium::stopTime()
     } else {
         m_since.start();
     }
-    m_pause->setIcon(lightIcon(runs ? QStringLiteral("Resume") : QStringLiteral("Pause"), themeColor(this, "timelabelfont"), m_pause->iconSize().width()));
+    m_pause->setIcon(KIconLoader::instance()->loadInColor(runs ? QStringLiteral("Resume") : QStringLiteral("Pause"), themeColor(this, "timelabelfont"), m_pause->iconSize().width()));
     m_pause->setToolTip(runs ? tr("Resume timer") : tr("Pause timer"));
     showTime();
 }
