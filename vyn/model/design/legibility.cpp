@@ -232,7 +232,7 @@ static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const d
 static void takeLentGlow(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font)
 {
     drawing::EffectList effects = font->GetTextEffects();
-    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color)) {
+    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color) && ownOf(glow->color).isEmpty()) {
         effects.removeGlow();
         setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
     }
@@ -362,21 +362,19 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     const drawing::EffectList shown = font->GetTextEffects();
     drawing::EffectList effects = shown;
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-    // What lay on the side of the ground lies on that of the letters now.
-    const auto blurs = [&](const drawing::Color &color) {
-        const QColor before = over(color.toRgb(colorsBefore), ground.before), now = over(color.toRgb(colorsNow), ground.now);
-        return (drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible)
-            && drawing::contrast(ink, now) < drawing::contrast(now, ground.now);
-    };
+    // What lay on the side of the ground may lie on that of the letters now, and on its own side again after the next change.
     const auto besideInk = [&](const drawing::Color &color) {
-        const QColor now = color.toRgb(colorsNow);
-        QColor other = drawing::readableOn(now, ink, ink);
-        other.setAlphaF(now.alphaF());
-        return drawing::Color::fromQColor(other);
+        const bool wasLent = drawing::isLent(color);
+        const drawing::Color own = wasLent ? ownOf(color) : color;
+        const QColor before = over(own.toRgb(colorsBefore), ground.before), now = over(own.toRgb(colorsNow), ground.now);
+        const bool setsOff = wasLent || drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible;
+        if (!setsOff || drawing::contrast(ink, now) >= drawing::contrast(now, ground.now))
+            return own;
+        return lent(drawing::Color::fromQColor(drawing::readableOn(own.toRgb(colorsNow), ink, ink)), own, colorsNow);
     };
-    if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
+    if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow())
         effects.mutableOuterShadow().color = besideInk(shadow->color);
-    if (const drawing::GlowEffect *glow = shown.getGlow(); glow && blurs(glow->color)) {
+    if (const drawing::GlowEffect *glow = shown.getGlow()) {
         drawing::GlowEffect other = *glow;
         other.color = besideInk(glow->color);
         effects.setGlow(other);

@@ -968,6 +968,12 @@ TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
         const QColor color = seen->color.toRgb(drawing::SchemeColorInterpreter());
         EXPECT_EQ(c.isKept, color.rgb() == c.shadow.rgb());
         EXPECT_TRUE(c.isKept || drawing::contrast(color, Qt::black) >= drawing::ReadableContrast);
+        if (c.isKept)
+            continue;
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        font.reset();
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
+        EXPECT_EQ(c.shadow, font->GetTextEffects().getOuterShadow()->color.toRgb(drawing::SchemeColorInterpreter())) << "on dark ground again";
     }
 }
 
