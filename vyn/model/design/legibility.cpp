@@ -1154,9 +1154,8 @@ private:
 /// The mark of lent ink stays, so that it is looked at again when something else comes below these words.
 static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
-    constexpr double Marked = 2; // dark red words among white ones stay red
     const QColor now = ink.toRgb(colors);
-    if (!ground.now.isValid() || inkOn(now, ground).least >= (isGrey(now) ? Visible : Marked))
+    if (!ground.now.isValid() || inkOn(now, ground).least >= Visible)
         return;
     const drawing::Color own = ownOf(ink);
     setInk(text, run, own, own.isEmpty() ? TxRemoveIds : TxMerge);
@@ -1165,7 +1164,9 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         return;
     const drawing::Color usual = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color();
     const QColor shown = usual.toRgb(colors);
-    const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : seenColor(shown, ground, colors);
+    // Dark red words among white ones stay red.
+    const drawing::Color other = isGrey(shown) ? seenColor(shown, ground, colors) : drawing::Color::fromQColor(drawing::readableOn(shown, ground.now, ground.now));
+    const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : other;
     const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(now, ground).whole;
     setInk(text, run, isBetter ? lent(seen, own, colors) : ink, TxMerge);
     if (isBetter)
