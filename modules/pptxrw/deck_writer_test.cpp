@@ -4,6 +4,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
@@ -19,15 +21,20 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/passwords.h"
+#include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -102,6 +109,32 @@ std::string difference(const QByteArray &a, const QByteArray &b)
     return {};
 }
 
+}
+
+TEST(DeckWriter, wordsOnPicturesFindBackToTheirFirstPlace)
+{
+    TestPresentation deck, again;
+    KVynObjectCreator::newDefaultBlankDocument(deck.document.get());
+    IMaster *master = deck->designs()->masterItem(0);
+    tv_stdptr<ISlide> made;
+    ASSERT_EQ(S_OK, newSlide(0, layoutOfType(master, vyLayoutObject), made.put()));
+    ISlide *slide = made.get();
+    VynIndividualShape *map = GetPlaceholderShape(slide, PlaceholderObject), *words = LayoutCreator::CreateShape(slide);
+    map->setPicture(bluePicture(map, { 1200, 700 }));
+    applyPlaceholderToShape(map, map->follow());
+    const QRectF seen = drawing::placeOf(*map);
+    words->setGeometry2D(drawing::Geometry2D(drawing::ShapeRect));
+    words->setOffset(seen.topLeft() + QPointF(seen.width() / 100, seen.height() * 0.8));
+    words->setExtents({ seen.width() * 0.98, seen.height() / 10 });
+    say(words, QStringLiteral("All countries from West to East"));
+    const QPointF place = words->offset();
+    for (const int type : { vyLayoutTwoObjects, vyLayoutComparison })
+        ASSERT_EQ(S_OK, changeSlideLayout(slide, layoutOfType(master, type)));
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(deck)));
+    slide = again->slides()->item(0);
+    ASSERT_EQ(S_OK, changeSlideLayout(slide, layoutOfType(again->designs()->masterItem(0), vyLayoutObject)));
+    const VynShapeTree *tree = slide->getShapeTree();
+    EXPECT_LT((place - drawing::placeOf(*tree->childAt(tree->childCount() - 1)).topLeft()).manhattanLength(), EmuPerPoint);
 }
 
 TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)

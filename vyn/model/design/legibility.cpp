@@ -232,7 +232,7 @@ static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const d
 static void takeLentGlow(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font)
 {
     drawing::EffectList effects = font->GetTextEffects();
-    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color)) {
+    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color) && ownOf(glow->color).isEmpty()) {
         effects.removeGlow();
         setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
     }
@@ -362,21 +362,19 @@ static void keepSetOff(KTextStreamBase *text, const TxBeanGCPRange &run, const Q
     const drawing::EffectList shown = font->GetTextEffects();
     drawing::EffectList effects = shown;
     const QColor ink = drawing::FillFetcher(colorsNow, drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
-    // What lay on the side of the ground lies on that of the letters now.
-    const auto blurs = [&](const drawing::Color &color) {
-        const QColor before = over(color.toRgb(colorsBefore), ground.before), now = over(color.toRgb(colorsNow), ground.now);
-        return (drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible)
-            && drawing::contrast(ink, now) < drawing::contrast(now, ground.now);
-    };
+    // What lay on the side of the ground may lie on that of the letters now, and on its own side again after the next change.
     const auto besideInk = [&](const drawing::Color &color) {
-        const QColor now = color.toRgb(colorsNow);
-        QColor other = drawing::readableOn(now, ink, ink);
-        other.setAlphaF(now.alphaF());
-        return drawing::Color::fromQColor(other);
+        const bool wasLent = drawing::isLent(color);
+        const drawing::Color own = wasLent ? ownOf(color) : color;
+        const QColor before = over(own.toRgb(colorsBefore), ground.before), now = over(own.toRgb(colorsNow), ground.now);
+        const bool setsOff = wasLent || drawing::contrast(inkBefore, before) >= Legible || drawing::contrast(before, ground.before) < Legible;
+        if (!setsOff || drawing::contrast(ink, now) >= drawing::contrast(now, ground.now))
+            return own;
+        return lent(drawing::Color::fromQColor(drawing::readableOn(own.toRgb(colorsNow), ink, ink)), own, colorsNow);
     };
-    if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow(); shadow && blurs(shadow->color))
+    if (const drawing::OuterShadowEffect *shadow = shown.getOuterShadow())
         effects.mutableOuterShadow().color = besideInk(shadow->color);
-    if (const drawing::GlowEffect *glow = shown.getGlow(); glow && blurs(glow->color)) {
+    if (const drawing::GlowEffect *glow = shown.getGlow()) {
         drawing::GlowEffect other = *glow;
         other.color = besideInk(glow->color);
         effects.setGlow(other);
@@ -1156,9 +1154,8 @@ private:
 /// The mark of lent ink stays, so that it is looked at again when something else comes below these words.
 static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {
-    constexpr double Marked = 2; // dark red words among white ones stay red
     const QColor now = ink.toRgb(colors);
-    if (!ground.now.isValid() || inkOn(now, ground).least >= (isGrey(now) ? Visible : Marked))
+    if (!ground.now.isValid() || inkOn(now, ground).least >= Visible)
         return;
     const drawing::Color own = ownOf(ink);
     setInk(text, run, own, own.isEmpty() ? TxRemoveIds : TxMerge);
@@ -1167,7 +1164,9 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         return;
     const drawing::Color usual = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color();
     const QColor shown = usual.toRgb(colors);
-    const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : seenColor(shown, ground, colors);
+    // Dark red words among white ones stay red.
+    const drawing::Color other = isGrey(shown) ? seenColor(shown, ground, colors) : drawing::Color::fromQColor(drawing::readableOn(shown, ground.now, ground.now));
+    const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : other;
     const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(now, ground).whole;
     setInk(text, run, isBetter ? lent(seen, own, colors) : ink, TxMerge);
     if (isBetter)

@@ -71,6 +71,8 @@ void fitPlaceholders(ISlideBase *slide)
     }
 }
 
+constexpr uint32_t kRoomOfLines[] = { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter };
+
 /// Letters and the room between lines stay as large as the design makes them now.
 static void keepSizes(KTextStreamBase *text)
 {
@@ -88,9 +90,55 @@ static void keepSizes(KTextStreamBase *text)
         if (FAILED(text->GetCurTextPara(i, para.put(), &run)))
             break;
         zav::KPropertyBagRef room(getDefaultParaPropTable());
-        for (const uint32_t id : { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter })
+        for (const uint32_t id : kRoomOfLines)
             room.set(id, para->GetPropA(id, nullptr, nullptr));
         text->SetParaProp(run, room.get(), TxMerge, 0, 0);
+    }
+}
+
+/// All lines say how much room is between them, and the design wants the same.
+static bool hasKeptSizesOfDesign(KTextStreamBase *text)
+{
+    constexpr int Unsaid = 1; // a bit of the usual room, which files don't keep
+    for (int i = 0; i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        if (FAILED(text->GetCurTextPara(i, para.put(), nullptr)))
+            return false;
+        for (const uint32_t id : kRoomOfLines) {
+            int isInherited = 0;
+            const int own = int(para->GetPropA(id, &isInherited, nullptr));
+            para->ClearProp(id);
+            if (isInherited || (own | Unsaid) != (int(para->GetPropA(id, nullptr, nullptr)) | Unsaid))
+                return false;
+        }
+    }
+    return true;
+}
+
+/// The design whose sizes a text kept may be there again: then it follows that.
+static void leaveTextFit(VynIndividualShape *shape)
+{
+    const VynIndividualShape *place = shape->follow();
+    drawing::AbstractTextFrame *frame = place && place->textFrame() ? shape->textFrame() : nullptr;
+    const bool mayBeKept = frame && frame->hasText() && frame->testAutoFit() && frame->autoFit() == drawing::TextAutoFit::None;
+    auto *text = mayBeKept && place->textFrame()->autoFit() == drawing::TextAutoFit::None ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    if (!text || !hasKeptSizesOfDesign(text))
+        return;
+    frame->resetAutoFit();
+    zav::KPropertyBagRef size(getDefaultTextPropTable()), room(getDefaultParaPropTable());
+    size.set(Chp::FontSize, 0);
+    for (const uint32_t id : kRoomOfLines)
+        room.set(id, 0);
+    text->SetParaProp({ 0, text->GetLength() }, room.get(), TxRemoveIds, 0, 0);
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            return;
+        const ZVALUE own = font->GetPropA(Chp::FontSize, nullptr);
+        font->ClearProp(Chp::FontSize);
+        if (font->GetPropA(Chp::FontSize, nullptr) == own)
+            text->SetTextProp(run, size.get(), TxRemoveIds, 0, 0, nullptr);
     }
 }
 
@@ -101,8 +149,6 @@ void keepTextFit(ISlideBase *slide)
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         drawing::AbstractTextFrame *text = shape->textFrame();
-        if (text && text->hasText() && text->autoFit() == drawing::TextAutoFit::ShrinkText)
-            text->setAutoFit(drawing::TextAutoFit::ShrinkText);
         auto *visual = text && text->autoFit() == drawing::TextAutoFit::None ? upToDateText(shape) : nullptr;
         const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
         const QRectF place = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape));
@@ -192,8 +238,10 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
 
 void followDesign(ISlideBase *slide, const ThemeLook &before)
 {
-    for (VynIndividualShape *shape : slidePlaceholders(slide))
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         takeLookOfPrompt(shape);
+        leaveTextFit(shape);
+    }
     if (themeLook(slide).titleSize != before.titleSize)
         evenTitle(slide, before.titleSize);
     if (bodyFont(slide) == before.font)
@@ -215,7 +263,8 @@ static bool areWordsOnPage(drawing::AbstractShape *shape, ISlideBase *slide)
 {
     drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual();
     const QRectF page(QPointF(), slideSize(slide->getPresentation()));
-    return !visual || page.contains(visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)));
+    const QRectF words = visual ? visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0)) : QRectF();
+    return words.isEmpty() || page.contains(words);
 }
 
 static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
@@ -238,15 +287,18 @@ TextRooms::TextRooms(ISlideBase *slide)
     visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
         const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
         const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
-        if (!text || !text->hasText() || text->autoFit() == drawing::TextAutoFit::ShrinkText)
+        if (!text || !text->hasText())
             return;
         const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
-        if (!grows) {
-            m_rooms.push_back({ shape, heightOfWords(shape), {}, {} });
+        if (text->autoFit() == drawing::TextAutoFit::ShrinkText) {
+            if (!text->testAutoFit())
+                m_rooms.push_back({ shape, 0, {}, {}, false }); // the new design may not shrink it
+        } else if (!grows) {
+            m_rooms.push_back({ shape, heightOfWords(shape), {}, {}, text->testAutoFit() });
             if (!areWordsOnPage(shape, slide))
                 m_rooms.back().touched.push_back(nullptr);
         } else if (shape->hasTransform2D()) {
-            m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide) });
+            m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide), true });
         }
     });
 }
@@ -272,7 +324,8 @@ void TextRooms::keep() const
         } else {
             const QTransform way = drawing::ownToPage(*room.shape);
             const double box = QLineF(way.map(QPointF()), way.map(QPointF(0, drawing::placeOf(*room.shape).height()))).length();
-            const bool isLonger = heightOfWords(room.shape) > Hair * std::max(box, room.height);
+            const bool mayRunOver = room.hasOwnFit && !text->testAutoFit(); // as it did before another design
+            const bool isLonger = heightOfWords(room.shape) > Hair * std::max(box, room.height) && !mayRunOver;
             if (!isLonger && (!room.touched.empty() || areWordsOnPage(room.shape, m_slide)))
                 continue;
         }

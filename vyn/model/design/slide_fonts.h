@@ -41,8 +41,8 @@ protected:
 
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
-/// Before another design says how texts fit: those that shrink go on doing so, and those that are longer than their places, but not
-/// than the page, keep their size.
+/// Before another design says how texts fit: those that are longer than their places, but not than the page, keep their size, until
+/// a design has the same one.
 void keepTextFit(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);
@@ -62,6 +62,7 @@ private:
         double height; ///< EMU, for texts whose box doesn't grow; some were longer than theirs already
         drawing::Transform2D place;
         std::vector<const drawing::AbstractShape *> touched; ///< null for what lies beside the page
+        bool hasOwnFit;
     };
     ISlideBase *m_slide;
     std::vector<Room> m_rooms;

@@ -17,13 +17,12 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/units/unit_tags.h"
 
 #include <QLineF>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <map>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -132,26 +131,59 @@ struct WordsOnPicture {
     QPointF home; ///< on the whole picture, whose sides count as 1
     BelongsTo to;
 };
-/// By both places, so that it also holds for undone steps, copied slides and presentations that were opened again.
-using WordsKey = std::array<int, 6>;
-static thread_local std::map<WordsKey, WordsOnPicture> s_words;
+/// Of the words: for each picture both places, in points, what they are to it and their home, in millionths.
+constexpr char WordsTag[] = "WORDS_ON_PICTURE";
+constexpr double Millionths = 1e6;
 
-static WordsKey keyOf(const AbstractShape &picture, const AbstractShape &words)
+static QString joined(std::initializer_list<double> numbers)
 {
-    const QPoint place = (drawing::placeOf(words).topLeft() / EmuPerPoint).toPoint();
-    const QRect on = QRectF(drawing::placeOf(picture).topLeft() / EmuPerPoint, drawing::placeOf(picture).size() / EmuPerPoint).toRect();
-    return { int(words.id()), place.x(), place.y(), on.x(), on.y(), on.width() }; // rows of tables may grow later
+    QString text;
+    for (const double number : numbers)
+        text += QString::number(qRound64(number)) + QLatin1Char('*');
+    return text;
 }
 
-static const WordsOnPicture *wordsOn(const AbstractShape &picture, const AbstractShape &words)
+static QString placeOfWords(const AbstractShape &words)
 {
-    const auto found = s_words.empty() ? s_words.end() : s_words.find(keyOf(picture, words));
-    return found == s_words.end() ? nullptr : &found->second;
+    const QPointF place = drawing::placeOf(words).topLeft() / EmuPerPoint;
+    return joined({ place.x(), place.y() });
+}
+
+static QString keyOf(const AbstractShape &picture, const AbstractShape &words)
+{
+    const QRectF on = drawing::placeOf(picture);
+    return placeOfWords(words) + joined({ on.x() / EmuPerPoint, on.y() / EmuPerPoint, on.width() / EmuPerPoint }); // rows of tables may grow later
+}
+
+static QStringList notesOf(const AbstractShape &words)
+{
+    return beautify::ShapeTags(const_cast<AbstractShape *>(&words)).value(WordsTag).split(QLatin1Char(';'), Qt::SkipEmptyParts);
+}
+
+static std::optional<WordsOnPicture> wordsOn(const AbstractShape &picture, const AbstractShape &words)
+{
+    const QStringList notes = notesOf(words);
+    const QString key = notes.empty() ? QString() : keyOf(picture, words);
+    const auto note = std::find_if(notes.begin(), notes.end(), [&key](const QString &each) { return each.startsWith(key); });
+    const QStringList said = note == notes.end() ? QStringList() : note->mid(key.size()).split(QLatin1Char('*'));
+    if (said.size() < 3)
+        return std::nullopt;
+    const int to = qBound(int(BelongsTo::Nothing), said[0].toInt(), int(BelongsTo::Side));
+    return WordsOnPicture { QPointF(said[1].toInt(), said[2].toInt()) / Millionths, BelongsTo(to) };
+}
+
+static void remember(const AbstractShape &picture, AbstractShape &words, const WordsOnPicture &what)
+{
+    const QString place = placeOfWords(words), key = keyOf(picture, words);
+    QStringList notes = notesOf(words);
+    notes.erase(std::remove_if(notes.begin(), notes.end(), [&](const QString &each) { return !each.startsWith(place) || each.startsWith(key); }), notes.end());
+    notes.append(key + joined({ double(what.to), what.home.x() * Millionths, what.home.y() * Millionths }));
+    beautify::ShapeTags(&words).setValue(WordsTag, notes.join(QLatin1Char(';')));
 }
 
 static std::optional<BelongsTo> relation(const AbstractShape &shape, size_t position, const FigureOnSlide &figure)
 {
-    if (const WordsOnPicture *known = wordsOn(*figure.picture, shape))
+    if (const auto known = wordsOn(*figure.picture, shape))
         return known->to == BelongsTo::Nothing ? std::nullopt : std::optional(known->to);
     const QRectF box = seenBox(shape);
     if (isAround(box, figure.seen))
@@ -229,7 +261,7 @@ DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
     for (FigureOnSlide &figure : figures) {
         figure.others.assign(others.begin(), others.end());
         for (Mark &mark : figure.marks) {
-            if (const WordsOnPicture *known = wordsOn(*figure.picture, *mark.shape); known && known->to != BelongsTo::Nothing)
+            if (const auto known = wordsOn(*figure.picture, *mark.shape); known && known->to != BelongsTo::Nothing)
                 mark.center = figure.contents.map(known->home);
             mark.seen.moveCenter(mark.center);
         }
@@ -366,10 +398,10 @@ static void follow(const FigureOnSlide &figure, double grown)
         timing->ScaleWays(growth.x(), growth.y(), ids);
     fitTexts(carried);
     for (const auto &[mark, home] : words)
-        s_words[keyOf(picture, *mark->shape)] = { contentsToPage(picture).inverted().map(home), mark->to };
+        remember(picture, *mark->shape, { contentsToPage(picture).inverted().map(home), mark->to });
     for (const auto &other : figure.others) {
         if (other->getParent() && drawing::placeOf(*other).intersects(drawing::placeOf(picture)))
-            s_words[keyOf(picture, *other)] = { {}, BelongsTo::Nothing };
+            remember(picture, *other, { {}, BelongsTo::Nothing });
     }
 }
 

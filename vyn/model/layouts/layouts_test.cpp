@@ -359,16 +359,17 @@ TEST(Layouts, DatesAreSeenOnSlidesWithoutTheDarkBandOfTheirDesign)
 
 TEST(Layouts, RedWordsAmongWhiteOnesStayRedOnDarkGround)
 {
-    const QColor red(0xC00000);
+    const QColor red(0xC00000), ground(0x000F33);
     NewDeck p;
     ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
-    slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(QColor(0x000F33))));
+    slide->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
     VynIndividualShape *words = LayoutCreator::CreateShape(slide, 0);
     say(words, QStringLiteral("Words"));
     const drawing::Color own = drawing::Color::fromQColor(red);
     setInk(static_cast<KTextStreamBase *>(words->textFrame()->textstream()), { 0, 5 }, drawing::lent(own, own, words->colorScheme()), TxMerge);
     keepLentSeen(slide, { words });
-    EXPECT_EQ(red, inkOf(words));
+    EXPECT_EQ(red.hslHue(), inkOf(words).hslHue());
+    EXPECT_GE(drawing::contrast(inkOf(words), ground), 3);
 }
 
 TEST(Layouts, FootersAreSeenOnDarkMastersAndOnWhiteLayoutsOfThem)

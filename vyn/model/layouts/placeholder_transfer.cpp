@@ -41,6 +41,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 
 using drawing::AbstractShape;
@@ -832,17 +833,14 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     }
     int goneTitles = countPlaces(offered).first - countPlaces(had).first;
     int goneContents = countPlaces(offered).second - countPlaces(had).second - int(takenByDiagrams(slide, offered).size());
-    PlaceholderShapes left, fitted = placeholdersOf(slide, [](PlaceholderType) { return true; });
-    fitted.erase(std::remove_if(fitted.begin(), fitted.end(), [](auto *shape) { return !shape->textFrame() || shape->textFrame()->testAutoFit(); }), fitted.end());
+    PlaceholderShapes left, shrinking = placeholdersOf(slide, [](PlaceholderType) { return true; });
+    const auto shrinks = [](VynIndividualShape *shape) { return hasContent(shape) && shape->textFrame() && shape->textFrame()->autoFit() == drawing::TextAutoFit::ShrinkText; };
+    shrinking.erase(std::remove_if(shrinking.begin(), shrinking.end(), std::not_fn(shrinks)), shrinking.end());
     keepTextFit(slide);
     const HRESULT hr = changeLayout(slide, match, left);
-    // Where the new design shrinks texts, too, they need no word of their own: other programs set such lines closer.
-    for (VynIndividualShape *shape : fitted) {
+    for (VynIndividualShape *shape : shrinking) {
         drawing::AbstractTextFrame *frame = shape->getParent() ? shape->textFrame() : nullptr;
-        if (!frame || !frame->testAutoFit() || frame->autoFit() != drawing::TextAutoFit::ShrinkText)
-            continue;
-        frame->resetAutoFit();
-        if (frame->autoFit() != drawing::TextAutoFit::ShrinkText)
+        if (frame && frame->autoFit() == drawing::TextAutoFit::ShapeToText)
             frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
     }
     // A title or text that the layout doesn't know lies where the master has it, also on the new one. Several texts stay side by side.

@@ -145,6 +145,18 @@ void VynTextFrameVisual::prepareDrawContent(DrawContent &content, int flags)
 {
     TextframeVisual::prepareDrawContent(content, flags);
     content.hints = isTextEditState() || showsMistakes();
+    content.only = m_shown;
+}
+
+QPainterPath VynTextFrameVisual::serviceOutline() const
+{
+    if (m_shown.length < 0)
+        return TextframeVisual::serviceOutline();
+    QPainterPath part;
+    part.setFillRule(Qt::WindingFill);
+    for (const QPainterPath &path : const_cast<VynTextFrameVisual *>(this)->getEffectTextPaths(&m_shown, true, 0).paths)
+        part.addPath(path);
+    return part;
 }
 
 HRESULT VynTextFrameVisual::draw(zpt::PainterExt *painter, DrawContent *content)

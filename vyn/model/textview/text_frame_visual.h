@@ -16,6 +16,9 @@ public:
     void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;
     void prepareDrawContent(DrawContent &content, int flags) override;
+    QPainterPath serviceOutline() const override;
+    /// Until all of it is seen again, with a negative length.
+    void showOnly(const TxBeanGCPRange &part) { m_shown = part; }
     QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags) override;
     bool isNeedHitTest(const QPointF &point) const override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
@@ -43,6 +46,8 @@ private:
     class PromptFormats;
     QRectF promptRegion() const;
     bool showsMistakes() const;
+
+    TxBeanGCPRange m_shown { 0, -1 };
 };
 
 /// The text of a table cell, which a click anywhere in the cell starts to edit.

@@ -15,12 +15,14 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/textview/text_frame_visual.h"
 #include "vyn/model/units/unit_tags.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/images/slide_links.h"
@@ -526,7 +528,7 @@ private:
             };
             const QImage image = paint();
             if (m_kinds[kind].textOf)
-                takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft());
+                takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft(), paint);
             else
                 addPart(image, area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
             if (environment.lines == PaintLines::Not && m_kinds[kind].layer == SlidePart::Whole)
@@ -608,10 +610,11 @@ private:
         m_parts.push_back({ image, QPointF(corner) / m_ratio, object, layer });
     }
 
-    /// The picture holds the whole text; each moving piece gets the lines that are its own.
-    void takeParagraphs(AbstractVisual *slide, AbstractShape *shape, const QImage &text, const QPoint &corner)
+    /// The picture holds the whole text; each moving piece gets the lines that are its own. paint: makes it anew.
+    template <class Paint>
+    void takeParagraphs(AbstractVisual *slide, AbstractShape *shape, const QImage &text, const QPoint &corner, const Paint &paint)
     {
-        auto *frame = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
+        auto *frame = dynamic_cast<VynTextFrameVisual *>(shape->textFrame()->getVisual(slide->getContext()));
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
             return addPart(text, corner, -1, SlidePart::Text);
@@ -624,11 +627,11 @@ private:
         const TxBeanGCPRange letter { 0, 1 };
         const double lineHeight = frame->calcTextRegion(&letter, true, 0).height() / m_page.height();
         std::vector<QRectF> lines;
+        std::vector<TxBeanGCPRange> ranges(static_cast<size_t>(count));
         for (int i = 0; i < count; ++i) {
-            TxBeanGCPRange range;
             zbase::tv_stdptr<IKTextPara> format;
-            stream->GetTextParaByIndex(i, 0, format.put(), &range);
-            lines.push_back(frame->calcTextRegion(&range, true, 0));
+            stream->GetTextParaByIndex(i, 0, format.put(), &ranges[size_t(i)]);
+            lines.push_back(frame->calcTextRegion(&ranges[size_t(i)], true, 0));
         }
         std::vector<bool> taken(size_t(count), false);
         // Letters may reach beyond their line: what lies between two paragraphs is shared.
@@ -655,7 +658,7 @@ private:
             }
             return band;
         };
-        const auto takeBand = [&](const QPainterPath &place, int object) {
+        const auto takeFrom = [&](const QImage &text, const QPainterPath &place, int object) {
             const QPainterPath band = toPixels.map(place).translated(-corner);
             const QRect area = band.boundingRect().toAlignedRect() & text.rect();
             if (area.isEmpty())
@@ -670,7 +673,26 @@ private:
             if (object >= 0)
                 m_parts.back().lineHeight = lineHeight;
         };
-        const auto take = [&](int first, int last, int object) { takeBand(areaPath(bandOf(first, last)), object); };
+        const auto takeBand = [&](const QPainterPath &place, int object) { takeFrom(text, place, object); };
+        const ZavRenderCache *layout = frame->viewHit() ? frame->viewHit()->upToDateCache() : nullptr;
+        const bool hasFormula = layout && std::any_of(layout->paragraphs().begin(), layout->paragraphs().end(), [](const auto &para) { return para.layout->source().hasMath; });
+        const auto take = [&](int first, int last, int object) {
+            const QRectF band = bandOf(first, last);
+            QRectF own;
+            bool isTight = hasFormula;
+            for (int line = 0; line < count; ++line) {
+                const bool isOwn = line >= first && line <= last;
+                own |= isOwn ? lines[size_t(line)] : QRectF();
+                isTight = isTight || (!isOwn && lines[size_t(line)].intersects(band));
+            }
+            constexpr int Readable = 50; // each is painted for itself
+            if (!isTight || count > Readable)
+                return takeBand(areaPath(band), object);
+            // No cut parts letters that reach into the next line, as those of formulas do.
+            frame->showOnly({ ranges[size_t(first)].start, ranges[size_t(last)].end() - ranges[size_t(first)].start });
+            takeFrom(paint(), areaPath(band | own.adjusted(-own.height(), -own.height(), own.height(), own.height())), object);
+            frame->showOnly({ 0, -1 });
+        };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];
             if (!isOf(object, shape) || object.whole >= 0)

@@ -12,6 +12,8 @@
 #include "core/drawing/scene_3d.h"
 #include "core/markup/dml.h"
 #include "core/store/trans_guard.h"
+#include "core/text/marked_words.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -239,6 +241,39 @@ TEST_F(SlideSceneTest, paragraphsBesideEmptyOnesComeWhole)
         const SlideScene scene(&generator, slide(), size(), 1, true);
         EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size())) << kept;
     }
+}
+
+TEST_F(SlideSceneTest, nothingIsSeenOfTheNextLineHoweverTight)
+{
+    box(50, 50, 300, 250);
+    VynShapeTree *tree = slide()->getShapeTree();
+    drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"MMM\rMMM\rMMM", 11, nullptr, 0);
+    zbase::tv_stdptr<IKTextPara> lines;
+    const TxBeanGCPRange all { 0, text->GetLength() }, second { 4, 4 };
+    ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, lines.put()));
+    lines->SetLineSpacing(0.4f, 1);
+    setInk(text, all, drawing::Color::fromQColor(Qt::black), TxMerge);
+    setInk(text, second, drawing::Color::fromQColor(Qt::red), TxMerge);
+    KEzuOperation timing(slide());
+    addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1), TextBuild::ByParagraph);
+    timing.store();
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    const auto redIn = [](const QImage &image) {
+        int red = 0;
+        for (int i = 0; i < image.width() * image.height(); ++i)
+            red += image.pixelColor(i % image.width(), i / image.width()).hsvSaturation() > 200 && qRed(image.pixel(i % image.width(), i / image.width())) > 200;
+        return red;
+    };
+    std::vector<PlayedStep> steps = scene.allSteps();
+    const QImage whole = paintSlide(&generator, slide(), size());
+    EXPECT_GT(redIn(whole), 50);
+    EXPECT_LT(difference(whole, scene.picture(steps)), 100);
+    ASSERT_EQ(4u, steps.size()); // the box comes first
+    steps.resize(2);
+    EXPECT_EQ(redIn(scene.picture({})), redIn(scene.picture(steps)));
 }
 
 TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)

@@ -968,6 +968,12 @@ TEST_F(PreviewTest, shadowsThatSetLightWordsOffDontBlurDarkOnes)
         const QColor color = seen->color.toRgb(drawing::SchemeColorInterpreter());
         EXPECT_EQ(c.isKept, color.rgb() == c.shadow.rgb());
         EXPECT_TRUE(c.isKept || drawing::contrast(color, Qt::black) >= drawing::ReadableContrast);
+        if (c.isKept)
+            continue;
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+        font.reset();
+        ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
+        EXPECT_EQ(c.shadow, font->GetTextEffects().getOuterShadow()->color.toRgb(drawing::SchemeColorInterpreter())) << "on dark ground again";
     }
 }
 
@@ -1103,6 +1109,45 @@ TEST_F(PreviewTest, wordsThatNeverShrankStayOnThePageOfAnotherDesign)
     ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, other.get()));
     EXPECT_EQ(drawing::TextAutoFit::ShrinkText, text->autoFit());
     EXPECT_GT(1, text->fontScale());
+}
+
+TEST_F(PreviewTest, textsFollowTheirFirstDesignWhenItComesBack)
+{
+    constexpr double Clear = 0.5;
+    using drawing::TextAutoFit;
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"design"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    ISlideLayout *layout = layoutOfType(master, vyLayoutObject);
+    const struct {
+        PlaceholderType type;
+        QString words;
+        double room; ///< by the height of the words
+    } texts[] = { { PlaceholderTitle, QStringLiteral("Tides"), 1 }, { PlaceholderObject, QStringLiteral("High\rLow\rHigh\rLow\rHigh\rLow"), Clear } };
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(0, layout, slide.put()));
+    for (const auto &text : texts) {
+        VynIndividualShape *shape = GetPlaceholderShape(slide.get(), text.type), *place = GetPlaceholderShape(layout, text.type);
+        place->makeTextFrame()->setAutoFit(TextAutoFit::None);
+        shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.words.utf16()), text.words.size(), nullptr, 0);
+        const double height = upToDateText(shape)->calcTextRegion(nullptr, true, 0).height() * EmuPerTwip;
+        place->setTransform2D(*place->transform2DFetcher());
+        place->setExtents({ place->extents().width(), height * text.room });
+    }
+    for (IMaster *design : { other.get(), master })
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, design));
+    for (const auto &text : texts) {
+        drawing::AbstractTextFrame *frame = GetPlaceholderShape(slide.get(), text.type)->textFrame();
+        EXPECT_EQ(TextAutoFit::None, frame->autoFit()) << text.type;
+        EXPECT_FALSE(frame->testAutoFit()) << text.type;
+        tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(frame->textstream())->GetCurTextFont(0, font.put(), nullptr));
+        font->GetPropA(Chp::FontSize, &isInherited);
+        EXPECT_TRUE(isInherited) << text.type;
+    }
 }
 
 TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
