@@ -186,10 +186,10 @@ void ShapeTreeSelection::_selectModelInLeafActiveLayer(AbstractModel *model, int
         return;
     leaveActiveSubLayer();
     // Most shapes neither lie in a group nor are one. Thousands of them are selected together.
-    const bool mayGo = option == ReplaceSelection || shape->isGroupShape() || shape->isChildShape();
+    const bool isGroup = shape->isGroupShape(), isMember = shape->isChildShape(), mayGo = option == ReplaceSelection || isGroup || isMember;
     const std::vector<AbstractShape *> selected = mayGo ? m_shapes : std::vector<AbstractShape *>();
     for (AbstractShape *other : selected) {
-        const bool related = other != shape && (other->isAncestorOf(shape) || shape->isAncestorOf(other));
+        const bool related = other != shape && ((isMember && other->isAncestorOf(shape)) || (isGroup && other->isChildShape() && shape->isAncestorOf(other)));
         if (related || (option == ReplaceSelection && other != shape))
             _deselectModelSelf(other);
     }

@@ -813,13 +813,21 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     };
     // Where thousands of shapes cover each other, the rest stays as it is.
     int looks = 200000;
+    const auto nearTo = [&looks, &grid](const QRectF &place) {
+        constexpr int NamesOfLook = 32;
+        std::vector<int> near = looks < 0 ? std::vector<int>() : grid.near(place);
+        looks -= int(near.size()) / NamesOfLook;
+        return near;
+    };
     int staying = 0; ///< of those below: pasted ones didn't lie on them before
     const drawing::AbstractShape *current = nullptr; ///< whose ground is asked for
     // Frames and lines reach farther than what lies at their centre.
     const auto groundAt = [&](const QRectF &place, bool isDrawn = false, bool *isNew = nullptr) {
         QColor own(Qt::transparent), ownBefore;
         constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
-        const std::vector<int> near = grid.near({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
+        const std::vector<int> near = nearTo({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
+        if (looks < 0)
+            return Ground();
         for (auto number = near.rbegin(); number != near.rend() && own.isValid() && !isSolid(own); ++number) {
             if (--looks < 0)
                 return Ground();
@@ -892,7 +900,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         }
         if (auto *drawn = dynamic_cast<VynIndividualShape *>(shape)) {
             const auto coversWords = [&] {
-                const std::vector<int> near = grid.near(place);
+                const std::vector<int> near = nearTo(place);
                 return std::any_of(near.begin(), near.end(), [&](int number) {
                     const auto &other = below[size_t(number)];
                     auto *text = other.first->textFrame() && other.first->textFrame()->hasText() ? dynamic_cast<KTextStreamBase *>(other.first->textFrame()->textstream()) : nullptr;
@@ -922,7 +930,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         QRectF words = place;
         bool isNew = false;
         Ground around = groundAt(words, false, &isNew), ground = around;
-        const std::vector<int> near = hasWords && isClear ? grid.near(place) : std::vector<int>();
+        const std::vector<int> near = hasWords && isClear ? nearTo(place) : std::vector<int>();
         auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(near.begin(), near.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
             const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));

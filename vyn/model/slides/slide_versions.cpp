@@ -26,7 +26,7 @@
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
-static int numberIn(const QString &place) { return place.section(QLatin1Char(','), 0, 0).toInt(); }
+static int numberIn(const QString &place) { return place.leftRef(place.indexOf(QLatin1Char(','))).toInt(); } // of all links, again and again
 
 static bool isWaiting(const QString &place) { return place.section(QLatin1Char(','), 1, 1) == QLatin1String("0") && place.count(QLatin1Char(',')) > 2; }
 
@@ -254,12 +254,22 @@ void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copie
 {
     QList<int> numbers = copies.values();
     std::sort(numbers.begin(), numbers.end());
+    struct Marked {
+        ISlide *slide;
+        QString usual, content;
+    };
+    std::vector<Marked> all; // finding out takes its time, and each is held against thousands
+    for (ISlide *slide : numbers.isEmpty() ? std::vector<ISlide *>() : slidesOf(presentation))
+        all.push_back({ slide, markOfSlide(slide), markOfContent(slide) });
     for (const int number : qAsConst(numbers)) {
         ISlide *slide = slideOfNumber(presentation, number), *older = nullptr;
+        const QStringList marks = markOfSlide(slide).split(QLatin1Char('-'), Qt::SkipEmptyParts);
         const QSet<QString> content = contentOf(slide);
         const int numberInSource = copies.key(number);
         int most = -1;
-        for (ISlide *other : slidesLike(presentation, markOfSlide(slide))) {
+        for (const auto &[other, usual, ownContent] : all) {
+            if (!marks.contains(usual) && !marks.contains(ownContent))
+                continue;
             const int common = numbers.contains(numberOf(other)) || newerVersionOf(other) ? -1 : contentOf(other).intersect(content).size();
             // Refrains are alike; their numbers tell them apart.
             if (common > most || (common >= 0 && common == most && numberOf(other) == numberInSource)) {
@@ -301,12 +311,13 @@ HRESULT deleteSlide(ISlide *slide, bool isCut)
     }
     ISlide *newer = isCut || (links.empty() && shows.empty()) ? nullptr : newerVersionOf(slide);
     const QStringList showNames = customShowNames(presentation); // their links name them behind their first slide
+    const QString waiting = newer || links.empty() ? QString() : waitingPlace(number, { number, markForLinks(slide) });
     for (const auto &[link, place] : links) {
         const bool isOfShow = showNames.contains(place.section(QLatin1Char(','), 2));
         if (newer)
             link->SetSubAddress(wstr(QString::number(numberOf(newer)) + place.midRef(place.indexOf(QLatin1Char(',')))));
         else if (!isOfShow)
-            link->SetSubAddress(wstr(waitingPlace(number, { number, markForLinks(slide) })));
+            link->SetSubAddress(wstr(waiting));
     }
     for (const auto &[show, index] : shows) {
         if (newer)
