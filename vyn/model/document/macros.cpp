@@ -72,8 +72,9 @@ HRESULT setMacros(ISlideBase *page, const QString &text)
 
 static QStringList namesIn(const QString &text, const QRegularExpression &heading)
 {
+    constexpr int Most = 10000; // lists show them all
     QStringList names;
-    for (auto found = heading.globalMatch(text); found.hasNext();)
+    for (auto found = heading.globalMatch(text); names.size() < Most && found.hasNext();)
         names.append(found.next().captured(1));
     return names;
 }

@@ -138,6 +138,11 @@ void KxMacrosDlg::edit(bool isNew)
         source = m_sources[chosen()->source];
         macro = chosen()->macro;
     }
+    constexpr int Longest = 4 << 20; // it would take minutes
+    if (source.text.size() > Longest) {
+        zMessageBox(this, tr("The macros of “%1” are too long for the editor.").arg(source.title()), {}, BoxWarning);
+        return;
+    }
     QWidget *window = KxApplication::currentMainWindow();
     accept();
     (new KxMacroEditor(window, source, macro))->show();
