@@ -1,6 +1,7 @@
 #include "core/app/view/caret.h"
 #include "core/app/view/ime.h"
 #include "core/app/view/keys.h"
+#include "core/app/view/pull.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_pointer.h"
 #include "core/app/window/keys.h"
@@ -130,10 +131,7 @@ void KxView::mouseMoveEvent(QMouseEvent *event)
             if (m_event)
                 m_event->OnEvent(inside ? PointerCameBack : PointerLeft, 0, 0);
         }
-        // Hands tremble in short clicks. Who holds the button and pulls slowly means a little way, such as that of a table's line.
-        constexpr int Least = 3;
-        const bool isSlow = !m_pointer->isFinger && event->timestamp() - m_pointer->since >= ulong(QApplication::startDragTime());
-        if (!m_pointer->asked && (point - m_pointer->press).manhattanLength() >= (isSlow ? Least : QApplication::startDragDistance()))
+        if (!m_pointer->asked && isPull(m_pointer->press, m_pointer->since, *event))
             startDrag(event);
     }
     sendMouse(MouseMove & 0xFFFF, Qt::NoButton, shiftState(event->buttons(), event->modifiers()), point);
