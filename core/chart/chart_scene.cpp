@@ -13,6 +13,8 @@
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
 
+#include <QLineF>
+
 #include <algorithm>
 
 namespace chart {
@@ -792,6 +794,14 @@ PartRef Scene::at(const QPointF &point, double reach) const
             break;
         }
     }
+    if (found.part == Part::Series && found.point < 0) {
+        double nearest = 2 * reach; // as near as a sign would be
+        for (const DataPoint &each : unmarked) {
+            const double away = each.of.series == found.series ? QLineF(each.at, point).length() : nearest;
+            if (away < nearest)
+                nearest = away, found.point = each.of.point;
+        }
+    }
     // People who want an axis click between its labels, too.
     PartRef axis;
     for (size_t i = 0; i < texts.size() && found.part == Part::ChartArea; ++i) {
@@ -814,6 +824,9 @@ QRectF Scene::bounds(const PartRef &element) const
             && (!element.axis || of.axis == element.axis);
     };
     QRectF bounds = element.part == Part::PlotArea ? plot : QRectF();
+    const auto point = std::find_if(unmarked.begin(), unmarked.end(), [&element](const DataPoint &each) { return each.of == element; });
+    if (point != unmarked.end())
+        bounds = { point->at.x() - 1, point->at.y() - 1, 2, 2 };
     for (const SceneItem &item : items) {
         if (belongs(item.of))
             bounds = bounds.isNull() ? item.path.boundingRect() : bounds.united(item.path.boundingRect());
@@ -823,6 +836,47 @@ QRectF Scene::bounds(const PartRef &element) const
             bounds = bounds.isNull() ? boxOf(text) : bounds.united(boxOf(text));
     }
     return bounds;
+}
+
+PartRef wholeOf(PartRef part)
+{
+    if (part.part == Part::LegendEntry)
+        return { Part::Legend };
+    if (part.part != Part::Trendline && part.part != Part::ErrorBars)
+        part.point = -1;
+    return part;
+}
+
+std::vector<PartRef> Scene::parts() const
+{
+    std::vector<PartRef> parts { PartRef { Part::ChartArea }, PartRef { Part::PlotArea } };
+    const auto add = [&parts](const PartRef &part) {
+        const PartRef whole = wholeOf(part);
+        if (whole.part != Part::None && std::find(parts.begin(), parts.end(), whole) == parts.end())
+            parts.push_back(whole);
+    };
+    for (const SceneItem &item : items)
+        add(item.of);
+    for (const SceneText &text : texts)
+        add(text.of);
+    return parts;
+}
+
+std::set<int> Scene::pointsOf(const PartRef &element) const
+{
+    std::set<int> points;
+    const auto add = [&](const PartRef &of) {
+        const Part part = of.part == Part::Marker ? Part::Series : of.part;
+        if (of.point >= 0 && part == element.part && of.series == element.series && (part == Part::Series || part == Part::Labels))
+            points.insert(of.point);
+    };
+    for (const SceneItem &item : items)
+        add(item.of);
+    for (const SceneText &text : texts)
+        add(text.of);
+    for (const DataPoint &point : unmarked)
+        add(point.of);
+    return points;
 }
 
 /// Those that a pen would go to, without the handles of its curves.

@@ -9,6 +9,7 @@
 #include <QPainterPath>
 
 #include <functional>
+#include <set>
 
 struct IKDrawingDataMgr;
 namespace opc {
@@ -37,6 +38,9 @@ struct PartRef {
     }
     friend bool operator!=(const PartRef &a, const PartRef &b) { return !(a == b); }
 };
+
+/// What an element is a single one of: a point of its series, an entry of the legend.
+PartRef wholeOf(PartRef part);
 
 /// The sign of a series' points when nobody chose one, as files call it.
 QByteArray automaticMarker(int series);
@@ -92,6 +96,11 @@ struct SceneText {
 struct Scene {
     std::vector<SceneItem> items;
     std::vector<SceneText> texts; ///< over all items
+    struct DataPoint {
+        PartRef of;
+        QPointF at;
+    };
+    std::vector<DataPoint> unmarked; ///< of lines that show no sign there
     QRectF plot; ///< without the words around it
     QRectF legend; ///< null when it is as large as its entries
     QRectF reach; ///< what may be painted: words and a plot that were placed by hand can lie outside of the chart
@@ -99,6 +108,10 @@ struct Scene {
     /// The topmost element at a point. `reach`: how far beside a thin line it is still found.
     PartRef at(const QPointF &point, double reach) const;
     QRectF bounds(const PartRef &element) const;
+    /// All elements, the lowest first, without single points.
+    std::vector<PartRef> parts() const;
+    /// Those of a series or its labels.
+    std::set<int> pointsOf(const PartRef &element) const;
     /// Of everything that shows a whole series or its labels; some of them where there are very many.
     std::vector<QPointF> corners(const PartRef &element) const;
 };

@@ -210,6 +210,24 @@ TEST(ChartScene, showsBarsAndNames)
     EXPECT_EQ(numbers->of, scene.at((numbers[0].box.center() + numbers[1].box.center()) / 2, 20));
 }
 
+// A second click on the line found its series once more.
+TEST(ChartScene, pointsOfLinesAreFoundWithAndWithoutMarkers)
+{
+    const QByteArray lines = barsOf({ "1", "3", "2" }).replace("barChart", "lineChart").replace("<c:barDir val=\"col\"/>", "").replace("clustered", "standard");
+    const QByteArray marked = QByteArray(lines).replace("<c:gapWidth val=\"100\"/>", "<c:marker val=\"1\"/>");
+    const QByteArray none = QByteArray(marked).replace("<c:cat>", "<c:marker><c:symbol val=\"none\"/></c:marker><c:cat>");
+    const PartRef south { Part::Series, 0, 1 };
+    QPointF middle;
+    for (const QByteArray &chart : { marked, lines, none }) {
+        const Scene scene = makeScene(read(chartOf(chart)), { 8000, 6000 });
+        middle = middle.isNull() ? scene.bounds(south).center() : middle;
+        EXPECT_LT((scene.bounds(south).center() - middle).manhattanLength(), 20);
+        EXPECT_EQ(south.point, scene.at(middle, 60).point);
+        EXPECT_EQ(-1, scene.at((middle + scene.bounds({ Part::Series, 0, 2 }).center()) / 2, 60).point) << "between them lies the whole";
+        EXPECT_EQ(std::set<int>({ 0, 1, 2 }), scene.pointsOf(south));
+    }
+}
+
 TEST(ChartScene, barsStayWhereTheyAreWhenTheTitleIsMoved)
 {
     const auto sceneWith = [](const QByteArray &layout) {

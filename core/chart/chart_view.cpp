@@ -22,6 +22,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace chart {
@@ -248,6 +249,30 @@ void KCTChartLayerControl::selectElement(const PartRef &element)
         if (AbstractSelection *selection = drawing->getSelectionNoCreate())
             drawing->getLayer()->onSelectionChange(selection, 0, chart()->frame());
     }
+}
+
+bool KCTChartLayerControl::selectBeside(ULONG arrow)
+{
+    PartRef next = selectedElement();
+    if (next.part == Part::None || isTyping())
+        return false;
+    const auto scene = chart()->scene(getVisual()->rect().size());
+    const bool isForward = arrow == KeyRight || arrow == KeyDownArrow;
+    if (arrow == KeyLeft || arrow == KeyRight) {
+        const std::set<int> points = scene->pointsOf(next);
+        const auto point = isForward ? points.upper_bound(next.point) : points.lower_bound(next.point);
+        if (isForward ? point != points.end() : next.point >= 0 && !points.empty()) {
+            next.point = isForward ? *point : point == points.begin() ? -1 : *std::prev(point);
+            selectElement(next);
+            return true;
+        }
+    }
+    std::vector<PartRef> parts = scene->parts();
+    parts.erase(parts.begin()); // the chart itself, which arrows move
+    const auto now = std::find(parts.begin(), parts.end(), wholeOf(next));
+    const size_t count = parts.size(), index = size_t(now - parts.begin()) % count;
+    selectElement(parts[(index + (isForward ? 1 : count - 1)) % count]);
+    return true;
 }
 
 drawing::AbstractTextframeVisual *KCTChartLayerControl::textAt(const PartRef &element)

@@ -45,6 +45,9 @@ public:
     /// Part::None when the chart as a whole is meant.
     const PartRef &selectedElement();
     void selectElement(const PartRef &element);
+    /// Up and down lead to the next element, left and right also through the points of a series. False while none is selected, or
+    /// the arrow is for what is typed in it.
+    bool selectBeside(ULONG arrow);
     /// Starts typing in a title, over all of its words. False for elements without words of their own.
     bool editText(const PartRef &element);
     /// In one of its texts.

@@ -63,6 +63,7 @@ private:
     void label(const Group &, const Series &, int point, const QPointF &at, const QByteArray &place, const QPointF *edge = nullptr,
         const Paint *under = nullptr, const QPainterPath &shape = {});
     void markers(const Series &, const std::vector<MarkedPoint> &points);
+    void addUnmarked(const Series &, const std::vector<MarkedPoint> &points);
     void unitLabel(const AxisPlace &place);
 
     void title();

@@ -53,6 +53,14 @@ QByteArray automaticMarker(int series)
     return forms[size_t(series) % std::size(forms)];
 }
 
+void SceneBuilder::addUnmarked(const Series &series, const std::vector<MarkedPoint> &points)
+{
+    for (const MarkedPoint &point : points) {
+        if (point.index >= 0) // else it is in the legend
+            m_scene.unmarked.push_back({ { Part::Series, series.index, point.index }, point.at * TwipsPerPoint });
+    }
+}
+
 void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
     const int usualSize = usualMarkerSize(m_source.style);
@@ -73,8 +81,10 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         QByteArray form = own.form.isEmpty() ? series.marker.form : own.form;
         if (form.isEmpty() || form == "auto")
             form = automaticMarker(series.index);
-        if (form == "none")
+        if (form == "none") {
+            addUnmarked(series, { point });
             continue;
+        }
         double radius = (own.size ? own.size : series.marker.size ? series.marker.size : usualSize) / 2.0;
         if (point.index < 0) // in the legend they are no taller than the names
             radius = std::min(radius, m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.35);
@@ -480,8 +490,7 @@ void SceneBuilder::lines(const Group &group)
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
             add(isWhole ? path : cutTo(space.plot, path), kNoFill + lineOf(series));
-        if (group.markers)
-            markers(series, markedPoints(points, space.plot));
+        group.markers ? markers(series, markedPoints(points, space.plot)) : addUnmarked(series, markedPoints(points, space.plot));
         trendlines(series, space, false);
         errorBars(series, space, ends, false);
     }
@@ -884,8 +893,7 @@ void SceneBuilder::radar(const Group &group)
             add(path, paint.look + paint.effects, paint.style);
         } else {
             add(path, kNoFill + lineOf(series));
-            if (group.markers)
-                markers(series, marked);
+            group.markers ? markers(series, marked) : addUnmarked(series, marked);
         }
         for (const MarkedPoint &point : marked)
             label(group, series, point.index, point.at, series.labelAt(point.index).placeOr("t"));
@@ -956,8 +964,7 @@ void SceneBuilder::stock(const Group &group)
             path.addPolygon(points);
             add(path, kNoFill + lineOf(series));
         }
-        if (!series.marker.form.isEmpty())
-            markers(series, marked);
+        series.marker.form.isEmpty() ? addUnmarked(series, marked) : markers(series, marked);
         for (int i = 0; i < points.size(); ++i)
             label(group, series, i, points[i], series.labelAt(i).placeOr("r"));
     }

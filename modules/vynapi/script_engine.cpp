@@ -3,7 +3,6 @@
 #include "core/app/application/application.h"
 #include "core/app/command/commands.h"
 #include "core/app/command/spin_command.h"
-#include "core/app/command/tab_command.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
@@ -619,8 +618,8 @@ void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
     CommandValue sent(value.toVariant());
     HRESULT result = id ? ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent)) : NotHandled;
     KCommand *button = result == NotHandled ? buttonOf(name) : nullptr;
-    if (qobject_cast<KRbTabCommand *>(button))
-        button = nullptr; // holds others and does nothing itself
+    if (button && !button->isTriggerable())
+        button = nullptr; // tabs, groups and menus hold others and do nothing themselves
     if (button && button->isEnabled() && value.isUndefined()) {
         button->trigger();
         result = S_OK;

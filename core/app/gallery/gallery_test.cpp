@@ -186,6 +186,28 @@ TEST(GradientStops, theNewStopIsTheChosenOneWhenTheyComeBackSorted)
     EXPECT_EQ(0.5, panel.getStops().at(bar->current()).position);
 }
 
+TEST(GradientStops, moveByAFewPixelsWhenTheyArePulledSlowly)
+{
+    KGradientStopsPanel panel;
+    panel.refresh({ { KThemeColorItem(QColor("#E63946")), 0 }, { KThemeColorItem(QColor("#457B9D")), 0.5 }, { KThemeColorItem(QColor("#1D3557")), 1 } });
+    auto *bar = panel.findChild<KGradientBar *>();
+    bar->resize(212, 40);
+    const auto pull = [bar](QPointF from, ulong time) {
+        const QPointF to = from + QPointF(4, 0);
+        QMouseEvent press(QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton, {});
+        QMouseEvent move(QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton, {});
+        QMouseEvent release(QEvent::MouseButtonRelease, to, Qt::LeftButton, Qt::NoButton, {});
+        move.setTimestamp(time);
+        for (QMouseEvent *event : { &press, &move, &release })
+            QApplication::sendEvent(bar, event);
+    };
+    const QPointF besideTheMiddle(bar->width() / 2 - 3, bar->height() - 5);
+    pull(besideTheMiddle, 1);
+    EXPECT_EQ(0.5, panel.getStops().at(1).position) << "a hand that trembles";
+    pull(besideTheMiddle, 2 * ulong(QApplication::startDragTime()));
+    EXPECT_NEAR(0.52, panel.getStops().at(1).position, 0.005);
+}
+
 TEST(Colors, theBoxReportsWhatTheUserChose)
 {
     KColorCombobox box;

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/view/pull.h"
 #include "core/app/widgets/spin_box.h"
 
 #include <QApplication>
@@ -194,6 +195,8 @@ void KGradientBar::mousePressEvent(QMouseEvent *event)
             m_dragging = true;
             m_moved = false;
             m_pressed = event->pos();
+            m_aside = event->x() - handle(i).center().x();
+            m_since = event->timestamp();
             Q_EMIT dragStarted();
             return;
         }
@@ -205,11 +208,11 @@ void KGradientBar::mousePressEvent(QMouseEvent *event)
 
 void KGradientBar::mouseMoveEvent(QMouseEvent *event)
 {
-    m_moved = m_moved || (event->pos() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
+    m_moved = m_moved || isPull(m_pressed, m_since, *event);
     if (!m_dragging || !m_moved || m_current < 0)
         return;
     const QRect bar = this->bar();
-    const double position = qBound(0.0, double(event->x() - bar.left()) / (bar.width() - 1), 1.0);
+    const double position = qBound(0.0, double(event->x() - m_aside - bar.left()) / (bar.width() - 1), 1.0);
     if (position == m_stops[m_current].position)
         return;
     m_stops[m_current].position = position;

@@ -65,6 +65,8 @@ private:
     int m_current = -1;
     bool m_dragging = false, m_moved = false;
     QPoint m_pressed;
+    int m_aside = 0; ///< from the middle of the handle to the pointer
+    ulong m_since = 0; ///< when, by the display's clock
 };
 
 class KGradientStopsPanel : public QWidget {

@@ -8,6 +8,7 @@
 #include <QPainterPath>
 #include <QPixmap>
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -245,4 +246,11 @@ QCursor cursorShape(int id)
     if (found == shapes.constEnd())
         found = shapes.insert(id, make(id));
     return *found;
+}
+
+bool isGrip(int id)
+{
+    constexpr int Grips[] = { CursorSizeVertical, CursorSizeHorizontal, CursorSizeFalling, CursorSizeRising, CursorRowBorder, CursorColumnBorder, CursorGuideHorizontal,
+        CursorGuideVertical, CursorRotate, CursorEditPoint };
+    return std::find(std::begin(Grips), std::end(Grips), id) != std::end(Grips);
 }

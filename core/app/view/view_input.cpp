@@ -1,6 +1,8 @@
 #include "core/app/view/caret.h"
+#include "core/app/view/cursors.h"
 #include "core/app/view/ime.h"
 #include "core/app/view/keys.h"
+#include "core/app/view/pull.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_pointer.h"
 #include "core/app/window/keys.h"
@@ -54,6 +56,7 @@ void KxView::press(QMouseEvent *event, bool second)
         return;
     *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized };
     m_pointer->since = event->timestamp();
+    m_pointer->grip = coreCursor() && isGrip(coreCursor()->cursor());
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
     const QPointer<KxView> alive(this);
     sendMouse(MousePress, event->button(), shift, event->pos());
@@ -130,10 +133,7 @@ void KxView::mouseMoveEvent(QMouseEvent *event)
             if (m_event)
                 m_event->OnEvent(inside ? PointerCameBack : PointerLeft, 0, 0);
         }
-        // Hands tremble in short clicks. Who holds the button and pulls slowly means a little way, such as that of a table's line.
-        constexpr int Least = 3;
-        const bool isSlow = !m_pointer->isFinger && event->timestamp() - m_pointer->since >= ulong(QApplication::startDragTime());
-        if (!m_pointer->asked && (point - m_pointer->press).manhattanLength() >= (isSlow ? Least : QApplication::startDragDistance()))
+        if (!m_pointer->asked && (m_pointer->grip ? isPull(m_pointer->press, m_pointer->since, *event) : isDrag(m_pointer->press, *event)))
             startDrag(event);
     }
     sendMouse(MouseMove & 0xFFFF, Qt::NoButton, shiftState(event->buttons(), event->modifiers()), point);

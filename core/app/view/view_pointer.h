@@ -14,5 +14,6 @@ struct KxView::Pointer {
     bool isFinger = false;
     bool isZooming = false; ///< two fingers, which have changed their distance
     bool tip = false; ///< tells what lies below
+    bool grip = false; ///< it was on something that is there to be pulled
     ulong since = 0; ///< when it was pressed, by the display's clock
 };

@@ -78,16 +78,20 @@ TEST_F(ViewWidget, mouseEventsComeInTheOrderThatToolsRelyOn)
     EXPECT_EQ(takeLog(), "101 103 10a 106 103 103 107 102");
 }
 
-// Lines of tables and guides could no longer be moved by less than ten pixels.
-TEST_F(ViewWidget, littleWaysCountWhenTheyArePulledSlowly)
+// Lines of tables and guides could no longer be moved by less than ten pixels; but long clicks of trembling hands moved pictures.
+TEST_F(ViewWidget, littleWaysCountWhereThereIsSomethingToPull)
 {
     constexpr double FewPixels = 75; // twips
-    for (const bool isSlow : { false, true }) {
-        mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
-        takeLog();
-        mouse(QEvent::MouseMove, 2000 + FewPixels, 2000, Qt::NoButton, {}, isSlow ? 2 * ulong(QApplication::startDragTime()) : 1);
-        EXPECT_EQ(isSlow ? "10a 106 103" : "103", takeLog());
-        mouse(QEvent::MouseButtonRelease, 2000 + FewPixels, 2000, Qt::LeftButton);
+    const ulong moments[] = { 1, 2 * ulong(QApplication::startDragTime()) };
+    for (const int cursor : { int(CursorArrow), int(CursorMove), int(CursorText), int(CursorColumnBorder), int(CursorGuideVertical), int(CursorSizeRising) }) {
+        for (const ulong moment : moments) {
+            core->GetCursor()->setCursor(cursor);
+            mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+            takeLog();
+            mouse(QEvent::MouseMove, 2000 + FewPixels, 2000, Qt::NoButton, {}, moment);
+            EXPECT_EQ(moment == moments[1] && cursor >= CursorSizeVertical ? "10a 106 103" : "103", takeLog()) << cursor;
+            mouse(QEvent::MouseButtonRelease, 2000 + FewPixels, 2000, Qt::LeftButton);
+        }
     }
 }
 

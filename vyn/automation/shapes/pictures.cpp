@@ -157,12 +157,14 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
     };
     if (isVector)
         return writeWholeFile(path, zpt::vectorFile(format.toLatin1(), size, paint));
+    constexpr double InchesPerMetre = 1 / 0.0254;
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
+    image.setDotsPerMeterX(qRound(scale.width() * TwipsPerInch * InchesPerMetre)); // hatches grow with the picture
+    image.setDotsPerMeterY(qRound(scale.height() * TwipsPerInch * InchesPerMetre));
     paint(&image);
     const QRectF frame = QTransform::fromScale(scale.width(), scale.height()).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
-    constexpr double InchesPerMetre = 1 / 0.0254;
     image.setDotsPerMeterX(qRound(dots * InchesPerMetre));
     image.setDotsPerMeterY(qRound(dots * InchesPerMetre));
     QBuffer picture;

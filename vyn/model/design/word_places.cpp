@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/drawing/fetcher.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/text/text_format.h"
@@ -23,7 +24,7 @@
 
 using drawing::AbstractShape;
 
-/// Tables are as high as their rows, pictures and films as wide as their place or as high.
+/// Tables are as high as their rows, pictures and films as wide as their place or as high, or were so before they were cropped.
 static bool fillsPlace(const VynIndividualShape *shape, const drawing::Transform2D &usual)
 {
     constexpr double Little = EmuPerTwip;
@@ -32,8 +33,11 @@ static bool fillsPlace(const VynIndividualShape *shape, const drawing::Transform
     if (shape->hasTable())
         return isNear(place.topLeft(), room.topLeft()) && std::abs(place.width() - room.width()) <= Little;
     const bool isFitted = shape->isPicture() || shape->hasMedia() || shape->isOleObjectShape();
+    const auto isAsLarge = [&room](const QSizeF &size) {
+        return std::abs(size.width() - room.width()) <= Little || std::abs(size.height() - room.height()) <= Little;
+    };
     return isFitted && isNear(place.center(), room.center()) && shape->transform2D()->rotation() == usual.rotation()
-        && (std::abs(place.width() - room.width()) <= Little || std::abs(place.height() - room.height()) <= Little);
+        && (isAsLarge(place.size()) || isAsLarge(drawing::PictureCrop(shape).picture.size()));
 }
 
 bool isPlacedByHand(const VynIndividualShape *shape)

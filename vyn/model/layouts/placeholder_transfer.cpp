@@ -145,6 +145,17 @@ static QRectF fitted(const QSizeF &size, const QRectF &room, bool grows)
     return place;
 }
 
+/// What people cropped away leaves its room free, as long as there is room for it.
+static QRectF fitted(const drawing::PictureCrop &crop, const QRectF &room)
+{
+    const QSizeF whole = (crop.frame | crop.picture).size();
+    if (whole.isEmpty() || whole.width() > room.width() + EmuPerTwip || whole.height() > room.height() + EmuPerTwip)
+        return fitted(crop.frame.size(), room, true);
+    QRectF place(QPointF(), crop.frame.size() * std::min(room.width() / whole.width(), room.height() / whole.height()));
+    place.moveCenter(room.center());
+    return place;
+}
+
 /// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
 static bool isFilled(const VynIndividualShape *place)
 {
@@ -258,9 +269,12 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
     const bool isLow = isTooLow(placeholder, content->extents());
     if (isLow)
         place = roomFor(content->extents(), placeholder);
-    if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
-        place = fitted(isWholeAgain ? crop.picture.size() : content->extents(), place,
-            content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()));
+    if (isWholeAgain)
+        place = fitted(crop.picture.size(), place, true);
+    else if (content->isVideoShape() || (content->isPicture() && !content->hasMedia() && !content->isOleObjectShape()))
+        place = fitted(crop, place);
+    else if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
+        place = fitted(content->extents(), place, false);
     else if (content->hasTable() || isLow)
         place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());

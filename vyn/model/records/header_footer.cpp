@@ -182,23 +182,28 @@ tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followed(PlaceholderType type)
     return page ? adoptPtr(createHeaderFooter(page)) : nullptr;
 }
 
-/// Where a design has its logo in the usual place, it gets the nearest one of the same line that is free and long enough.
-static void keepOffLogos(VynIndividualShape *added)
+/// Where the usual place shows a logo of the design, or has the layout's own number or footer, it gets the nearest one of the same
+/// line that is free and long enough.
+static void keepOffOthers(VynIndividualShape *added)
 {
     constexpr double Gap = 91440; // EMU
-    float page = 0; // twips
-    added->getSlideBase()->getPresentation()->pageSetup()->getSlideWidth(&page);
-    const QRectF usual(added->offset(), added->extents()), line(0, usual.y(), page * EmuPerTwip, usual.height());
+    ISlideBase *page = added->getSlideBase();
+    float pageWidth = 0; // twips
+    page->getPresentation()->pageSetup()->getSlideWidth(&pageWidth);
+    const QRectF usual(added->offset(), added->extents()), line(0, usual.y(), pageWidth * EmuPerTwip, usual.height());
     std::vector<QRectF> taken;
     bool isCovered = false;
-    for (const AbstractModel *child : added->getParent()->children()) {
-        const auto *other = static_cast<const drawing::AbstractShape *>(child);
-        const QRectF place(other->offset(), other->extents());
-        const bool isLogo = other->isPicture() && !place.contains(usual); // else it is a ground
-        if (other == added || other->isHidden() || !(isLogo || asPlaceholder(other)) || !place.intersects(line))
-            continue;
-        taken.push_back(place);
-        isCovered |= isLogo && place.intersects(usual);
+    ISlideBase *master = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr;
+    for (ISlideBase *shown : { page, master }) {
+        for (drawing::AbstractShape *other : collectSlideShapes(shown, [](drawing::AbstractShape *shape) { return !shape->isHidden(); })) {
+            const QRectF place(other->offset(), other->extents());
+            const bool isLogo = other->isPicture() && !place.contains(usual); // else it is a ground
+            const bool isPlaceholder = shown == page && asPlaceholder(other); // a layout shows none of its master's
+            if (other == added || !(isLogo || isPlaceholder) || !place.intersects(line))
+                continue;
+            taken.push_back(place);
+            isCovered |= (isLogo || isHeaderFooterPlaceholder(other)) && place.intersects(usual);
+        }
     }
     if (!isCovered)
         return;
@@ -233,9 +238,11 @@ static VynIndividualShape *sourceOn(ISlideBase *layout, PlaceholderType type)
     if (std::any_of(layouts.begin(), layouts.end(), [type](ISlideBase *other) { return GetPlaceholderShape(other, type); }))
         return nullptr;
     if (VynIndividualShape *usual = master->addPlaceholder(type, false)) {
-        keepOffLogos(usual);
-        for (ISlideBase *other : layouts)
+        keepOffOthers(usual);
+        for (ISlideBase *other : layouts) {
             AddHeadersFooters(other, { usual });
+            keepOffOthers(GetPlaceholderShape(other, type));
+        }
     }
     return GetPlaceholderShape(layout, type);
 }

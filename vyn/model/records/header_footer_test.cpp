@@ -267,7 +267,7 @@ TEST(HeaderFooter, DesignsWithoutAnyPlaceForNumbersGetOne)
     }
 }
 
-TEST(HeaderFooter, DatesStandBesideTheLogoOfADesignThatHasNoPlaceForThem)
+TEST(HeaderFooter, DatesThatADesignHasNoPlaceForStandBesideItsLogoAndItsNumbers)
 {
     TestPresentation p;
     IMaster *master = p.addMaster();
@@ -284,11 +284,20 @@ TEST(HeaderFooter, DatesStandBesideTheLogoOfADesignThatHasNoPlaceForThem)
     VynIndividualShape *footer = addPlaceholder(master, PlaceholderFooter);
     footer->setOffset({ 4038600, 6356350 });
     footer->setExtents({ 4114800, 365125 });
-    ISlide *slide = p.addSlide(p.addLayout(master));
-    ASSERT_EQ(S_OK, settingsOf(slide)->SetDateFlag(1));
-    const drawing::Transform2D *place = GetPlaceholderShape(slide, PlaceholderDate)->transform2DFetcher();
-    ASSERT_TRUE(place);
-    EXPECT_GT(place->rect().left(), logo.right());
-    EXPECT_LT(place->rect().right(), footer->offset().x());
-    EXPECT_GT(place->rect().width(), 1000000);
+    ISlideLayout *plain = p.addLayout(master), *numbered = p.addLayout(master);
+    const QRectF ownNumber(2000000, 6356350, 1900000, 365125);
+    VynIndividualShape *number = addPlaceholder(numbered, PlaceholderSlideNumber);
+    number->setOffset(ownNumber.topLeft());
+    number->setExtents(ownNumber.size());
+    const auto dateOn = [&](ISlideLayout *layout) {
+        ISlide *slide = p.addSlide(layout);
+        EXPECT_EQ(S_OK, settingsOf(slide)->SetDateFlag(1));
+        const drawing::Transform2D *place = GetPlaceholderShape(slide, PlaceholderDate)->transform2DFetcher();
+        return place ? place->rect() : QRectF();
+    };
+    const QRectF date = dateOn(plain);
+    EXPECT_GT(date.left(), logo.right());
+    EXPECT_LT(date.right(), footer->offset().x());
+    EXPECT_GT(date.width(), 1000000);
+    EXPECT_GT(dateOn(numbered).left(), ownNumber.right());
 }

@@ -62,6 +62,30 @@ struct ChartDataTest : FrontTest {
 
 }
 
+// They moved the whole chart.
+TEST_F(ChartDataTest, arrowsLeadFromAnElementToTheNext)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayerControl *control = charts::active();
+    const auto placeOfChart = [control] { return control->chart()->frame()->offset(); };
+    const QPointF place = placeOfChart();
+    const chart::PartRef series { chart::Part::Series, 0 };
+    control->selectElement(series);
+    const auto pressed = [&](Qt::Key arrow) {
+        type(int(arrow));
+        settle();
+        return control->selectedElement();
+    };
+    EXPECT_EQ(0, pressed(Qt::Key_Right).point);
+    EXPECT_EQ(1, pressed(Qt::Key_Right).point);
+    EXPECT_TRUE(pressed(Qt::Key_Down) != series);
+    EXPECT_TRUE(pressed(Qt::Key_Up) == series);
+    EXPECT_EQ(place, placeOfChart());
+    control->selectElement({});
+    pressed(Qt::Key_Right);
+    EXPECT_NE(place, placeOfChart()) << "without one they still do";
+}
+
 // Words went nowhere; a formula vanished, and left a file that others couldn't read.
 TEST_F(ChartDataTest, newTitlesAreTypedOverAndTakeFormulasAsWords)
 {

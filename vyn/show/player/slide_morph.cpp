@@ -1,15 +1,20 @@
 #include "vyn/show/player/slide_morph.h"
 
+#include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/outline_painter.h"
 #include "core/drawing/picture_crop.h"
-#include "core/drawing/shape.h"
+#include "core/drawing/renderer.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_painter.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QPainter>
 
@@ -176,6 +181,13 @@ void SlideMorph::match()
     }
 }
 
+/// The shorter way round, degrees.
+static double turnBetween(double before, double after)
+{
+    const double turn = std::fmod(after - before, 360);
+    return turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
+}
+
 /// From where a shape is to where it has gone a part of the way to another one.
 static QTransform wayTo(const SlideMoment::Shape &end, const SlideMoment::Shape &look, const QSizeF &page, double way)
 {
@@ -185,11 +197,9 @@ static QTransform wayTo(const SlideMoment::Shape &end, const SlideMoment::Shape 
     const QRectF own = scaled(look.place), target = scaled(end.place);
     const auto between = [way](double a, double b) { return a + way * (b - a); };
     const auto stretch = [&](double from, double to) { return from > 0.5 ? between(1, to / from) : 1; };
-    double turn = std::fmod(end.rotation - look.rotation, 360);
-    turn = turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
     QTransform t = QTransform::fromTranslate(between(own.center().x(), target.center().x()), between(own.center().y(), target.center().y()));
     // Sizes change along the shape's own sides.
-    t.rotate(look.rotation + way * turn);
+    t.rotate(look.rotation + way * turnBetween(look.rotation, end.rotation));
     t.scale(stretch(own.width(), target.width()), stretch(own.height(), target.height()));
     t.rotate(-look.rotation);
     return t.translate(-own.center().x(), -own.center().y());
@@ -225,6 +235,69 @@ static QImage drawnAlone(const SlideMoment::Shape &look, const QTransform &way, 
     return image;
 }
 
+/// Null when it has no dashes, or more to show than its form: words, or what a group does to it.
+static const VynIndividualShape *dashedForm(const SlideMoment::Shape &look)
+{
+    const bool isAlone = !look.isText && !look.shape->isChildShape() && !(look.shape->textFrame() && look.shape->textFrame()->hasText());
+    const auto *shape = isAlone ? dynamic_cast<const VynIndividualShape *>(look.shape) : nullptr;
+    const bool isDashed = shape && shape->outlineFetcher().isVisible() && !drawing::outlinePen(shape->outlineFetcher()).dashPattern().isEmpty();
+    const bool isPlain = isDashed && !shape->picID() && !shape->effectsFetcher().hasVisibleEffect() && shape->Shape3DFetcher().isNull();
+    return isPlain ? shape : nullptr;
+}
+
+/// Dashes that were stretched would smear: they are drawn anew for each size.
+class DashedWay {
+public:
+    DashedWay(const SlideMoment::Shape &from, const SlideMoment::Shape &to, const QSizeF &page, double t)
+        : m_from(dashedForm(from))
+        , m_to(dashedForm(to))
+    {
+        if (!isValid())
+            return;
+        const double unit = page.width() / slideSize(m_to->getSlideBase()->getPresentation()).width();
+        const auto between = [t](const QPointF &a, const QPointF &b) { return a + t * (b - a); };
+        const auto onPage = [&page](const QPointF &point) { return QPointF(point.x() * page.width(), point.y() * page.height()); };
+        const QPointF center = onPage(between(from.place.center(), to.place.center()));
+        const QPointF corner = onPage(between(from.place.bottomRight() - from.place.topLeft(), to.place.bottomRight() - to.place.topLeft())) / unit;
+        m_size = { corner.x(), corner.y() };
+        m_place.translate(center.x(), center.y());
+        m_place.rotate(from.rotation + t * turnBetween(from.rotation, to.rotation));
+        m_place.scale(m_to->horizontalFlipped() ? -unit : unit, m_to->verticalFlipped() ? -unit : unit);
+        m_place.translate(-corner.x() / 2, -corner.y() / 2);
+        const double reach = std::max(drawing::outlineReach(m_from->outlineFetcher()), drawing::outlineReach(m_to->outlineFetcher()));
+        m_area = (m_place.mapRect(QRectF(QPointF(), m_size).adjusted(-reach, -reach, reach, reach)) & QRectF(QPointF(), page)).toAlignedRect();
+    }
+    /// Lines that begin at another corner have no size between.
+    bool isValid() const
+    {
+        return m_from && m_to && m_from->horizontalFlipped() == m_to->horizontalFlipped() && m_from->verticalFlipped() == m_to->verticalFlipped();
+    }
+    QRect area() const { return m_area; }
+    QImage from(double ratio) const { return drawn(*m_from, ratio); }
+    QImage to(double ratio) const { return drawn(*m_to, ratio); }
+
+private:
+    QImage drawn(const VynIndividualShape &shape, double ratio) const
+    {
+        QImage image((QSizeF(m_area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+        image.setDevicePixelRatio(ratio);
+        image.fill(0);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(-m_area.topLeft());
+        painter.setTransform(m_place, true);
+        drawing::FillArea area;
+        area.rect = { {}, m_size };
+        drawPathItems(&painter, formOf(&shape).paths(m_size * EmuPerTwip, {}, 1 / EmuPerTwip), shape.fillFetcher(), area, shape.outlineFetcher());
+        return image;
+    }
+
+    const VynIndividualShape *m_from, *m_to;
+    QSizeF m_size; ///< twips
+    QTransform m_place; ///< from there to the page
+    QRect m_area;
+};
+
 static QRect areaOn(const QSizeF &page, const SlideMoment::Shape &look, const QTransform &way)
 {
     return (way.mapRect(areaOf(look.picture, look.corner) | areaOf(look.wide, look.wideCorner)) & QRectF(QPointF(), page)).toAlignedRect();
@@ -256,13 +329,15 @@ void SlideMorph::drawMoving(QPainter *painter, const Object &object, const QSize
     const auto between = [t](double a, double b) { return a + t * (b - a); };
     const QRectF frame(between(before.x(), after.x()) * page.width(), between(before.y(), after.y()) * page.height(),
         between(before.width(), after.width()) * page.width(), between(before.height(), after.height()) * page.height());
-    QRect place = areaOn(page, from, there) | areaOn(page, to, back);
+    const DashedWay dashed(from, to, page, t);
+    QRect place = dashed.isValid() ? dashed.area() : areaOn(page, from, there) | areaOn(page, to, back);
     if (!frame.isEmpty())
         place &= frame.toAlignedRect();
     if (place.isEmpty())
         return;
     const double ratio = painter->device()->devicePixelRatioF();
-    const QImage old = drawnAlone(from, there, place, ratio), coming = drawnAlone(to, back, place, ratio);
+    const QImage old = dashed.isValid() ? dashed.from(ratio) : drawnAlone(from, there, place, ratio);
+    const QImage coming = dashed.isValid() ? dashed.to(ratio) : drawnAlone(to, back, place, ratio);
     QImage both = old;
     QPainter mixed(&both);
     mixed.setCompositionMode(QPainter::CompositionMode_Source);

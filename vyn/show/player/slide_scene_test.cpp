@@ -875,6 +875,30 @@ TEST_F(SlideSceneTest, morphMovesPicturesInTheirFrames)
     }
 }
 
+// They were stretched, and doubled.
+TEST_F(SlideSceneTest, morphLeavesDashesAsLongAsTheyAre)
+{
+    drawing::AbstractShape *frame = addBox(slide(), 100, 200);
+    frame->setFill(drawing::Fill(drawing::FillNone));
+    drawing::Outline line = frame->outline();
+    line.setDashType(drawing::DashDash);
+    line.setWidth(4 * EmuPerPoint);
+    line.setFill(drawing::Fill(drawing::Color::fromRgb(0)));
+    frame->setOutline(line);
+    const QRectF small(100, 200, 100, 80), middle(100, 200, 300, 130), large(100, 200, 500, 180);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const auto sceneOf = [&](const QRectF &place, ISlide *page) {
+        setPageRect(page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1), place);
+        return std::make_unique<SlideScene>(&generator, page, size(), 1, true);
+    };
+    tv_stdptr<ISlide> next, between;
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 1, next.put()));
+    ASSERT_EQ(S_OK, duplicateSlide(slide(), 2, between.put()));
+    const auto from = sceneOf(small, slide()), to = sceneOf(large, next.get());
+    const QImage half = morphed(SlideMorph(from->apart(&generator)->moment({}), to->apart(&generator)->moment({})), 0.5);
+    EXPECT_LT(difference(sceneOf(middle, between.get())->picture({}), half), 60);
+}
+
 TEST_F(SlideSceneTest, morphLetsNothingJumpBeforeAnotherThing)
 {
     tv_stdptr<ISlide> next;

@@ -28,6 +28,7 @@ deck.Slides(2).Delete();
 deck.SlideShowSettings.RangeType = 3;
 deck.SlideShowSettings.SlideShowName = "short";
 mustFail(() => deck.SlideShowSettings.Run(), "SlideShowSettings.Run"); // nobody wants to see all the others
+mustFail(() => runCommand("RB_Clipboard"), "no command"); // a group of the ribbon
 slide.Delete();
 mustFail(() => slide.Name, "Slide.Name");
 mustFail(() => title.Left, "Shape.Left");

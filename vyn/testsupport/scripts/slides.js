@@ -781,3 +781,16 @@ for (const type of [vyLayoutObject, vyLayoutTwoObjects]) {
     beside.Layout = type;
     same(said.Left, rightHalf, "words beside a shape in layout " + type);
 }
+
+// Photos that were cropped in their place go where that goes, also in another design.
+{
+    const album = Application.Presentations.Add(), page = album.Slides.Add(1, vyLayoutTwoObjects);
+    page.Export(arguments[0] + "/wide.png", "png", 160, 90);
+    runCommand("InsertPictureFromFile", arguments[0] + "/wide.png");
+    const photo = [...page.Shapes].find(shape => !shape.HasTextFrame), place = page.CustomLayout.Shapes(2);
+    photo.Select();
+    runCommand("PictureScaleCrop", 101);
+    const size = photo.Width, left = photo.Left;
+    place.Left += 50;
+    same([photo.Width, photo.Left].map(Math.round), [size, left + 50].map(Math.round), "photo in a place that moved");
+}

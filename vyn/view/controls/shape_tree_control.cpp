@@ -3,6 +3,7 @@
 #include "core/api/shape.h"
 #include "core/api/shape_range.h"
 #include "core/base/variant.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/api_factory.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
@@ -208,6 +209,13 @@ void VynShapeTreeControl::onSelectionChange(AbstractModel *model)
         if (const auto pane = zbase::queryInterface<IKPaneInfo>(document->getView()))
             pane->SetClearEmptyTextBoxes(1);
     }
+}
+
+HRESULT VynShapeTreeControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    const bool isArrow = event == KeyDown && key >= KeyLeft && key <= KeyDownArrow;
+    chart::KCTChartLayerControl *chart = isArrow ? chart::activeChart(this) : nullptr;
+    return chart && chart->selectBeside(key) ? S_OK : drawing::ShapeTreeControl::onKeyboard(event, key, shift);
 }
 
 std::unique_ptr<QMimeData> VynShapeTreeControl::copySelected()

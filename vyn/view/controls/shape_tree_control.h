@@ -25,6 +25,7 @@ public:
     HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
     drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
     void onSelectionChange(AbstractModel *model) override;
+    HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     std::unique_ptr<QMimeData> copySelected() override;
     bool canDropText(const QMimeData *data) override;
     /// Whether people inserted a picture since this was asked last.

@@ -2,6 +2,7 @@
 
 #include "core/app/popup/tool_tip.h"
 #include "core/app/style/style.h"
+#include "core/app/view/pull.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 
 #include <QApplication>
@@ -340,6 +341,7 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
 {
     const int hit = lineAt(event->pos());
     m_press = event->pos();
+    m_since = event->timestamp();
     m_pressed = hit;
     m_drag = NoDrag;
     m_selectsOnRelease = false;
@@ -377,7 +379,10 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
 void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
 {
     const QPoint point = event->pos();
-    if (m_drag == Pressed && (point - m_press).manhattanLength() >= QApplication::startDragDistance() && isEnabled()) {
+    const auto isPulled = [&] {
+        return m_part != NoPart ? isPull(m_press, m_since, *event) : (point - m_press).manhattanLength() >= QApplication::startDragDistance();
+    };
+    if (m_drag == Pressed && isPulled() && isEnabled()) {
         const AnimationItem line = m_lines[size_t(m_pressed)];
         m_drag = m_part != NoPart ? BarDrag : RowDrag;
         m_dragged = row(line);

@@ -147,6 +147,7 @@ private:
 
     enum Drag { NoDrag, Pressed, RowDrag, BarDrag } m_drag = NoDrag;
     QPoint m_press;
+    ulong m_since = 0; ///< when, by the display's clock
     double m_pressTime = 0; ///< the ruler may scroll meanwhile
     int m_pressed = -1;
     bool m_selectsOnRelease = false;

@@ -119,19 +119,7 @@ public:
         const Node *root = charts::shown();
         if (isChanged) {
             m_known = markup;
-            m_parts = { PartRef { Part::ChartArea }, PartRef { Part::PlotArea } };
-            const auto scene = control->chart()->scene(control->chart()->frame()->extents() / EmuPerTwip);
-            const auto add = [this](PartRef part) {
-                part.point = part.part == Part::Trendline || part.part == Part::ErrorBars ? part.point : -1;
-                if (part.part == Part::LegendEntry)
-                    part = { Part::Legend };
-                if (part.part != Part::None && std::find(m_parts.begin(), m_parts.end(), part) == m_parts.end())
-                    m_parts.push_back(part);
-            };
-            for (const SceneItem &item : scene->items)
-                add(item.of);
-            for (const SceneText &text : scene->texts)
-                add(text.of);
+            m_parts = control->chart()->scene(control->chart()->frame()->extents() / EmuPerTwip)->parts();
             m_single = {};
         }
         PartRef now = control->selectedElement();

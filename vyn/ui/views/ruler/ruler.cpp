@@ -3,6 +3,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/view/pull.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/view.h"
 #include "core/runtime/locale.h"
@@ -264,22 +265,26 @@ KxVynRuler::Hit KxVynRuler::hit(const QPoint &point) const
         return {};
     const RulerText &text = *m_look.text;
     const double at = along(point), row = across(point) / KQIVStyle::dpiScaled(1), near = KQIVStyle::dpiScaled(MarkSize / 2 + 1);
-    const auto isNear = [&](double twips) { return qAbs(text.pixels(twips) - at) <= near; };
+    double aside = 0;
+    const auto isNear = [&](double twips) {
+        aside = at - text.pixels(twips);
+        return qAbs(aside) <= near;
+    };
     if (row < BandTop + BandHeight / 2 - 2 && isNear(text.firstLine))
-        return { FirstLine, -1 };
+        return { FirstLine, -1, aside };
     if (row >= HandleTop && isNear(text.left))
-        return { WholeParagraph, -1 };
+        return { WholeParagraph, -1, aside };
     if (row >= BandTop + BandHeight / 2 && isNear(text.left))
-        return { Hanging, -1 };
+        return { Hanging, -1, aside };
     for (size_t i = 0; i < text.tabs.size(); ++i) {
         if (isNear(text.tabs[i].position))
-            return { Tab, int(i) };
+            return { Tab, int(i), aside };
     }
     const double twips = text.twips(at);
     if (row >= BandTop + BandHeight) {
         const double mark = std::round(twips / text.defaultTab) * text.defaultTab;
         const double last = text.tabs.empty() ? 0 : text.tabs.back().position;
-        return { isNear(mark) && mark > qMax(last, double(qMax(text.left, text.firstLine))) ? DefaultTab : Nothing, -1 };
+        return { isNear(mark) && mark > qMax(last, double(qMax(text.left, text.firstLine))) ? DefaultTab : Nothing, -1, aside };
     }
     return { twips >= 0 && twips <= text.length() && row >= BandTop ? Beside : Nothing, -1 };
 }
@@ -298,6 +303,7 @@ void KxVynRuler::mousePressEvent(QMouseEvent *event)
     m_result = *m_look.text;
     m_dragged = hit(event->pos());
     m_pressed = event->pos();
+    m_since = event->timestamp();
     m_moved = false;
     if (m_dragged.grip == Beside) {
         if (m_result.tabs.size() >= MostRulerTabs) {
@@ -316,7 +322,7 @@ void KxVynRuler::mousePressEvent(QMouseEvent *event)
 void KxVynRuler::drag(const QPoint &point, bool freely)
 {
     const RulerText &before = *m_look.text;
-    const double at = before.twips(along(point));
+    const double at = before.twips(along(point) - m_dragged.aside);
     // Some room stays for letters.
     const int limit = qMax(0, int(before.length() - KQIVStyle::dpiScaled(Thickness) / 1.5 / m_look.pixelsOfTwip));
     const auto indent = [&](double twips) {
@@ -346,7 +352,7 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
         return showGuide(m_result.tabs[size_t(m_dragged.tab)].position);
     }
     case DefaultTab:
-        m_result.defaultTab = qMax(int(twipsOfUnit() / 2), int(before.defaultTab + at - before.twips(along(m_pressed))));
+        m_result.defaultTab = qMax(int(twipsOfUnit() / 2), int(before.defaultTab + at - before.twips(along(m_pressed) - m_dragged.aside)));
         return showGuide(at);
     case Nothing:
         return;
@@ -360,7 +366,7 @@ void KxVynRuler::mouseMoveEvent(QMouseEvent *event)
         setCursor(under == Nothing || under == Beside ? Qt::ArrowCursor : m_horizontal ? Qt::SizeHorCursor : Qt::SizeVerCursor);
         return;
     }
-    m_moved = m_moved || (event->pos() - m_pressed).manhattanLength() >= QApplication::startDragDistance();
+    m_moved = m_moved || isPull(m_pressed, m_since, *event);
     if (!m_moved)
         return;
     drag(event->pos(), event->modifiers() & Qt::ControlModifier);

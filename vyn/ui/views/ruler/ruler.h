@@ -47,6 +47,7 @@ private:
     struct Hit {
         Grip grip = Nothing;
         int tab = -1;
+        double aside = 0; ///< from its middle to the pointer, pixels
     };
 
     Look look() const;
@@ -67,6 +68,7 @@ private:
     Look m_look;
     Hit m_dragged;
     QPoint m_pressed;
+    ulong m_since = 0; ///< when, by the display's clock
     bool m_moved = false;
     RulerText m_result; ///< what the drag would leave
 };
