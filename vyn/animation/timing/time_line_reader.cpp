@@ -263,12 +263,12 @@ private:
         auto &objects = m_line.m_objects;
         if (!objects[size_t(index)].pieces) {
             // Later effects may count in words; letters know theirs.
-            constexpr size_t MostPieces = 500;
+            constexpr size_t MostPieces = 500, MostOfAll = 5000; // each gets a picture
             auto letters = m_textPieces(objects[size_t(index)], KEzuEffect::ByLetter);
             const auto words = m_textPieces(objects[size_t(index)], KEzuEffect::ByWord);
             if (letters.size() > MostPieces)
                 letters = words;
-            if (letters.empty() || letters.size() > MostPieces)
+            if (letters.empty() || letters.size() > MostPieces || objects.size() + letters.size() > MostOfAll)
                 return 0;
             const int first = int(objects.size());
             size_t word = 0;
