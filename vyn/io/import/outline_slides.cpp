@@ -100,6 +100,7 @@ void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine
     }
     if (auto *notes = noted.empty() ? nullptr : dynamic_cast<KTextStreamBase *>(notesText(slide, true)))
         insertText(notes, 0, noted, HtmlLook::OfTarget);
+    bool isWritten = false; // in some designs the title comes behind
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isTitle = isTitleType(type);
@@ -108,7 +109,7 @@ void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine
             : nullptr;
         if (isTitle && text)
             insertText(text, 0, { paragraphOf(title) }, HtmlLook::OfTarget);
-        if (isTitle || !text)
+        if (isTitle || !text || std::exchange(isWritten, true))
             continue;
         if (!seen.empty())
             insertText(text, 0, seen, HtmlLook::OfTarget);
@@ -122,7 +123,6 @@ void fill(ISlide *slide, const OutlineLine &title, const std::vector<OutlineLine
             position += line.text.size() + 1;
         }
         fitText(shape);
-        return;
     }
 }
 

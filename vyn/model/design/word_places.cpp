@@ -78,14 +78,18 @@ bool areWordsHidden(AbstractShape *shape)
     return words.top() < 0 || std::any_of(others.begin(), others.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
 }
 
+/// Of lines that follow the design.
 static int alignmentOf(VynIndividualShape *shape)
 {
-    int alignment = TxAlignLeft;
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
-    zbase::tv_stdptr<KTextParaBase> para;
-    if (text && SUCCEEDED(text->GetCurTextPara(0, para.put(), nullptr)))
-        para->GetAlignment(&alignment);
-    return alignment;
+    for (int i = 0; text && i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        int isInherited = 0;
+        const int alignment = SUCCEEDED(text->GetCurTextPara(i, para.put(), nullptr)) ? int(para->GetPropA(Pap::Alignment, &isInherited, nullptr)) : 0;
+        if (isInherited)
+            return alignment;
+    }
+    return TxAlignLeft;
 }
 
 /// Lines that follow the design stand at this side instead.

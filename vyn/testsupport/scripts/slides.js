@@ -794,3 +794,24 @@ for (const type of [vyLayoutObject, vyLayoutTwoObjects]) {
     place.Left += 50;
     same([photo.Width, photo.Left].map(Math.round), [size, left + 50].map(Math.round), "photo in a place that moved");
 }
+
+// In some designs the title lies above the text, and so comes behind it.
+{
+    const deck = Application.Presentations.Add(0), usual = deck.Slides.Add(1, vyLayoutObject).CustomLayout;
+    usual.Shapes.Title.ZOrder(0);
+    writeFile(arguments[0] + "/talk.txt", "First\n\tone\n\ttwo\n");
+    deck.Slides.InsertFromFile(arguments[0] + "/talk.txt", 1);
+    same([...deck.Slides(1).Shapes.Placeholders].slice(0, 2).map(shape => shape.TextFrame.TextRange.Text).sort(), ["First", "one\rtwo"], "slide of an outline");
+}
+
+// The first line was centred by hand: where another design would put the others below a shape, they stand where they stood.
+{
+    const from = Application.Presentations.Add(0), to = Application.Presentations.Add(0), place = from.Slides.Add(1, vyLayoutObject).Shapes(2), list = place.TextFrame.TextRange;
+    from.Slides(1).Shapes.AddShape(1, place.Left + place.Width * 0.8, place.Top, place.Width * 0.2, place.Height);
+    list.Text = "Bees\nfly\nfar";
+    list.Paragraphs(1).ParagraphFormat.Alignment = 2;
+    to.Slides.Add(1, vyLayoutObject).CustomLayout.Shapes(2).TextFrame.TextRange.ParagraphFormat.Alignment = 3;
+    from.Slides(1).Copy();
+    const moved = to.Slides.Paste(1).Item(1).Shapes(2).TextFrame.TextRange;
+    same([1, 2, 3].map(line => moved.Paragraphs(line).ParagraphFormat.Alignment), [2, 1, 1], "lines in another design");
+}

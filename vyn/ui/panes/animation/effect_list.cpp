@@ -379,10 +379,8 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
 void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
 {
     const QPoint point = event->pos();
-    const auto isPulled = [&] {
-        return m_part != NoPart ? isPull(m_press, m_since, *event) : (point - m_press).manhattanLength() >= QApplication::startDragDistance();
-    };
-    if (m_drag == Pressed && isPulled() && isEnabled()) {
+    const bool isEdge = m_part != NoPart && m_part != Body; // a click elsewhere chooses the effect
+    if (m_drag == Pressed && (isEdge ? isPull(m_press, m_since, *event) : isDrag(m_press, *event)) && isEnabled()) {
         const AnimationItem line = m_lines[size_t(m_pressed)];
         m_drag = m_part != NoPart ? BarDrag : RowDrag;
         m_dragged = row(line);
