@@ -307,7 +307,7 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
 TEST(TextEditing, selectedWordsAreSeenOnAnyGround)
 {
     for (const bool isHighlight : { true, false })
-        for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#000000" }) {
+        for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#000000", "#1f1f1f", "#333333", "#201306" }) {
             Editor e("      ");
             const auto highlight = zbase::adoptPtr(DlFill::NewInstance(Fill(Color::fromRgb(QColor(color).rgb() & 0xFFFFFF))));
             zav::KPropertyBagRef look(getDefaultTextPropTable());

@@ -381,10 +381,13 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
 
 void markSelected(QPainter *painter, const QRectF &area)
 {
-    constexpr QRgb Taken = 0xFF40270D; // white becomes the usual light blue
+    // White becomes light blue, black dark blue. No single change is seen on bright, dark and blue grounds alike.
+    constexpr QRgb Taken = 0xFF402700, Lit = 0xFF00005A;
     const QPainter::CompositionMode before = painter->compositionMode();
     painter->setCompositionMode(QPainter::CompositionMode_Difference);
     painter->fillRect(area, QColor(Taken));
+    painter->setCompositionMode(QPainter::CompositionMode_Screen);
+    painter->fillRect(area, QColor(Lit));
     painter->setCompositionMode(before);
 }
 
