@@ -17,6 +17,8 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
@@ -43,14 +45,10 @@ namespace {
 /// A layout with a title and room for text, of the design that is used there.
 ISlideBase *contentLayout(IPresentation *presentation, int position)
 {
-    constexpr int Content = 16;
-    const KCoreMasterBaseVisitor masters(presentation);
     ISlide *before = position > 0 ? presentation->slides()->item(position - 1) : nullptr;
     ISlideBase *layout = before ? before->getFollowedSlide() : nullptr;
-    auto *master = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : masters.getSlideMaster(0);
-    const auto entry = masters.find(master);
-    ISlideLayout *found = entry == masters.end() ? nullptr : entry->findLayoutByType(Content);
-    return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
+    auto *master = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : KCoreMasterBaseVisitor(presentation).getSlideMaster(0);
+    return master ? layoutOfType(master, vyLayoutObject) : nullptr;
 }
 
 /// Below the title; notes have levels of their own.

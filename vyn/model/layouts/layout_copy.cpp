@@ -87,7 +87,16 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     if (!master || !layout || !out)
         return E_INVALIDARG;
     LayoutNames names(master);
-    return copyLayout(layout, master, changeLayoutApiPosToContainerIndex(master, master->followLayoutCount()), names, out);
+    const HRESULT hr = copyLayout(layout, master, changeLayoutApiPosToContainerIndex(master, master->followLayoutCount()), names, out);
+    if (FAILED(hr))
+        return hr;
+    // The other master may have no such places: then they stay where they were.
+    const std::vector<VynIndividualShape *> own = slidePlaceholders(layout), copies = slidePlaceholders(*out);
+    for (size_t i = 0; i < std::min(own.size(), copies.size()); ++i) {
+        if (own[i]->transform2DFetcher() && !copies[i]->transform2DFetcher())
+            copies[i]->setTransform2D(*own[i]->transform2DFetcher());
+    }
+    return hr;
 }
 
 /// The one whose slides look like those of the layout, which is another master's.

@@ -815,3 +815,19 @@ for (const type of [vyLayoutObject, vyLayoutTwoObjects]) {
     const moved = to.Slides.Paste(1).Item(1).Shapes(2).TextFrame.TextRange;
     same([1, 2, 3].map(line => moved.Paragraphs(line).ParagraphFormat.Alignment), [2, 1, 1], "lines in another design");
 }
+
+// Generated presentations may have a master without places, and one empty layout: pasted titles keep theirs, and outlines get some.
+{
+    const from = make(2), bare = Application.Presentations.Add(0), title = from.Slides(2).Shapes.Title, master = bare.SlideMaster;
+    title.TextFrame.TextRange.Text = "Overview";
+    bare.Slides.Add(1, vyLayoutBlank);
+    for (const layout of [...master.CustomLayouts].filter(layout => layout.Name != bare.Slides(1).CustomLayout.Name))
+        layout.Delete();
+    for (const place of [...master.Shapes].reverse())
+        place.Delete();
+    from.Slides(2).Copy();
+    const pasted = bare.Slides.Paste(1).Item(1).Shapes.Title;
+    same([pasted.Left, pasted.Width].map(Math.round), [title.Left, title.Width].map(Math.round), "title on a bare master");
+    bare.Slides.InsertFromFile(arguments[0] + "/talk.txt", 2);
+    same(bare.Slides(2).Shapes.Title.TextFrame.TextRange.Text, "First", "outline on a bare master");
+}
