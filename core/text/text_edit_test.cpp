@@ -307,7 +307,7 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
 TEST(TextEditing, selectedWordsAreSeenOnAnyGround)
 {
     for (const bool isHighlight : { true, false })
-        for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#000000" }) {
+        for (const char *color : { "#ffff00", "#00ff00", "#00ffff", "#ff0000", "#4a90d9", "#0000ff", "#808080", "#ffffff", "#1e1e1e", "#2b2b2b", "#1f2937", "#000000" }) {
             Editor e("      ");
             const auto highlight = zbase::adoptPtr(DlFill::NewInstance(Fill(Color::fromRgb(QColor(color).rgb() & 0xFFFFFF))));
             zav::KPropertyBagRef look(getDefaultTextPropTable());

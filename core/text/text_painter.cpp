@@ -381,10 +381,11 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
 
 void markSelected(QPainter *painter, const QRectF &area)
 {
-    constexpr QRgb Taken = 0xFF40270D; // white becomes the usual light blue
+    // White becomes light blue. Grounds halfway to this colour hardly change: those of an opaque one would be the greys of dark designs.
+    const QColor taken(200, 128, 64, 102);
     const QPainter::CompositionMode before = painter->compositionMode();
     painter->setCompositionMode(QPainter::CompositionMode_Difference);
-    painter->fillRect(area, QColor(Taken));
+    painter->fillRect(area, taken);
     painter->setCompositionMode(before);
 }
 
