@@ -195,8 +195,8 @@ void drawing::_RegisterDrawingCursor(QHash<uint32_t, int> &cursors)
         { HitWithShift, CursorMove },
         { HitWithCtrl, CursorMove },
         { HitRotate, CursorRotate },
-        { HitConnectorStart, CursorCross },
-        { HitConnectorEnd, CursorCross },
+        { HitConnectorStart, CursorEditPoint },
+        { HitConnectorEnd, CursorEditPoint },
         { HitTopLeft, CursorSizeFalling },
         { HitTop, CursorSizeVertical },
         { HitTopRight, CursorSizeRising },
@@ -209,5 +209,5 @@ void drawing::_RegisterDrawingCursor(QHash<uint32_t, int> &cursors)
     for (const auto &s : shapes)
         cursors.insert(hitCode(HitShape, s.code), s.cursor);
     for (uint32_t adjust = HitAdjust; adjust < HitTopLeft; ++adjust)
-        cursors.insert(hitCode(HitShape, adjust), CursorArrow);
+        cursors.insert(hitCode(HitShape, adjust), CursorEditPoint);
 }
