@@ -229,10 +229,16 @@ static void setEffects(KTextStreamBase *text, const TxBeanGCPRange &run, const d
 }
 
 /// That sets words off from a picture.
+static bool hasLentGlow(const drawing::EffectList &effects)
+{
+    const drawing::GlowEffect *glow = effects.getGlow();
+    return glow && isLent(glow->color) && ownOf(glow->color).isEmpty();
+}
+
 static void takeLentGlow(KTextStreamBase *text, const TxBeanGCPRange &run, KTextFontBase *font)
 {
     drawing::EffectList effects = font->GetTextEffects();
-    if (const drawing::GlowEffect *glow = effects.getGlow(); glow && isLent(glow->color) && ownOf(glow->color).isEmpty()) {
+    if (hasLentGlow(effects)) {
         effects.removeGlow();
         setEffects(text, run, effects, effects.isEmpty() ? TxRemoveIds : TxMerge);
     }
@@ -1175,7 +1181,9 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
     // Dark red words among white ones stay red.
     const drawing::Color other = isGrey(shown) ? seenColor(shown, ground, colors) : drawing::Color::fromQColor(drawing::readableOn(shown, ground.now, ground.now));
     const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : other;
-    const bool isBetter = inkOn(seen.toRgb(colors), ground).whole > inkOn(now, ground).whole;
+    // Where no colour suits, words keep the one that their glow was made for.
+    const bool needsGlow = hasLentGlow(font->GetTextEffects()) && inkOn(seen.toRgb(colors), ground).least < Visible;
+    const bool isBetter = !needsGlow && inkOn(seen.toRgb(colors), ground).whole > inkOn(now, ground).whole;
     setInk(text, run, isBetter ? lent(seen, own, colors) : ink, TxMerge);
     if (isBetter)
         takeLentGlow(text, run, font.get());

@@ -32,6 +32,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
 
 #include <QDir>
@@ -370,6 +371,34 @@ TEST(Layouts, RedWordsAmongWhiteOnesStayRedOnDarkGround)
     keepLentSeen(slide, { words });
     EXPECT_EQ(red.hslHue(), inkOf(words).hslHue());
     EXPECT_GE(drawing::contrast(inkOf(words), ground), 3);
+}
+
+// No colour suits black and white at once.
+TEST(Layouts, WordsAcrossDarkAndLightKeepTheirGlow)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    drawing::Fill ground(drawing::FillGradient);
+    ground.setStops({ { drawing::Color::fromQColor(Qt::black), 0 }, { drawing::Color::fromQColor(Qt::white), 1 } });
+    slide->getBackground(1)->setFill(ground);
+    VynIndividualShape *words = LayoutCreator::CreateShape(slide, 0);
+    words->setOffset({ 0, 3000000 });
+    words->setExtents({ slideSize(slide->getPresentation()).width() * EmuPerTwip, 400000 });
+    say(words, QString(40, QLatin1Char('M')));
+    auto *text = static_cast<KTextStreamBase *>(words->textFrame()->textstream());
+    const drawing::SchemeColorInterpreter colors = words->colorScheme();
+    const drawing::Color own = drawing::Color::fromQColor(Qt::yellow);
+    setInk(text, { 0, 40 }, drawing::lent(drawing::Color::fromQColor(QColor(0x4A5A7A)), own, colors), TxMerge);
+    drawing::EffectList effects;
+    drawing::GlowEffect glow;
+    glow.color = drawing::lent(drawing::Color::fromQColor(Qt::white), {}, colors);
+    glow.radius = 5 * EmuPerPoint;
+    effects.setGlow(glow);
+    TextTarget({ wholeText(words->textFrame()) }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextEffects(effects); });
+    keepLentSeen(slide, { words });
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_TRUE(font->GetTextEffects().hasGlow());
 }
 
 TEST(Layouts, FootersAreSeenOnDarkMastersAndOnWhiteLayoutsOfThem)
