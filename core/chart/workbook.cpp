@@ -251,6 +251,7 @@ bool Workbook::read(const QByteArray &file)
     if (const opc::Relationship *styles = parts.first("styles"))
         readStyles(package->read(styles->target));
     int left = MostCells;
+    qint64 lettersToCopy = 40000000; // some seconds; cells that come later keep their values alone
     for (Sheet &sheet : sheets) {
         xml::Reader data(package->read(sheet.part));
         if (!data.readRoot())
@@ -286,7 +287,8 @@ bool Workbook::read(const QByteArray &file)
                             cell.formula = data.text();
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
-                            else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd() && shared->first.size() <= LongestFormula)
+                            else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd() && shared->first.size() <= LongestFormula
+                                && (lettersToCopy -= shared->first.size()) >= 0)
                                 cell.formula = copiedFormula(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
                         } else if (data.name() == "is"_x) {
                             cell.text = richText(data);
@@ -307,8 +309,7 @@ bool Workbook::read(const QByteArray &file)
                         }
                     }
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
-                        // Thousands may share one long text or formula: each gets it when they are written, and formulas of its own at once.
-                        left -= 1 + cell.text.size() / 100 + cell.formula.size() / 10;
+                        left -= 1 + cell.text.size() / 100; // thousands may share one long text: each gets it when they are written
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
                     }
                 }

@@ -338,6 +338,19 @@ TEST(ChartWorkbook, copiesNoEndlessFormulaIntoEachCell)
     EXPECT_EQ(5001, book.cell(0, 1).number);
 }
 
+// Half a sheet of look-ups was too much, and the figures of charts behind it were gone.
+TEST(ChartWorkbook, readsAllOfLargeBooks)
+{
+    constexpr int Rows = 12000, Columns = 20;
+    const QByteArray formula = "IF(ISERROR(VLOOKUP($A1,Data!$A:$F,3,FALSE)),0,VLOOKUP($A1,Data!$A:$F,3,FALSE)*1.19)";
+    QByteArray rows = "<row><c><f t=\"shared\" si=\"0\">" + formula + "</f><v>1</v></c></row>";
+    for (int i = 1; i < Rows; ++i)
+        rows += "<row>" + QByteArray("<c><f t=\"shared\" si=\"0\"/><v>1</v></c>").repeated(Columns) + "</row>";
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook(rows + "<row><c><v>7</v></c></row>")));
+    EXPECT_EQ(7, book.cell(Rows, 0).number);
+}
+
 TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
 {
     Workbook book;
