@@ -51,6 +51,13 @@ AbstractSelection *SlideContainer::createSelection(int selectionId)
     return new SlideContainerSelection(selectionId);
 }
 
+void SlideContainer::onLayerAfterRemoveModel(AbstractModel *model)
+{
+    for (size_t i = 0; i < selections().size(); ++i)
+        static_cast<SlideContainerSelection *>(selections()[i])->leaveRemoved();
+    DefaultLayer::onLayerAfterRemoveModel(model);
+}
+
 // --- What the document's parts ask for
 
 VynDocumentGlobalData::VynDocumentGlobalData(VynDocumentLayer *document)

@@ -27,6 +27,7 @@ public:
     int indexOfId(int id) const; ///< -1 when absent
 
     AbstractSelection *createSelection(int selectionId) override;
+    void onLayerAfterRemoveModel(AbstractModel *model) override;
 
 private:
     const int m_category;

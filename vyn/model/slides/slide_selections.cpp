@@ -292,3 +292,20 @@ void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
     if (SlideLayer *next = neighbourOf(slide))
         selectAlone(next);
 }
+
+void SlideContainerSelection::leaveRemoved()
+{
+    const auto isGone = [this](const SlideLayer *slide) { return slide && slide->getParent() != m_state.container; };
+    auto &selected = m_state.selected;
+    selected.erase(std::remove_if(selected.begin(), selected.end(), isGone), selected.end());
+    if (isGone(m_playerSlide))
+        m_playerSlide = nullptr;
+    if (!isGone(m_state.displayed))
+        return;
+    m_state.displayed = nullptr;
+    m_state.separator = 0;
+    auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
+    const bool isOfWindow = document && document->host() && document->host()->isEditingWindow(m_id);
+    if (SlideLayer *first = isOfWindow ? m_state.container->slideAt(0) : nullptr)
+        selectAlone(first);
+}

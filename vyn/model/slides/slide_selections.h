@@ -62,6 +62,8 @@ public:
     bool hasSelectionContentInnerLayer() override { return !m_state.selected.empty(); }
     void onAfterLayerAddSubLayer(AbstractLayer *layer) override;
     void onBeforeLayerRemoveSubLayer(AbstractLayer *layer) override;
+    /// Whoever heard that a slide goes may have chosen it again.
+    void leaveRemoved();
 
     void _selectModelInLeafActiveLayer(AbstractModel *, int) override { }
     bool _isModelSelectedSelf(AbstractModel *) override { return false; }

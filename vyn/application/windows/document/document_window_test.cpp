@@ -19,6 +19,7 @@
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -26,6 +27,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
@@ -245,6 +247,39 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     EXPECT_EQ(news.count, 1);
     EXPECT_EQ(selected->getActiveSlideContainerSelection()->getSeparatorPos(), 0);
     window->selection()->Unadvise(&news);
+}
+
+// The window went on showing a slide that was gone, and the program ended with the next change.
+TEST_F(DocumentWindowTest, aSlideThatGoesLeavesTheSelectionWhoeverChoosesItMeanwhile)
+{
+    struct Stubborn : ISelectionListener {
+        void selectionChanged(AbstractLayer *) override
+        {
+            if (slide->getParent() && !std::exchange(isAtIt, true)) {
+                slide->getSelection(key)->selectModel(slide, ReplaceSelection);
+                isAtIt = false;
+            }
+        }
+        SlideLayer *slide;
+        int key;
+        bool isAtIt = false;
+    } stubborn;
+    ISlides *slides = presentation->coreDocument()->slides();
+    const zbase::tv_stdptr<ISlide> gone(slides->item(1));
+    stubborn.slide = gone->getSlideLayer();
+    stubborn.key = window->GetSelectionKey();
+    window->selection()->SelectSlide(gone.get(), 0);
+    VynDocumentLayer *document = getDocumentLayer(stubborn.slide);
+    document->setSelectionListener(stubborn.key, &stubborn);
+    {
+        KTransToolGuard step(&presentation->undo(), u"delete");
+        EXPECT_EQ(S_OK, slides->remove(gone.get()));
+        step.done = 1;
+    }
+    document->setSelectionListener(stubborn.key, nullptr);
+    EXPECT_EQ(2, slideCount());
+    ASSERT_TRUE(window->documentSelection()->getActiveSlide());
+    EXPECT_NE(gone->getSlideLayer(), window->documentSelection()->getActiveSlide());
 }
 
 TEST_F(DocumentWindowTest, theSlideOfAShowStandsBeforeTheOneOfTheWindow)
