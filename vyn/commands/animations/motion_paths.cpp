@@ -3,8 +3,10 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/application/application.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -317,6 +319,7 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
 {
     static DrawingEnd end;
     listenToCommands(&end, true);
+    KVApplication::getInstance()->getGlobalFilterMgr()->deActive(ShareDrawingTools); // it would have the mouse first
     KEzuDocService::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         // One step to undo, though it takes two changes.
         selection::change(animationStep, [&] { return addDrawnPath(path, others), S_OK; });

@@ -39,6 +39,7 @@
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
+#include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QDebug>
@@ -484,6 +485,25 @@ TEST_F(TypingTest, aClickThatShutsAMenuDrawsNothing)
     EXPECT_TRUE(rectangle->isActive()) << "the tool stays";
     press(window->currentView(), { 100, 100 });
     EXPECT_EQ(before + 1, shapes()->childCount());
+}
+
+// Whoever began to draw on a guide moved it instead.
+TEST_F(TypingTest, toolsDrawAcrossGuides)
+{
+    ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdNewHorizontalGuides))); // shows them
+    KVynGuideLines *guides = KVynGuideLines::of(second->coreDocument());
+    guides->SetGuides({ { false, 0.05 } });
+    const QPoint beside = placeOf(add({ 470, 17, 20, 20 })) + QPoint(50, 0);
+    std::vector<QPoint> way;
+    for (int i = 0; i < 10; ++i)
+        way.push_back(beside + QPoint(10 * i, 8 * i));
+    auto *rectangle = dynamic_cast<ShapeCreateShareInfo *>(KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareCreateShape));
+    rectangle->shapeType = drawing::ShapeRect;
+    rectangle->setActive();
+    const int before = shapes()->childCount();
+    drag(window->currentView(), way, 0);
+    EXPECT_EQ(before + 1, shapes()->childCount());
+    EXPECT_EQ(0.05, guides->guides()[0].position);
 }
 
 // They did nothing, and nothing said so.

@@ -92,7 +92,9 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         prepareNotes(shownNotes(getSelection()));
     // What lies above the slide is there to be taken, but not while a tool is at work: it draws across everything.
     HRESULT result = NotHandled;
-    if (!findLocalOrCaptureLayerControl()) {
+    const GlobalFilterMgr *tools = getGlobalFilterMgr();
+    const bool isDrawing = tools && tools->activeShareInfo(ShareDrawingTools); // it takes the mouse with its first press
+    if (!isDrawing && !findLocalOrCaptureLayerControl()) {
         // Hands tremble. The view asks for a drag once the pointer has gone far enough.
         if (event == MouseMove && m_isOnlyPressed)
             return S_OK;
