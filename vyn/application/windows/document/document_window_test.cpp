@@ -252,7 +252,7 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
 // The window went on showing a slide that was gone, and the program ended with the next change.
 TEST_F(DocumentWindowTest, aSlideThatGoesLeavesTheSelectionWhoeverChoosesItMeanwhile)
 {
-    struct Stubborn : ISelectionListener {
+    struct Listener : ISelectionListener {
         void selectionChanged(AbstractLayer *) override
         {
             if (slide->getParent() && !std::exchange(isAtIt, true)) {
@@ -263,20 +263,20 @@ TEST_F(DocumentWindowTest, aSlideThatGoesLeavesTheSelectionWhoeverChoosesItMeanw
         SlideLayer *slide;
         int key;
         bool isAtIt = false;
-    } stubborn;
+    } listener;
     ISlides *slides = presentation->coreDocument()->slides();
     const zbase::tv_stdptr<ISlide> gone(slides->item(1));
-    stubborn.slide = gone->getSlideLayer();
-    stubborn.key = window->GetSelectionKey();
+    listener.slide = gone->getSlideLayer();
+    listener.key = window->GetSelectionKey();
     window->selection()->SelectSlide(gone.get(), 0);
-    VynDocumentLayer *document = getDocumentLayer(stubborn.slide);
-    document->setSelectionListener(stubborn.key, &stubborn);
+    VynDocumentLayer *document = getDocumentLayer(listener.slide);
+    document->setSelectionListener(listener.key, &listener);
     {
         KTransToolGuard step(&presentation->undo(), u"delete");
         EXPECT_EQ(S_OK, slides->remove(gone.get()));
         step.done = 1;
     }
-    document->setSelectionListener(stubborn.key, nullptr);
+    document->setSelectionListener(listener.key, nullptr);
     EXPECT_EQ(2, slideCount());
     ASSERT_TRUE(window->documentSelection()->getActiveSlide());
     EXPECT_NE(gone->getSlideLayer(), window->documentSelection()->getActiveSlide());
