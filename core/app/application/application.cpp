@@ -260,6 +260,11 @@ static QWidget *scrolledInstead(QObject *receiver)
 /// What people type next is for the window they came from. Some desktops prefer the one used last, such as a slide show.
 static void giveKeysBack(const QWidget *closed)
 {
+    // The toolkit leaves them in a closed pop-up where the field that had them before is gone, too.
+    const QWidget *field = closed && closed->windowType() == Qt::Popup ? QApplication::focusWidget() : nullptr;
+    auto *main = qobject_cast<KxMainWindow *>(field && field->window() == closed ? QApplication::activeWindow() : nullptr);
+    if (main)
+        returnKeys(main);
     QWidget *below = closed && closed->windowType() == Qt::Dialog && closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
     if (below && below->isVisible() && closed->windowHandle() && QGuiApplication::focusWindow() == closed->windowHandle())
         below->activateWindow();

@@ -15,6 +15,7 @@
 
 #include <QDeadlineTimer>
 #include <QDialog>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
@@ -114,6 +115,22 @@ TEST_F(FrontTest, whatLiesBesideAWindowTellsOfItsOwnDocument)
     }
     EXPECT_TRUE(listed.contains("Heading")) << listed.join(", ").toStdString();
     EXPECT_EQ(second, front()->GetPresentation()) << "a look changes nothing";
+}
+
+// What people typed went on into the comment that nobody saw any more.
+TEST_F(FrontTest, aClosedCardLeavesTheKeysToTheSlide)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    zbase::tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, view->comments()->add({ 25, 25 }, comment.put()));
+    QLineEdit field(window);
+    field.show();
+    field.setFocus();
+    view->comments()->edit(comment.get());
+    settle();
+    field.hide();
+    type(Qt::Key_Escape);
+    EXPECT_EQ(view, QApplication::focusWidget());
 }
 
 // Words for the document in front went into the comment of the one behind.
