@@ -683,6 +683,39 @@ TEST_F(Tables, mixedLinesRunAsTheirTableDoes)
     }
 }
 
+TEST_F(Tables, newCellsBelowArabicNamesTakeFiguresAndNames)
+{
+    struct Look {
+        bool toLeft;
+        int align;
+        bool operator==(const Look &other) const { return toLeft == other.toLeft && align == other.align; }
+    };
+    const auto type = [this](int row, const char *typed) {
+        const QString words = QString::fromUtf8(typed);
+        AbstractTextStream *text = table->slot(row, 0)->textFrame()->ensureTextStream();
+        const int gone = text->GetLength() - 1;
+        text->InsertTextEx(0, gone, wstr(words), words.size(), nullptr, 0);
+        txFollowLetters(text, { 0, words.size() });
+        zbase::tv_stdptr<KTextParaBase> para;
+        Look look {};
+        text->GetCurTextPara(0, para.put(), nullptr);
+        para->GetAlignment(&look.align);
+        look.toLeft = txRunsToLeft(para.get());
+        return look;
+    };
+    for (const bool atRight : { true, false }) {
+        make(1, 1);
+        if (atRight)
+            table->setOptions(RightToLeft);
+        const Look name { true, TxAlignRight }, figure { false, atRight ? TxAlignRight : TxAlignLeft };
+        ASSERT_EQ(name, type(0, "شاي")) << atRight;
+        insertRows(table, { 0, 1, 0, 1 }, TableSide::After);
+        EXPECT_EQ(figure, type(1, "12 400")) << atRight;
+        insertRows(table, { 0, 1, 0, 1 }, TableSide::After);
+        EXPECT_EQ(name, type(1, "قهوة")) << atRight;
+    }
+}
+
 TEST_F(Tables, copiedCellsGoTheirOwnWay)
 {
     const drawing::Fill red(drawing::Color::fromRgb(0xFF0000)), blue(drawing::Color::fromRgb(0xFF));

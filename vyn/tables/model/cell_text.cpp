@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/text/table_cell_text.h"
 
@@ -65,6 +66,8 @@ void _synchronizeTextFontInfo(VynObjTableTextFrame *from, VynObjTableTextFrame *
     const KPropertyBagRef look = words ? words : source->data().lookOfNew(last, 0);
     target->SetTextProp({ mark, 1 }, look.get(), 0, 0, 0, nullptr);
     copyParagraphFormat(source, line, target, mark);
+    // Words bring their direction along: figures in a new row below a name in Arabic would stand reversed.
+    txFollowLetters(target, { mark, 0 }, source->data().text.mid(start, last - start));
 }
 
 void appendText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
