@@ -99,10 +99,7 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
     layout->addLayout(left);
     layout->addWidget(m_preview, 1);
 
-    connect(m_settings, &KPrintSettings::changed, this, [this] {
-        m_settings->applyToPrintOptions();
-        showPages();
-    });
+    connect(m_settings, &KPrintSettings::changed, this, &KxPrintPanel::showPages);
     connect(m_settings, &KPrintSettings::canPrintChanged, this, [this] { m_print->setEnabled(m_settings->canPrint()); });
     connect(m_settings, &KPrintSettings::confirmed, this, &KxPrintPanel::print);
     connect(m_print, &QPushButton::clicked, this, &KxPrintPanel::print);
@@ -116,8 +113,10 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
 
 void KxPrintPanel::showPages()
 {
-    const auto pages = pagesOnPrinter(m_presentation, printJobOfWindow(m_presentation), m_settings->canPrint() ? m_settings->printer() : QString());
-    m_preview->setPages(pages.get());
+    m_settings->tryOut([this] {
+        const auto pages = pagesOnPrinter(m_presentation, printJobOfWindow(m_presentation), m_settings->canPrint() ? m_settings->printer() : QString());
+        m_preview->setPages(pages.get());
+    });
 }
 
 void KxPrintPanel::print()

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
+#include "vyn/ui/dialogs/print/print_preview.h"
 #include "vyn/ui/dialogs/print/print_settings.h"
 #include "vyn/ui/dialogs/print/slide_picker.h"
 
@@ -215,6 +216,30 @@ TEST_F(PrintPanelTest, survivesItsPresentation)
     panel.resize(panel.size() + QSize(50, 50));
     QCoreApplication::processEvents();
     EXPECT_FALSE(panel.isEnabled());
+}
+
+TEST_F(PrintPanelTest, whatWasOnlyLookedAtIsForgotten)
+{
+    presentation->coreDocument()->getPrintOptions(options.put());
+    options->setFrameSlides(0);
+    options->setKeepCurrent(false); // as of a file that has such settings
+    options->setDocumentCopyMode(true);
+    presentation->setSaved(true);
+    KxPrintPanel panel(presentation, nullptr);
+    const Controls controls { &panel };
+    controls.choose("m_printWhatCombo", Notes);
+    controls.type("9-10");
+    EXPECT_EQ(panel.findChild<KPrintPreview *>()->pageCount(), 2) << "people see what they would get";
+    zbase::tv_stdptr<IPrintRanges> ranges;
+    int type = 0, range = 0, count = -1;
+    options->getOutputType(&type);
+    options->getRangeType(&range);
+    options->getPrintRanges(ranges.put());
+    ranges->getCount(&count);
+    EXPECT_EQ(type, int(IPrintOption::PrintSlides));
+    EXPECT_EQ(range, int(IPrintOption::PrintAll));
+    EXPECT_EQ(count, 0);
+    EXPECT_TRUE(presentation->isSaved());
 }
 
 TEST_F(PrintPanelTest, followsWhatProgramsChoose)

@@ -663,6 +663,56 @@ void KPrintSettings::applyToPrintOptions()
         ranges->clear();
 }
 
+/// What applyToPrintOptions writes.
+static void copyPageOptions(IPrintOption *from, IPrintOption *to)
+{
+    constexpr std::pair<HRESULT (IPrintOption::*)(int *), HRESULT (IPrintOption::*)(int)> kNumbers[] = {
+        { &IPrintOption::getOutputType, &IPrintOption::setOutputType },
+        { &IPrintOption::getPrintColorType, &IPrintOption::setPrintColorType },
+        { &IPrintOption::getFrameSlides, &IPrintOption::setFrameSlides },
+        { &IPrintOption::getFitToPage, &IPrintOption::setFitToPage },
+        { &IPrintOption::getPrintHidden, &IPrintOption::setPrintHidden },
+        { &IPrintOption::getRangeType, &IPrintOption::setRangeType },
+    };
+    for (const auto &[get, set] : kNumbers) {
+        int value = 0;
+        (from->*get)(&value);
+        (to->*set)(value);
+    }
+    to->setStoredValue(IPrintOption::HandoutOrder, from->getStoredValue(IPrintOption::HandoutOrder));
+    const WCHAR *what = nullptr, *show = nullptr;
+    from->getPrintWhat(&what);
+    to->setPrintWhatKeyword(what);
+    from->getCustomShowName(&show);
+    to->setCustomShowName(show);
+    tv_stdptr<IPrintRanges> source, target;
+    from->getPrintRanges(source.put());
+    to->getPrintRanges(target.put());
+    target->clear();
+    tv_stdptr<IPrintRange> range;
+    for (int i = 0; SUCCEEDED(source->getItem(i, range.put())); ++i) {
+        int start = 0, end = 0;
+        range->getStart(&start);
+        range->getEnd(&end);
+        target->add(start, end, nullptr);
+    }
+}
+
+void KPrintSettings::tryOut(const std::function<void()> &layOut)
+{
+    if (!m_presentation)
+        return;
+    const auto kept = zbase::adoptPtr<IPrintOption>(zbase::KComObject<KPrintOption>::create());
+    copyPageOptions(m_record.get(), kept.get());
+    int keepsOwn = 1;
+    m_record->getKeepCurrent(&keepsOwn);
+    m_record->setKeepCurrent(true); // else the document would count as changed
+    applyToPrintOptions();
+    layOut();
+    m_record->setKeepCurrent(keepsOwn);
+    copyPageOptions(kept.get(), m_record.get());
+}
+
 bool KPrintSettings::complain(const QString &text, QWidget *where)
 {
     m_presentation->application()->showMessageBox(text, BoxWarning);

@@ -7,6 +7,8 @@
 
 #include <QWidget>
 
+#include <functional>
+
 class KComboBoxEx;
 class KRadioButton;
 class KVPresentation;
@@ -28,8 +30,8 @@ public:
     KPrintSettings(KVPresentation *presentation, Shape shape, QWidget *parent);
     ~KPrintSettings() override;
 
-    /// All but what concerns the printer: enough to lay out the pages.
-    void applyToPrintOptions();
+    /// Lays out pages as they would be printed now. The print options stay, as people may only be looking.
+    void tryOut(const std::function<void()> &layOut);
     void applyAll();
     /// False when something can't be printed so; then people know why and stand at the field.
     bool validateInput();
@@ -75,6 +77,8 @@ private:
     void pickSlides();
     void propertBtnClicked();
     int contentType() const;
+    /// All but what concerns the printer: enough to lay out the pages.
+    void applyToPrintOptions();
     bool complain(const QString &text, QWidget *where);
 
     KVPresentation *m_presentation; ///< null once it is closed
