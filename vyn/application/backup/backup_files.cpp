@@ -254,15 +254,24 @@ void backup::putAside(const QString &path)
     QFile::rename(path, place);
 }
 
+/// The latest one first. Their names say when they came here, the times of their files when the documents were saved.
+static QFileInfoList originalsIn(const QString &folder)
+{
+    const auto kept = [](const QFileInfo &file) {
+        QString time;
+        _zav_DecodeBackupFileName(wstr(file.fileName()), nullptr, nullptr, &time);
+        return time;
+    };
+    QFileInfoList files = QDir(folder + QLatin1Char('/') + Originals).entryInfoList(QDir::Files);
+    std::sort(files.begin(), files.end(), [&kept](const QFileInfo &a, const QFileInfo &b) { return kept(a) > kept(b); });
+    return files;
+}
+
 /// The oldest originals go until so much is free.
 static void makeRoom(const QString &folder, qint64 wanted)
 {
-    const QDir originals(folder + QLatin1Char('/') + Originals);
-    for (const QFileInfo &file : originals.entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
-        if (QStorageInfo(originals).bytesAvailable() >= wanted)
-            break;
-        QFile::remove(file.absoluteFilePath());
-    }
+    for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && QStorageInfo(folder).bytesAvailable() < wanted;)
+        QFile::remove(files.takeLast().absoluteFilePath());
 }
 
 void backup::makeRoomFor(const QString &path, const QString &folder)
@@ -288,15 +297,19 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     if (all > most)
         return;
     int ofDocument = 1;
-    for (const QFileInfo &file : QDir(place).entryInfoList(QDir::Files, QDir::Time)) { // the latest first
+    for (const QFileInfo &file : originalsIn(folder)) {
         QString other;
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
         all += file.size();
         if (all > most || (other == document && ++ofDocument > MostOfOne))
             QFile::remove(file.absoluteFilePath());
     }
-    if (SUCCEEDED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
-        noteBackedUpDocument(copy, document);
+    const QDateTime saved = QFileInfo(document).lastModified();
+    if (FAILED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
+        return;
+    noteBackedUpDocument(copy, document);
+    if (QFile file(copy); file.open(QFile::ReadOnly))
+        file.setFileTime(saved, QFile::FileModificationTime);
 }
 
 /// Its key would be weak, so such copies aren't locked.

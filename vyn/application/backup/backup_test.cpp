@@ -198,11 +198,18 @@ TEST(Backups, tellWhichDeckTheyBelongToAndDontPileUp)
     ASSERT_TRUE(QDir().mkpath(folder));
     const QString document = folder + QStringLiteral("/deck.pptx"); // has no room in a name
     ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(document, FormatPptx));
-    for (int i = 0; i < 12; ++i)
+    const QDateTime noon(QDate(2026, 3, 20), QTime(12, 0));
+    for (int i = 0; i < 12; ++i) { // as if people went back to ever older versions
+        QFile file(document);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(noon.addDays(-i), QFile::FileModificationTime));
+        file.close();
         backup::keepOriginal(own, document);
+    }
     const auto copies = backup::findAll(own);
     ASSERT_EQ(10, copies.size());
     EXPECT_EQ(document, copies[0].document);
+    EXPECT_EQ(noon.addDays(-2), copies.first().time) << "when it was saved";
+    EXPECT_EQ(noon.addDays(-11), copies.last().time) << "the last one that came stays";
 }
 
 TEST(Backups, withoutFilmsWhoseDiskHasGoneReplaceNothingUnasked)

@@ -13,6 +13,13 @@ bool SlideSelection::isSelected(AbstractModel *model)
     return model && model->getModelType() != ModelType::Background && DefaultSingleSubLayerSelection::isSelected(model);
 }
 
+/// A window where people work always has a page to show. Others, such as previews, follow nothing by themselves.
+static bool isWhereWorkGoesOn(const SlideContainer *slides, int selectionId)
+{
+    const auto *document = static_cast<VynDocumentLayer *>(slides->getSupLayer());
+    return document && document->host() && document->host()->isEditingWindow(selectionId);
+}
+
 /// Tells the slides when another one is shown at the end of a change than at its beginning.
 class SlideContainerSelection::DisplayCheck {
 public:
@@ -238,12 +245,10 @@ void SlideContainerSelection::selectAlone(SlideLayer *slide)
 bool SlideContainerSelection::needAutoSelect()
 {
     auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
-    IPresentationHost *host = document ? document->host() : nullptr;
-    if (!host || !document->isTransactionExecuting())
+    if (!isWhereWorkGoesOn(m_state.container, m_id) || !document->isTransactionExecuting())
         return false;
-    const int active = host->activeSelectionId(), category = m_state.container->category();
-    return active && active != m_id && host->isEditingWindow(m_id)
-        && (category == CategoryMaster || category == CategorySlide || category == CategoryLayout);
+    const int active = document->host()->activeSelectionId(), category = m_state.container->category();
+    return active && active != m_id && (category == CategoryMaster || category == CategorySlide || category == CategoryLayout);
 }
 
 void SlideContainerSelection::onAfterLayerAddSubLayer(AbstractLayer *layer)
@@ -251,8 +256,8 @@ void SlideContainerSelection::onAfterLayerAddSubLayer(AbstractLayer *layer)
     if (m_state.displayed)
         return;
     auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
-    const bool isFirstSlide = document && document->host() && layer->getLayerType() == LayerType::Slide
-        && document->host()->isEditingWindow(m_id) && document->getSlideCount(CategorySlide) == 1;
+    const bool isFirstSlide = layer->getLayerType() == LayerType::Slide && isWhereWorkGoesOn(m_state.container, m_id)
+        && document->getSlideCount(CategorySlide) == 1;
     if (isFirstSlide || needAutoSelect())
         selectAlone(static_cast<SlideLayer *>(layer));
 }
@@ -285,11 +290,8 @@ void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
         m_state.displayed = nullptr;
     if (m_playerSlide == slide)
         m_playerSlide = nullptr;
-    // A window where people work always has a page to show.
-    auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
-    if (!wasShown || !document || !document->host() || !document->host()->isEditingWindow(m_id))
-        return;
-    if (SlideLayer *next = neighbourOf(slide))
+    SlideLayer *next = wasShown && isWhereWorkGoesOn(m_state.container, m_id) ? neighbourOf(slide) : nullptr;
+    if (next)
         selectAlone(next);
 }
 
@@ -304,8 +306,6 @@ void SlideContainerSelection::leaveRemoved()
         return;
     m_state.displayed = nullptr;
     m_state.separator = 0;
-    auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
-    const bool isOfWindow = document && document->host() && document->host()->isEditingWindow(m_id);
-    if (SlideLayer *first = isOfWindow ? m_state.container->slideAt(0) : nullptr)
+    if (SlideLayer *first = isWhereWorkGoesOn(m_state.container, m_id) ? m_state.container->slideAt(0) : nullptr)
         selectAlone(first);
 }
