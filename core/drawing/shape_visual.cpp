@@ -118,10 +118,17 @@ const Transform2D *ShapeVisual::transform2D() const
 
 double ShapeVisual::rotation() const
 {
-    const Transform2D *place = transform2D();
-    const double own = place ? place->rotation().degree() : 0;
-    const ShapeVisual *group = groupAround();
-    return group ? group->rotation() + (group->horizontalFlip() != group->verticalFlip() ? -own : own) : own;
+    // One walk outwards: each group turns, and a mirrored one turns what is in it the other way.
+    double all = 0;
+    for (const ShapeVisual *visual = this; visual; visual = visual->groupAround()) {
+        const Transform2D *place = visual->transform2D();
+        if (!place)
+            continue;
+        if (visual != this && place->horizontalFlipped() != place->verticalFlipped())
+            all = -all;
+        all += place->rotation().degree();
+    }
+    return all;
 }
 
 bool ShapeVisual::horizontalFlip() const

@@ -272,3 +272,23 @@ TEST_F(ShapeVisuals, whatStaysInPlaceDoesSoInTurnedGroupsToo)
         page->tree->removeChild(alone);
     }
 }
+
+TEST_F(ShapeVisuals, turnAsTheGroupsAroundThemDo)
+{
+    GroupShape *group = nullptr;
+    for (const auto &[turn, across] : { std::pair { 20, false }, { 30, true }, { 50, true }, { 70, true } }) {
+        GroupShape *inner = page->addGroup({ 0, 0, 200, 200 }, { 0, 0, 200, 200 }, turn);
+        inner->setHorizontalFlipped(across);
+        if (group) {
+            const ObjectRef<AbstractShape> held(inner);
+            page->tree->removeChild(inner);
+            group->addChild(inner);
+        }
+        group = inner;
+    }
+    const ShapeVisual *shape = page->visual(page->add({ 60, 20, 80, 40 }, 0, 15, group));
+    const QTransform seen = shape->calcTransFromCurrent2Layer();
+    const QTransform told = QTransform().rotate(shape->rotation()).scale(shape->horizontalFlip() ? -1 : 1, shape->verticalFlip() ? -1 : 1);
+    EXPECT_NEAR(seen.m11(), told.m11(), 1e-6);
+    EXPECT_NEAR(seen.m12(), told.m12(), 1e-6);
+}
