@@ -502,8 +502,8 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
         }
         hover(point);
         return S_OK;
-    // A hand that trembles still clicks.
-    case MouseDragQuery: return NoDrag;
+    // A hand that trembles still clicks, but with a light people point along the words.
+    case MouseDragQuery: return m_pointer.isLight() ? HRESULT(StartLocalDrag) : HRESULT(NoDrag);
     case mouseAction(MouseWheelForward): return isKiosk ? S_OK : run(ShowCommand::Previous);
     case mouseAction(MouseWheelBack): return isKiosk || m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
     case MouseClick: m_typed = 0; break;

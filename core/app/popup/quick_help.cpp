@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/list_commands.h"
+#include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/view/view.h"
@@ -394,6 +395,11 @@ bool KxQuickHelpBarContainer::event(QEvent *event)
             hideContainer();
         else if (!m_delay.isActive())
             m_delay.start();
+    }
+    // The small toolbar lies above what stays beside the selection.
+    if (event->type() == QEvent::ZOrderChange) {
+        for (KxMiniToolBar *bar : parentWidget()->findChildren<KxMiniToolBar *>(QString(), Qt::FindDirectChildrenOnly))
+            bar->raise();
     }
     return QWidget::event(event);
 }

@@ -16,9 +16,11 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/outline/outline.h"
 #include "vyn/interaction/outline/outline_keys.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -72,6 +74,30 @@ struct OutlinePaneTest : WindowTest {
     KxVynView *view = showOutline();
 };
 
+}
+
+TEST_F(WindowTest, theOutlineBeginsWherePeopleAre)
+{
+    constexpr int Slides = 40, Shown = 30;
+    for (int i = 1; i < Slides; ++i)
+        insertSlide(second->coreDocument(), i, zbase::tv_stdptr<ISlide>().put());
+    dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->selection()->SelectSlide(second->coreDocument()->slides()->item(Shown - 1), 0);
+    QCoreApplication::processEvents();
+    KxVynView *view = nullptr;
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        if (one->paneKind() == OutlineView)
+            view = one;
+    }
+    ASSERT_TRUE(view);
+    qobject_cast<QTabWidget *>(view->parentWidget()->parentWidget()->parentWidget())->setCurrentWidget(view->parentWidget());
+    QCoreApplication::processEvents();
+    VynOutlineVisual *outline = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textVisual();
+    int start = 0, end = 0;
+    ASSERT_TRUE(outline->outlineFrame()->outline()->slideTextRange(Shown - 1, &start, &end));
+    const QRectF caret = outline->viewHit()->upToDateCache()->caret(start);
+    const double top = -outline->getTextRenderOffset().y();
+    EXPECT_GT(caret.top(), top - 1);
+    EXPECT_LT(caret.bottom(), top + outline->rect().height() + 1);
 }
 
 TEST_F(OutlinePaneTest, allOfItCanBeSelected)

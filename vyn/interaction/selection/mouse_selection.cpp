@@ -14,11 +14,16 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/controls/core_view_services.h"
-#include "vyn/view/panes/pane.h"
 
 static bool isOnSection(const PaneHit &hit)
 {
     return hit.part == PaneHit::SectionHeader || hit.part == PaneHit::SectionArrow;
+}
+
+/// -1 beside its header.
+static int sectionOf(const PaneHit &hit)
+{
+    return isOnSection(hit) ? hit.section : -1;
 }
 
 static bool isGap(const PaneHit &hit)
@@ -51,6 +56,10 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
     if (test.kind != HitSlide || !test.object
         || FAILED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)))
         return NotHandled;
+    // The first click of the two has scrolled to what it hit.
+    const bool isSecond = event == MouseDoubleClick || (event == MousePress && shift & SecondPress);
+    if (isSecond && m_hasScrolled)
+        hit = m_pressed;
     const uint32_t action = mouseAction(event);
     if (action == MouseDragQuery) {
         // Who copies another slide than the shown one doesn't mean both.
@@ -60,9 +69,9 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         return sweeps || hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
     }
     if (action == MousePress) {
-        m_pressedTarget = hit.target;
+        m_pressed = hit;
+        m_hasScrolled = m_hasScrolled && isSecond;
         m_wasSelected = m_control->selectTool()->IsSelected(hit.target);
-        m_pressedSection = isOnSection(hit) ? hit.section : -1;
         const int top = host().view->GetSecondScrollBar()->value();
         const HRESULT result = press(hit, shift);
         stay(top);
@@ -74,7 +83,7 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         return result;
     }
     if (action == MouseClick) {
-        const bool isSame = hit.target == m_pressedTarget && (isOnSection(hit) ? hit.section : -1) == m_pressedSection;
+        const bool isSame = hit.target == m_pressed.target && sectionOf(hit) == sectionOf(m_pressed);
         const HRESULT result = isSame && event == MouseClick ? click(hit, shift) : HRESULT(S_FALSE);
         showSelected();
         return result;
@@ -101,8 +110,10 @@ void KVynMouseSelectHandle::showSelected()
     zbase::tv_stdptr<IRenderInfo> places;
     QRectF cell;
     if (std::exchange(m_mustScroll, false) && SUCCEEDED(host().pane->QueryService(iidOf<IRenderInfo>(), places.putVoid())) && places
-        && SUCCEEDED(places->GetCellRect(m_control->selectTool()->GetCurrentIndex() - 1, &cell)))
+        && SUCCEEDED(places->GetCellRect(m_control->selectTool()->GetCurrentIndex() - 1, &cell))) {
         host().pane->GetPaneAgent()->ScrollToRect(cell.toAlignedRect());
+        m_hasScrolled = true;
+    }
 }
 
 void KVynMouseSelectHandle::toggleSection(int section)

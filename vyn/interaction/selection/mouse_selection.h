@@ -1,7 +1,6 @@
 #pragma once
 #include "vyn/interaction/control/handler_chain.h"
-
-struct PaneHit;
+#include "vyn/view/panes/pane.h"
 
 /// Selects in lists of pages: pages, gaps between them, sections and their arrows.
 class KVynMouseSelectHandle : public KVynHandleBase {
@@ -20,9 +19,10 @@ private:
     void toggleSection(int section);
     void selectSounds();
 
-    int m_pressedTarget = 0, m_pressedSection = -1; ///< a click counts where it began
+    PaneHit m_pressed; ///< a click counts where it began
     bool m_wasSelected = false; ///< before the press
     bool m_mustScroll = false; ///< once the button is released
+    bool m_hasScrolled = false; ///< since the last press
 };
 
 /// The menu for what was clicked in a list of pages.

@@ -45,6 +45,41 @@ TEST_F(InteractionTest, slidesAreSelectedWithMouseAndKeys)
     EXPECT_EQ(click(5, 0, true), "5:") << "between two rows";
 }
 
+TEST_F(InteractionTest, aDoubleClickOpensASlideThatWasHalfHidden)
+{
+    window->put_ViewType(ViewType::SlideSorter);
+    use(SorterView);
+    pane->SetClientSize(700, 350);
+    click(1);
+    zbase::tv_stdptr<IRenderInfo> info;
+    pane->agent()->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+    int half = 0;
+    POINT point {};
+    for (int i = 0; i < 8 && !half; ++i) {
+        QRectF item;
+        info->GetItemRect(i, &item);
+        POINT top { int(item.center().x()), int(item.top()) }, bottom { top.x, int(item.bottom()) };
+        pane->LPtoDP(&top, 1);
+        pane->LPtoDP(&bottom, 1);
+        if (top.y < 345 && bottom.y > 355) {
+            half = i + 1;
+            point = { top.x, 348 };
+        }
+    }
+    ASSERT_GT(half, 1);
+    for (const int second : { 0, int(SecondPress) }) {
+        pane->OnMouse(int(MousePress), 0, ZAV_ShiftState(LeftButton | second), point.x, point.y);
+        if (second)
+            pane->OnMouse(int(MouseDoubleClick), 0, ZAV_ShiftState(LeftButton | second), point.x, point.y);
+        for (const uint32_t action : { MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, ZAV_ShiftState(second), point.x, point.y);
+    }
+    EXPECT_EQ(selected(), QStringLiteral("%1: %1").arg(half));
+    int32_t type = 0;
+    window->get_ViewType(&type);
+    EXPECT_EQ(type, int(ViewType::Normal));
+}
+
 TEST_F(InteractionTest, slidesComeAndGoInOneStep)
 {
     click(2);

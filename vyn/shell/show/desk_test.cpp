@@ -459,6 +459,33 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", QStringLiteral("Slide 2 of 4")));
 }
 
+TEST_F(DeskTest, pointingAlongWordsTurnsNoSlide)
+{
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    auto *desk = qobject_cast<KxView *>(window->currentView());
+    auto *audience = static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView());
+    audience->SetClientSize(800, 450);
+    const auto progress = zbase::queryInterface<IKShowProgress>(audience);
+    const auto drag = [&](int way) {
+        const QPoint from = desk->rect().center(), to = from + QPoint(way, 0);
+        const std::tuple<QEvent::Type, QPoint, Qt::MouseButton, Qt::MouseButtons> steps[] = {
+            { QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton },
+            { QEvent::MouseMove, to, Qt::NoButton, Qt::LeftButton },
+            { QEvent::MouseButtonRelease, to, Qt::LeftButton, Qt::NoButton },
+        };
+        for (const auto &[type, at, button, held] : steps) {
+            QMouseEvent event(type, at, desk->mapToGlobal(at), button, held, Qt::NoModifier);
+            QCoreApplication::sendEvent(desk, &event);
+        }
+        return progress->GetIndex();
+    };
+    EXPECT_EQ(1, drag(100)) << "a hand that trembles";
+    desk->actionTarget()->Exec(nullptr, ShowCommand::LaserPen, {}, nullptr);
+    EXPECT_EQ(1, drag(100));
+    EXPECT_EQ(2, drag(2)) << "a click";
+}
+
 TEST_F(DeskTest, fingersDoTheSameInEveryShow)
 {
     const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());

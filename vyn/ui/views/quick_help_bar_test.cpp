@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/commands.h"
+#include "core/app/popup/mini_tool_bar.h"
 #include "core/base/variant.h"
 #include "core/layer/drop_target.h"
 #include "vyn/api/interfaces/settings.h"
@@ -51,6 +52,17 @@ TEST_F(SlideToolsTest, toolsLieBesideATable)
     EXPECT_EQ(barsShown(), 1);
     box->Select(KVariant(int32_t(-1)));
     EXPECT_EQ(barsShown(), 0);
+}
+
+TEST_F(SlideToolsTest, theSmallToolbarLiesAboveThoseOfATable)
+{
+    tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapesOf(second)->AddTable(2, 2, 100, 100, 300, 100, table.put()));
+    const QWidget *small = window->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, window->mapToGlobal(window->rect().center()));
+    ASSERT_TRUE(small);
+    table->Select(KVariant(int32_t(-1)));
+    EXPECT_EQ(barsShown(), 1);
+    EXPECT_EQ(window->children().last(), small);
 }
 
 // A click on them opened the styles of tables for a title.

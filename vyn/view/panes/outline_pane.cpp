@@ -1,6 +1,7 @@
 #include "vyn/view/panes/outline_pane.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/context.h"
 #include "core/text/text_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -71,9 +72,8 @@ HRESULT KRealOutlinePane::Layout(bool, KCoordService *coord, const QRectF &clien
 
 void KRealOutlinePane::moveCaret(int position)
 {
-    drawing::TextSelection *selection = outline()->getRenderTextSelection();
-    if (!selection)
-        return;
+    // There is none before somebody clicks there.
+    auto *selection = static_cast<drawing::TextSelection *>(outline()->outlineFrame()->getSelection(outline()->getContext()->getSelDescriptor()));
     selection->setTextRange(position, position);
     selection->setTextSelectionType(TxSelCaret);
     showCaret();
@@ -116,5 +116,17 @@ HRESULT KRealOutlinePane::OnPaneUpdate(PaneChange kind, unsigned flags, const Sl
 
 HRESULT KRealOutlinePane::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int request, int position)
 {
-    return m_isShown ? KTextPane::UpdateScrollBars(client, coord, message, request, position) : S_OK;
+    if (!m_isShown)
+        return S_OK;
+    const HRESULT result = KTextPane::UpdateScrollBars(client, coord, message, request, position);
+    // Until people see it, it goes through several sizes.
+    if (!m_isPainted)
+        showCaret();
+    return result;
+}
+
+HRESULT KRealOutlinePane::Paint(zpt::PainterExt *painter, const QSize &client)
+{
+    m_isPainted = true;
+    return KTextPane::Paint(painter, client);
 }

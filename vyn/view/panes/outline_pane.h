@@ -23,6 +23,7 @@ public:
     HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) override;
     HRESULT UpdateScrollBars(
         const QSize &client, KCoordService *coord, int message, int request, int position) override;
+    HRESULT Paint(zpt::PainterExt *painter, const QSize &client) override;
 
 protected:
     std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
@@ -34,6 +35,6 @@ private:
     void moveCaret(int position);
     void followShownSlide();
 
-    bool m_isShown = false;
+    bool m_isShown = false, m_isPainted = false;
     const ISlideBase *m_shownSlide = nullptr; ///< compared, never used
 };
