@@ -112,7 +112,7 @@ class KCommand_EditObject final : public CommandHandler {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!presentation || !KVynOleCoreObject::isObject(shape))
             return E_FAIL;
-        const QString name = KVynOleCoreObject(shape).file().name;
+        const QString name = KVynOleCoreObject(shape).fileName();
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
         const bool isGone = links::kindOf(shape) != links::Kind::None && !QFileInfo(links::fileOf(shape)).isFile();
         if (FAILED(hr) && hr != IoAlreadyTold)
@@ -197,7 +197,7 @@ class KCommand_ConvertObject final : public CommandHandler {
         if (!presentation || !KVynOleCoreObject::isObject(shape))
             return E_FAIL;
         KVynOleCoreObject object(shape);
-        const QString name = QFileInfo(object.file().name).fileName();
+        const QString name = QFileInfo(object.fileName()).fileName();
         const ObjectDisplay before { object.isIcon() ? ObjectDisplay::Icon : ObjectDisplay::Content, object.isIcon() ? object.GetLinkRecord().iconLabel : name };
         ObjectDisplay wanted = before;
         if (runDialog(ObjectDisplayDialog, nullptr, &wanted) != DialogConfirmed || (wanted.form == before.form && wanted.label == before.label))

@@ -12,6 +12,7 @@
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/view/visuals/print_picture.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QRegularExpression>
@@ -156,10 +157,22 @@ Found findFile(const StorageEntry &root, const QString &program)
     return whole("CONTENTS", contents ? QMimeDatabase().mimeTypeForData(bytesOf(*contents)).preferredSuffix() : QString());
 }
 
+/// What lies around the file, which may be as long as a film: of that only the start, where its name stands.
 std::shared_ptr<StorageEntry> storageOf(const RawParts::Part *content)
 {
-    const QByteArray bytes = content && !content->contentType.isEmpty() ? content->bytes->read() : QByteArray();
-    return isCompoundFile(bytes) ? readCompoundFile(bytes) : nullptr;
+    constexpr int64_t Start = 1 << 16;
+    QByteArray bytes = content && !content->contentType.isEmpty() ? content->bytes->read() : QByteArray();
+    QBuffer file(&bytes);
+    const bool isCompound = isCompoundFile(bytes) && file.open(QIODevice::ReadOnly);
+    const auto root = isCompound ? readCompoundFile(&file, QLatin1String(kAnyFile)) : nullptr;
+    const auto stream = root ? root->find(QLatin1String(kAnyFile)) : nullptr;
+    if (!stream || stream->data)
+        return root;
+    QByteArray start;
+    for (const auto &[at, size] : stream->places)
+        start += bytes.mid(int(at), int(std::min(size, Start - start.size())));
+    stream->data = shareBlock(gblFromBytes(start));
+    return root;
 }
 
 /// Of the file that a stored link leads to; none when the link doesn't tell.
@@ -389,8 +402,10 @@ QString KVynOleCoreObject::fileName() const
     if (!markup.content)
         return {};
     const QString program = markup.object->attribute("progId");
-    if (last.content.lock() != markup.content->bytes || last.program != program)
-        last = { markup.content->bytes, program, file().name };
+    if (last.content.lock() != markup.content->bytes || last.program != program) {
+        const auto root = storageOf(markup.content);
+        last = { markup.content->bytes, program, root ? inSight(findFile(*root, program).name) : file().name };
+    }
     return last.name;
 }
 

@@ -27,7 +27,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     } files[] = {
         { "\u202E.notes.txt", "some words", false },
         { "sheet.xlsx", "PK\3\4 not really", false }, // as a part of its own
-        { "old.bin", QByteArray("\xD0\xCF\x11\xE0 or nearly", 14), false },
+        { "old.bin", QByteArray("\xD0\xCF\x11\xE0 or nearly", 14) + QByteArray(100000, ' '), false },
         { "linked.txt", "stays", true },
     };
     const int before = slide()->getShapeTree()->childCount();
@@ -52,6 +52,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
         EXPECT_TRUE(shape->picture().blip().blipAtom()) << i;
         const EmbeddedFile file = KVynOleCoreObject(shape).file();
         EXPECT_EQ(file.isLinked, files[i].isLinked);
+        EXPECT_EQ(file.name, KVynOleCoreObject(shape).fileName()) << "which reads no more than it needs";
         EXPECT_EQ(shapeTypeOf(shape) == oldapi::zavLinkedOleObject, file.isLinked);
         EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
         EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();

@@ -35,15 +35,18 @@ static QString waitingPlace(int number, const SlideMark &slide)
     return QStringLiteral("%1,0,%2,").arg(number).arg(slide.number) + slide.mark;
 }
 
-/// Those to slides of the presentation itself.
-static void visitSlideLinks(IPresentation *presentation, const std::function<void(IKHyperlink *, const QString &place)> &visit)
+/// Those to slides of the presentation itself. start: of the places that matter. Each slide that goes asks all links there are.
+static void visitSlideLinks(IPresentation *presentation, const std::function<void(IKHyperlink *, const QString &place)> &visit, const QString &start = {})
 {
     tv_stdptr<IKHyperlinkMgr> links;
     presentation->hyperlinkManager(links.put());
     for (int i = 0; links && i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        const QString place = toQString(link->GetSubAddress());
+        const WCHAR *text = link->GetSubAddress();
+        if (wcsncmp(text, wstr(start), size_t(start.size())))
+            continue;
+        const QString place = toQString(text);
         if (numberIn(place) > 0 && toQString(link->GetAddress()).isEmpty())
             visit(link.get(), place);
     }
@@ -294,7 +297,7 @@ HRESULT deleteSlide(ISlide *slide, bool isCut)
     visitSlideLinks(presentation, [&](IKHyperlink *link, const QString &place) {
         if (numberIn(place) == number)
             links.emplace_back(link, place);
-    });
+    }, QString::number(number));
     std::vector<std::pair<tv_stdptr<INamedSlideShow>, int>> shows;
     const auto all = customShowsOf(presentation);
     int count = 0, slides = 0, id = 0;

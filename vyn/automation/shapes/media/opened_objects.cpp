@@ -208,7 +208,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
 
 HRESULT OpenedObjects::openUnseen(KVPresentation *presentation, drawing::AbstractShape *shape, KVPresentation **out)
 {
-    if (!isServedHere(KVynOleCoreObject(shape).file().name))
+    if (!isServedHere(KVynOleCoreObject(shape).fileName()))
         return E_NOTIMPL;
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (KVPresentation *open = site ? openHereFrom(site->path) : nullptr)
