@@ -628,7 +628,7 @@ TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
     for (const char *path : { "C:\\Talks\\a.png", "file:///C:/Talks/a.png" })
         EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(path).toStdString());
     const struct { const char *link; bool isFile; } cases[] = { { "a.png", true }, { "x:a.png", true }, { "note: a.png", true }, { "C:\\a.png", true },
-        { "\\\\server\\a.png", true }, { "file:///a.png", true }, { "https://example.org/a.png", false }, { "data:image/png,a", false } };
+        { "\\\\server\\a.png", true }, { "file:///a.png", true }, { "a b://x/a.png", true }, { "https://example.org/a.png", false }, { "data:image/png,a", false } };
     for (const auto &c : cases)
         EXPECT_EQ(c.isFile, isFileLink(c.link)) << c.link;
 }

@@ -60,7 +60,10 @@ static const QLatin1String kExact("file://localhost/");
 
 bool isFileLink(const QString &link)
 {
-    return !isAddress(link) || link.startsWith(QLatin1String("\\\\")) || link.indexOf(QLatin1Char(':')) == 1 || QUrl(link).scheme() == QLatin1String("file");
+    if (!isAddress(link))
+        return true;
+    const QString scheme = QUrl(link).scheme(); // empty for "a b://x/plan.png", whose file is looked for like that of any path
+    return scheme.size() <= 1 || scheme == QLatin1String("file");
 }
 
 QString exactLink(const QString &path)

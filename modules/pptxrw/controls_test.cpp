@@ -1,18 +1,23 @@
+#include "core/base/strings.h"
 #include "core/markup/dml.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
 
 using namespace pptxrw_test;
 
-static QByteArray deckWithControl()
+/// macro: what a shape beside the control runs.
+static QByteArray deckWithControl(const char *macro = "")
 {
     const QString control = QStringLiteral(
         "<p:control %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
+    const QString action = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=") + macro + "\"/>";
     const QString picture = QStringLiteral(
         "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
         "<a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>"
@@ -32,7 +37,7 @@ static QByteArray deckWithControl()
         page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/s1.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "</p:spTree>" + controls + "</p:cSld></p:sld>",
+    file.add("ppt/s1.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}, action) + "</p:spTree>" + controls + "</p:cSld></p:sld>",
         { { "slideLayout", "ppt/layout.xml" }, { "control", "ppt/activeX/activeX1.xml" }, { "image", "ppt/media/image1.png" } });
     file.addPlain("ppt/activeX/activeX1.xml", "the control");
     file.addPlain("ppt/media/image1.png",
@@ -107,5 +112,24 @@ TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
             EXPECT_EQ(macroOfControl(name, slide), isGuessed ? "*!TextBox1_Click" : "");
             EXPECT_EQ(name == "TextBox1", !isGuessed) << "macros find the others by their names";
         }
+    }
+}
+
+TEST(Buttons, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
+{
+    for (const char *macro : { "Next", "Next%26x", "Next&#xFFFF;" }) {
+        TestPresentation presentation, again;
+        {
+            const TestStep step(presentation);
+            ASSERT_EQ(S_OK, setMacros(presentation.document.get(), QStringLiteral("function Next() { }")));
+            const WholeLinks fromElsewhere(presentation.document.get(), { true });
+            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl(macro)));
+        }
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+        const auto data = zbase::queryInterface<IKPresClientData>(again.document->slides()->item(0)->getShapeTree()->childAt(0)->GetClientData());
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        zbase::tv_stdptr<IKActionSettingImpl> click;
+        ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())));
+        EXPECT_NE("Next", toQString(click->GetRun()).toStdString()) << macro;
     }
 }

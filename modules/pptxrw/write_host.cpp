@@ -356,7 +356,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         return { c.relate("hyperlink", programOfTarget(kept) == program ? kept : targetOfProgram(program), true), QStringLiteral("program") };
     }
     case RunMacro:
-        return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
+        return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()).replace(QLatin1Char('&'), QLatin1String("%26")) };
     case RunVerb: {
         // Verbs have numbers here; the first one opens.
         bool isNumber = false;

@@ -114,8 +114,10 @@ bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->get
 
 static const QLatin1String kGuest("*!"); ///< of no file that has a name
 
-QString guestMacro(const QString &macro, KPresentation *presentation)
+QString guestMacro(const QString &wanted, KPresentation *presentation)
 {
+    // No file holds these signs: without them it may be the name of a macro, once the presentation is opened again.
+    const QString macro = QString(wanted).remove(QChar(0xFFFE)).remove(QChar(0xFFFF));
     const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
     const std::vector<ISlideBase *> pages = allPages(presentation);
     const bool isThere = hasMacro(presentation->getRecord(), name) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name); });
