@@ -4,6 +4,7 @@
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/pane_behind.h"
 #include "core/edit/selected_formats.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_handles.h"
@@ -223,19 +224,6 @@ void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
         if (m_handleAreas.value(place++) != shown.handles.bounds())
             m_paintedHandles |= shown.handles.bounds();
     }
-}
-
-/// People work in another pane: Delete wouldn't mean what is selected here.
-static bool isBehind(ShapeTreeControl *drawing)
-{
-    IKApplication *application = drawing->getApplication();
-    IKView *front = application ? application->activeView() : nullptr;
-    AbstractLayerControl *control = front ? front->GetDocumentControl() : nullptr;
-    const AbstractContext *there = control ? control->getContext() : nullptr, *here = drawing->getContext();
-    // Each document counts its windows by itself.
-    return there
-        && (there->getSelDescriptor() != here->getSelDescriptor() || there->getLayoutType() != here->getLayoutType()
-            || control->getLayer()->getRootModel() != drawing->getLayer()->getRootModel());
 }
 
 QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()

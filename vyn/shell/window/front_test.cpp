@@ -6,6 +6,7 @@
 #include "core/base/strings.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
@@ -92,6 +93,30 @@ TEST_F(FrontTest, theSelectionPaneMeansTheSlideThatIsSeen)
         EXPECT_EQ(title, selection::singleShape()) << kind;
         EXPECT_EQ(list, QApplication::focusWidget()) << kind;
     }
+}
+
+// It had neither handles nor the dashes of those that aren't selected.
+TEST_F(FrontTest, anEmptyPlaceholderHasAFrameWhereverPeopleWork)
+{
+    drawing::AbstractShape *title = dynamic_cast<KVPresentation *>(front()->GetPresentation())->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    IKView *slide = front()->GetPaneByKind(SlideView);
+    const auto all = panes();
+    const auto view = std::find_if(all.begin(), all.end(), [slide](const KxVynView *one) { return one->coreView() == slide; });
+    ASSERT_NE(all.end(), view);
+    // Dashes begin where the painted part does: only their amount stays.
+    const auto darkPoints = [&] {
+        front()->GetPaneByKind(ThumbnailsView)->ActivatePane();
+        settle();
+        const QImage shown = (*view)->grab().toImage().convertToFormat(QImage::Format_Grayscale8);
+        int count = 0;
+        for (int y = 0; y < shown.height(); ++y)
+            count += int(std::count_if(shown.constScanLine(y), shown.constScanLine(y) + shown.width(), [](uchar grey) { return grey < 200; }));
+        return count;
+    };
+    const int usual = darkPoints();
+    slide->ActivatePane();
+    ASSERT_EQ(S_OK, selectShapes({ title }, true));
+    EXPECT_NEAR(usual, darkPoints(), 100);
 }
 
 // They went on showing what had been there, or the document that had moved away.

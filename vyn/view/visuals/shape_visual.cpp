@@ -7,6 +7,7 @@
 #include "core/drawing/add_in.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/data_mgr.h"
+#include "core/edit/pane_behind.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
@@ -163,8 +164,12 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     const drawing::AbstractTextframeVisual *text = vynShape()->isPlaceholder() ? textFrameVisual() : nullptr;
     if (!text || environment.output || vynShape()->hasScene3D() || !text->needDrawDashFrame() || outline().isVisible())
         return;
-    if (getContext()->getLayoutType() != MasterThumbnailsView && (text->isTextEditState() || isSelected()))
-        return;
+    if (getContext()->getLayoutType() != MasterThumbnailsView && (text->isTextEditState() || isSelected())) {
+        // Handles take its place, as long as people work in this pane.
+        AbstractLayerControl *control = getLayerControl();
+        if (!control || !drawing::isBehind(control))
+            return;
+    }
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
     drawDashFrame(event->painter());
