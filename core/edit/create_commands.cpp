@@ -187,8 +187,7 @@ public:
     {
         const GlobalFilterMgr *manager = toolsOf(this);
         item->setEnabled(manager != nullptr);
-        item->setChecked(
-            manager && !manager->activeShareInfo(ShareDrawingTools) && !manager->activeShareInfo(SharePainters));
+        item->setChecked(manager && !manager->hasTool());
         return S_OK;
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override

@@ -185,6 +185,8 @@ public:
     IFilterShareInfo *getShareInfo(uint32_t type) const;
     /// The tool of a class that is on; null when there is none.
     IFilterShareInfo *activeShareInfo(uint32_t shareClass) const;
+    /// One that draws or paints: the next press on the slide is for it.
+    bool hasTool() const { return activeShareInfo(ShareDrawingTools) || activeShareInfo(SharePainters); }
     /// One button paints the looks of shapes, texts and slides, whichever pane people are in.
     bool isFormatPainterOn() const { return formatPainter(); }
     /// Another click on that button ends it, a double-click lets it stay on. False while it is off.

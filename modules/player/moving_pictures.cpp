@@ -7,6 +7,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <QTime>
 
 #include <algorithm>
 #include <cmath>
@@ -62,6 +63,12 @@ private:
     }
     void showNext()
     {
+        if (image.isNull()) { // the slide paints the clock; this only tells that it is time
+            constexpr int Second = 1000;
+            m_frame = QImage(1, 1, QImage::Format_Mono);
+            m_until += Second - QTime::currentTime().msec();
+            return;
+        }
         QImage next = m_reader->read();
         if (next.isNull() && m_repeats != 0) {
             m_repeats = qMax(-1, m_repeats - 1); // less than 0: for ever
@@ -108,7 +115,7 @@ QImage MovingPictures::frameOf(ISlideBase *slide, unsigned number) const
         [&](const auto &picture) { return picture->slide == slide && picture->number == number; });
     if (found == m_pictures.end()) {
         const drawing::AbstractShape *shape = movingPictureOfSlide(slide, number);
-        if (!shape)
+        if (!shape || (m_film && drawing::movingPicture(shape).isNull())) // films are made faster than they play
             return {};
         m_pictures.push_back(std::make_unique<Picture>(slide, number, drawing::movingPicture(shape), now()));
         found = std::prev(m_pictures.end());

@@ -11,7 +11,7 @@
 
 class FilmedMedia;
 
-/// Pictures of several frames on the slide that is seen. Each begins when it appears and keeps to the times of its file.
+/// Pictures of several frames on the slide that is seen, and clocks that show seconds. Each begins when it appears and keeps to the times of its file.
 class MovingPictures {
 public:
     /// changed: one has another frame now. film: null in a real show.

@@ -1,9 +1,6 @@
 #include "modules/player/show_scenes.h"
 
 #include "core/paint/variant_image.h"
-#include "core/text/field.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_stream_face.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
@@ -22,14 +19,7 @@ static bool tellsTime(ISlideBase *slide)
     bool isFound = false;
     for (ISlideBase *page = slide; page && !isFound; page = page->getFollowedSlide()) {
         visitShapes(page->getShapeTree(), [&isFound](drawing::AbstractShape *shape) {
-            drawing::AbstractTextFrame *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
-            AbstractTextStream *text = frame ? frame->textstream() : nullptr;
-            for (int i = 0, count = text ? text->GetPlaceholderCount() : 0; i < count; ++i) {
-                int position = 0;
-                zbase::tv_stdptr<KPlaceholderFilter> field;
-                const int kind = SUCCEEDED(text->GetPlaceholder(i, position, field.put())) ? field->fieldKind() : int(FieldSlideNumber);
-                isFound = isFound || kind == FieldDateTime || kind == FieldDateTimeAlt || kind == FieldDateTimeCustom;
-            }
+            isFound = isFound || timeToldBy(shape) != TimeTold::Nothing;
         });
     }
     return isFound;

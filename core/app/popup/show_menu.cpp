@@ -24,7 +24,7 @@ static bool wouldDraw(const QWidget *below, Qt::MouseButton button)
 {
     IKApplication *core = KxApplication::coreApplication();
     const GlobalFilterMgr *tools = core ? core->getGlobalFilterMgr() : nullptr;
-    return tools && button == Qt::LeftButton && qobject_cast<const KxView *>(below) && (tools->activeShareInfo(ShareDrawingTools) || tools->activeShareInfo(SharePainters));
+    return tools && button == Qt::LeftButton && qobject_cast<const KxView *>(below) && tools->hasTool();
 }
 
 /// What lies below a pop-up that was shut by a press beside it gets the press.

@@ -44,23 +44,17 @@ HRESULT KxVynActionTargetProxy::Get(const GUID *group, ULONG code, void *in, voi
     return S_OK;
 }
 
-/// One that waits for the slide.
-static bool hasTool()
-{
-    const GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
-    return tools && (tools->activeShareInfo(ShareDrawingTools) || tools->activeShareInfo(SharePainters));
-}
-
 HRESULT KxVynActionTargetProxy::Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
 {
     const QByteArray name = QByteArray::number(group ? group->Data1 : 0) + ',' + QByteArray::number(id);
     const KExceptExecScope noted("2", name.constData());
     const zbase::tv_stdptr<IActionTarget> inner(m_inner); // the command may close the window
     const QPointer<KxVynMainWindow> window(m_window);
-    const bool hadTool = hasTool();
+    const GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    const bool hadTool = tools->hasTool();
     const HRESULT result = inner->Exec(group, id, option, arguments);
     // Enter and Escape are for the tool, not for the pane beside the slide.
-    if (window && !hadTool && hasTool())
+    if (window && !hadTool && tools->hasTool())
         returnKeys(window);
     return result;
 }

@@ -24,6 +24,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/show/player/slide_parts.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -186,7 +187,7 @@ AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
 
 AbstractShape *movingPictureOfSlide(ISlideBase *slide, unsigned number)
 {
-    return shapeOfNumber(slide, number, [](const AbstractShape *shape) { return !drawing::movingPicture(shape).isNull(); });
+    return shapeOfNumber(slide, number, [](const AbstractShape *shape) { return !drawing::movingPicture(shape).isNull() || timeToldBy(shape) == TimeTold::Seconds; });
 }
 
 /// The innermost member of a group that begins something; 0 when none does.

@@ -43,7 +43,7 @@ unsigned shapeAt(ISlide *slide, const std::function<QPointF(unsigned)> &point, c
 drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
 /// Of the slide, or of what it shows of its layout and master. number: as time lines have it.
 drawing::AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number);
-/// The same for a moving picture.
+/// The same for a moving picture, or a clock that shows seconds.
 drawing::AbstractShape *movingPictureOfSlide(ISlideBase *slide, unsigned number);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

@@ -12,6 +12,7 @@
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
+#include "core/text/field.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -20,6 +21,7 @@
 #include "vyn/automation/shapes/media/cloud_media.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/animation/effect_types.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/textview/text_frame_visual.h"
@@ -85,12 +87,13 @@ private:
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
+    static bool changes(const AbstractShape *shape) { return !drawing::movingPicture(shape).isNull() || timeToldBy(shape) == TimeTold::Seconds; }
     /// Something in them plays by itself.
     static bool hasMedia(const std::vector<AbstractModel *> &shapes)
     {
         return std::any_of(shapes.begin(), shapes.end(), [](const AbstractModel *model) {
             const auto *shape = dynamic_cast<const AbstractShape *>(model);
-            return shape && (shape->media() || !drawing::movingPicture(shape).isNull() || hasMedia(shape->children()));
+            return shape && (shape->media() || changes(shape) || hasMedia(shape->children()));
         });
     }
     static bool hasFilm(const AbstractShape *group)
@@ -102,7 +105,7 @@ private:
     }
     static void findMovingPictures(AbstractShape *shape, std::vector<AbstractShape *> *found)
     {
-        if (!drawing::movingPicture(shape).isNull())
+        if (changes(shape))
             found->push_back(shape);
         for (AbstractModel *child : shape->children()) {
             if (auto *inner = dynamic_cast<AbstractShape *>(child))
@@ -493,6 +496,7 @@ private:
     {
         constexpr double TwipsOfPixel = 15;
         const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
+        renewClocks(slide);
         showFrames(slide, true);
         for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
             const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
@@ -543,6 +547,18 @@ private:
         showFrames(slide, false);
     }
 
+    /// Those that masters lend stay laid out when the slide has been painted.
+    void renewClocks(const AbstractVisual *slide) const
+    {
+        for (ISlideBase *page = m_slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
+            visitShapes(page->getShapeTree(), [slide](AbstractShape *shape) {
+                auto *text = timeToldBy(shape) == TimeTold::Nothing ? nullptr : dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
+                if (text)
+                    text->updateGeometry(text->geometry());
+            });
+        }
+    }
+
     /// What masters lend stays when the slide has been painted.
     void showFrames(const AbstractVisual *slide, bool areShown) const
     {
@@ -550,7 +566,7 @@ private:
             for (AbstractShape *picture : kind.movingPictures) {
                 const auto frame = m_frames.find(numberOf(picture));
                 auto *visual = dynamic_cast<VynIndividualShapeVisual *>(picture->getVisual(slide->getContext()));
-                if (!visual || frame == m_frames.end())
+                if (!visual || frame == m_frames.end() || drawing::movingPicture(picture).isNull())
                     continue;
                 const zpt::VariantImage image = zpt::VariantImage::fromImage(frame->second);
                 visual->updateVideoCurrentFrame(areShown ? &image : nullptr);
@@ -829,6 +845,24 @@ QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QS
     std::vector<QRectF> places;
     const std::vector<SlidePart> parts = SlideTaker(slide, pixels, ratio, objects, places, {}, frames).take(generator);
     return parts.empty() ? QImage() : parts.front().image;
+}
+
+TimeTold timeToldBy(const AbstractShape *shape)
+{
+    const drawing::AbstractTextFrame *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    TimeTold told = TimeTold::Nothing;
+    for (int i = 0, count = text ? text->GetPlaceholderCount() : 0; i < count; ++i) {
+        int position = 0;
+        zbase::tv_stdptr<KPlaceholderFilter> field;
+        const auto *date = SUCCEEDED(text->GetPlaceholder(i, position, field.put())) ? dynamic_cast<const KRtfDateTimeFilter *>(field.get()) : nullptr;
+        if (!date)
+            continue;
+        zbase::tv_bstr own;
+        const QString pattern = SUCCEEDED(date->GetDateTimeCustomText(own.put())) ? own.toQString() : _TxGetDateTimeFormat(0, date->formatIndex());
+        told = std::max(told, pattern.contains(QLatin1Char('s'), Qt::CaseInsensitive) ? TimeTold::Seconds : TimeTold::Minutes);
+    }
+    return told;
 }
 
 bool NeedFitCloudResVideoRenderSize(AbstractShape *shape)

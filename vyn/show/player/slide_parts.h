@@ -19,6 +19,10 @@ struct MediumPlace {
     QImage picture {}; ///< that it shows now; null: the one that lies on the slide
 };
 
+/// What the words of a shape say of the time when they are painted.
+enum class TimeTold { Nothing, Minutes, Seconds };
+TimeTold timeToldBy(const drawing::AbstractShape *shape);
+
 /// Videos that came from an online library have the form of their cover until somebody looked into them.
 bool NeedFitCloudResVideoRenderSize(drawing::AbstractShape *shape);
 /// render: as much of it as pictures of that form can take. False when one of both is empty.
@@ -44,7 +48,7 @@ struct SlidePart {
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height
     MediumPlace medium {};
-    std::vector<unsigned> movingPictures {}; ///< in it, by numbers as media have them
+    std::vector<unsigned> movingPictures {}; ///< in it, and clocks that show seconds; by numbers as media have them
     CountedNumber number {};
     /// What makes the faces of cubes and the like lighter and darker, in any colour. Null when it has no such faces.
     QImage shades {};
@@ -60,7 +64,7 @@ extern double mostPixelsOfParts;
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only = {});
 
-/// What moving pictures show at a moment, by their numbers.
+/// What moving pictures show at a moment, by their numbers. Clocks ignore theirs.
 using PictureFrames = std::map<unsigned, QImage>;
 /// The part that holds them, as takeSlideApart makes it, with those frames. Null when the slide doesn't have it any more.
 QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,

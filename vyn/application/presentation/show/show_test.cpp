@@ -7,6 +7,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "core/text/field.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -44,6 +45,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QMenu>
 #include <QThread>
@@ -628,6 +630,27 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(clock.interval, 1000);
     pass(1100);
     EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, secondsGoOnWhileTheSlideIsShown)
+{
+    for (ISlideBase *page : { static_cast<ISlideBase *>(slide(1)), slide(2)->getFollowedSlide() }) {
+        KTransToolGuard step(&presentation->undo(), u"shape");
+        drawing::AbstractShape *shape = page->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        shape->setExtents({ 9000000, 3000000 });
+        tv_stdptr<KPlaceholderFilter> time;
+        ASSERT_EQ(S_OK, _TxCreateDateTimeText(u"datetime11", time.put()));
+        ASSERT_EQ(S_OK, shape->makeTextFrame()->ensureTextStream()->InsertPlaceholder(0, time.get(), nullptr));
+        step.done = 1;
+        start(page == slide(1) ? 1 : 2);
+        shown();
+        const QImage before = picture();
+        QElapsedTimer patience;
+        for (patience.start(); patience.elapsed() < 10000 && picture() == before;)
+            QThread::msleep(50);
+        EXPECT_NE(picture(), before) << (page == slide(1) ? "on the slide" : "on its layout");
+        presentation->ExitSlideShow();
+    }
 }
 
 TEST_F(ShowTest, onlyItsOwnMenuHoldsASlide)
