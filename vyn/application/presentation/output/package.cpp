@@ -81,12 +81,21 @@ bool isMedium(const QString &path)
     return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/"));
 }
 
-/// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read. A whole path of another place
-/// finds any file of its name here: who clicks may have to go there, but only people's own links take it along.
-bool belongsTo(KVPresentation *presentation, const QString &address, const QString &real, bool isPlayed)
+/// Whether the file was found by all of a link, not just by the name at its end.
+bool isWayTo(const QString &file, const QString &address, const QString &folder)
 {
-    const bool isOurs = isPlayed || isRelativeLink(address) || Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
-    if (isOurs && !isExactLink(address) && liesBeside(real, QFileInfo(presentation->fullPath()).absolutePath()))
+    const QStringList spellings { address, pathOfLink(address), QString(address).replace(QLatin1Char(' '), QLatin1String("%20")) };
+    const auto leadsThere = [&](const QString &way) { return QFileInfo(QDir(folder), way).absoluteFilePath() == file; };
+    return isRelativeLink(address) && std::any_of(spellings.begin(), spellings.end(), leadsThere);
+}
+
+/// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read. The path of another place
+/// finds any file of its name here: who clicks may have to go there, but only people's own links take it along.
+bool belongsTo(KVPresentation *presentation, const QString &address, const QString &file, bool isPlayed)
+{
+    const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
+    const bool isOurs = isPlayed || isWayTo(file, address, folder) || Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    if (isOurs && !isExactLink(address) && liesBeside(real, folder))
         return true;
     return !real.contains(QLatin1String("/.")) && isPlayed && isMedium(real) && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
 }
@@ -285,7 +294,7 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     QVector<LinkedFile> files;
     for (auto path = all.begin(); path != all.end(); ++path) {
         const QString real = realPath(path.value());
-        const bool belongs = belongsTo(presentation, path.key(), real, played.contains(path.value()));
+        const bool belongs = belongsTo(presentation, path.key(), path.value(), played.contains(path.value()));
         const auto known = std::find_if(files.begin(), files.end(), [&real](const LinkedFile &other) { return other.path == real; });
         if (known == files.end())
             files.append({ real, belongs });

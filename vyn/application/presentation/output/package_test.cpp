@@ -498,9 +498,8 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     }
     EXPECT_EQ(files.size(), 5);
     EXPECT_EQ(going, QStringList(program.file("talks/near.txt")));
-    // The name of a whole path is looked for beside the presentation.
+    // The name at the end of a path is looked for beside the presentation.
     write("talks/taxes.txt", "text");
-    addLink("C:\\Users\\ann\\taxes.txt");
     const auto goesAlong = [this] {
         for (const LinkedFile &file : linkedFiles(presentation)) {
             if (file.path.endsWith(QLatin1String("taxes.txt")))
@@ -509,7 +508,10 @@ TEST_F(PackageTest, privateFilesNeedAWord)
         ADD_FAILURE();
         return false;
     };
-    EXPECT_FALSE(goesAlong());
+    for (const char *address : { "C:\\Users\\ann\\taxes.txt", "../mail/taxes.txt", "www.example.org/taxes.txt" }) {
+        addLink(address);
+        EXPECT_FALSE(goesAlong()) << address;
+    }
     Gate::allowLink(Asker::of(presentation), program.file("talks/taxes.txt"));
     EXPECT_TRUE(goesAlong()) << "people made that link";
 
