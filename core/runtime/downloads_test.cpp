@@ -4,14 +4,18 @@
 #include "core/runtime/running_work.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/runtime/services.h"
+#include "core/runtime/web_proxy.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QEventLoop>
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+
+#include <unistd.h>
 
 namespace {
 
@@ -100,6 +104,30 @@ TEST(Downloads, canBeCancelled)
         KRunningWork::all().first()->cancel();
     }).message.isEmpty());
     EXPECT_TRUE(KRunningWork::all().isEmpty() || (QCoreApplication::processEvents(), KRunningWork::all().isEmpty()));
+}
+
+TEST(Downloads, otherUsersDontGoOutAsThisOne)
+{
+    if (::geteuid())
+        GTEST_SKIP() << "nobody else can be tried";
+    struct Visitor : QProcess {
+        uid_t user = 0;
+        void setupChildProcess() override
+        {
+            if (::setuid(user))
+                ::_exit(1);
+        }
+    };
+    const QString greeting = QStringLiteral("exec 3<>/dev/tcp/127.0.0.1/%1 && printf '\\5\\1\\0' >&3 && read -N 1 answer <&3; echo ${#answer}").arg(WebProxy::instance()->asProxy().port());
+    constexpr uid_t Nobody = 65534;
+    for (const uid_t user : { ::getuid(), Nobody }) {
+        Visitor visitor;
+        visitor.user = user;
+        visitor.start(QStringLiteral("/bin/bash"), { QStringLiteral("-c"), greeting });
+        while (visitor.state() != QProcess::NotRunning && !visitor.waitForFinished(20))
+            QCoreApplication::processEvents();
+        EXPECT_EQ(user == Nobody ? "0" : "1", visitor.readAllStandardOutput().trimmed().toStdString());
+    }
 }
 
 TEST(UsageNotes, goWhereSomebodyNamedACollector)

@@ -1,5 +1,6 @@
 #include "core/runtime/web_proxy.h"
 
+#include <QFile>
 #include <QHostInfo>
 #include <QNetworkInterface>
 #include <QNetworkProxy>
@@ -8,6 +9,8 @@
 #include <QtEndian>
 
 #include <algorithm>
+
+#include <unistd.h>
 
 using Networks = QVector<QPair<QHostAddress, int>>;
 static Networks networks(std::initializer_list<const char *> names)
@@ -157,12 +160,33 @@ private:
 
 }
 
+/// Everybody on this machine may connect, and would go out under this user's name, with his password for the proxy of a house.
+static bool isOfThisUser(const QTcpSocket *browser)
+{
+    const auto place = [](const QHostAddress &address, quint16 port) { return QString::asprintf("%08X:%04X ", qToBigEndian(address.toIPv4Address()), port).toLatin1(); };
+    const QByteArray ends = place(browser->peerAddress(), browser->peerPort()) + place(browser->localAddress(), browser->localPort());
+    constexpr int User = 6, Tries = 3, Line = 200; // the list comes in pieces, and others come and go meanwhile
+    for (int i = 0; i < Tries; ++i) {
+        QFile list(QStringLiteral("/proc/net/tcp"));
+        if (!list.open(QIODevice::ReadOnly))
+            return true; // some systems show it to nobody
+        const QByteArray all = list.readAll();
+        if (const int at = all.indexOf(ends); at >= 0)
+            return all.mid(at, Line).simplified().split(' ').value(User).toUInt() == ::getuid();
+    }
+    return false;
+}
+
 WebProxy::WebProxy()
 {
     m_server.setProxy(QNetworkProxy::NoProxy);
     QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] {
-        while (QTcpSocket *browser = m_server.nextPendingConnection())
-            new Way(this, browser);
+        while (QTcpSocket *browser = m_server.nextPendingConnection()) {
+            if (isOfThisUser(browser))
+                new Way(this, browser);
+            else
+                delete browser;
+        }
     });
     m_server.listen(QHostAddress::LocalHost);
 }

@@ -465,7 +465,7 @@ static bool openOutside(const Pass &pass, bool mayRun)
 static bool isDocument(const QString &path)
 {
     const QString type = QMimeDatabase().mimeTypeForFile(path).name();
-    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv");
+    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv") || type == QLatin1String("text/markdown");
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)

@@ -73,7 +73,7 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
 {
     const QTemporaryDir folder;
     const struct { const char *name; QByteArray contents; bool asks; } cases[] = {
-        { "a.txt", "words", false }, { "b.csv", "1,2", true }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", true },
+        { "a.txt", "words", false }, { "b.csv", "1,2", true }, { "b.md", "![](http://a/b.png)", true }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", true },
         { "e.jar", "PK\3\4", true }, { "f.sh", "#!/bin/sh\n", true }, { "g.DESKTOP", "[Desktop Entry]\n", true }, { "h.jnlp", "<jnlp/>", true },
         { "i.vbs", "x", true }, { "j.html", "<html>", true }, { "k.exe", "MZ", true }, { "l.AppImage", "\177ELF", true },
         { "m.txt", "#!/bin/sh\nrm x\n", true }, { "n.m3u", "#EXTM3U\nhttp://example.org/a\n", true }, { "o.svg", "<svg/>", true },
