@@ -634,7 +634,7 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
 
 TEST_F(ShowTest, secondsGoOnWhileTheSlideIsShown)
 {
-    for (ISlideBase *page : { static_cast<ISlideBase *>(slide(1)), slide(2)->getFollowedSlide() }) {
+    for (ISlideBase *page : std::initializer_list<ISlideBase *> { slide(1), slide(2)->getFollowedSlide() }) {
         KTransToolGuard step(&presentation->undo(), u"shape");
         drawing::AbstractShape *shape = page->getShapeTree()->createIndividualShape(drawing::ShapeRect);
         shape->setExtents({ 9000000, 3000000 });
