@@ -550,7 +550,7 @@ private:
     /// Those that masters lend stay laid out when the slide has been painted.
     void renewClocks(const AbstractVisual *slide) const
     {
-        for (ISlideBase *page = m_slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
+        for (ISlideBase *page = m_slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr) {
             visitShapes(page->getShapeTree(), [slide](AbstractShape *shape) {
                 auto *text = timeToldBy(shape) == TimeTold::Nothing ? nullptr : dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
                 if (text)
