@@ -21,6 +21,7 @@
 #include "vyn/automation/services/deleted_project_items.h"
 #include "vyn/automation/services/presentation_ex.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -67,10 +68,11 @@ static HRESULT dropOntoPage(
     wish.tellsUser = true;
     const PasteFormatKind format = choosePasteFormat(data, SlideView).format;
     const std::optional<bool> isTable = format == PasteFormatKind::Text ? confirmPasteTabsAsTable(data) : false;
-    if (!isTable)
+    ReadMedia known;
+    if (!isTable || (format == PasteFormatKind::Files && !known.read(filesIn(data))))
         return E_ABORT;
     wish.tabsMakeTable = *isTable;
-    // After the question: while it waits, others change the document.
+    // After the question and the films: while people wait, others change the document.
     KTransToolGuard step(presentation->GetTextTransactionTool(), "Paste");
     const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (hr != S_OK)

@@ -33,6 +33,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -495,8 +496,11 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         && (selection::shapes().isEmpty() || (selection::singleShape() && isFakeTextFrameSp(selection::singleShape()))); // waits for a table or the like
     const QPointer<const QMimeData> held(data);
     const std::optional<bool> isTable = mayBeTable ? confirmPasteTabsAsTable(data) : false;
-    if (!held || !isTable)
-        return E_ABORT; // while the question was open, somebody copied something else
+    ReadMedia known;
+    const bool mayPlay = (format == PasteFormatKind::Files || wish.type == PasteFiles) && !wish.object.isLinked && !wish.object.isIcon;
+    const bool isStopped = held && mayPlay && !known.read(filesIn(data));
+    if (!held || !isTable || isStopped)
+        return E_ABORT; // while people were asked or waited, somebody copied something else
     const PasteWish how { PasteDataType(wish.type), wish.mode, true, *isTable, true, wish.object };
     return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }

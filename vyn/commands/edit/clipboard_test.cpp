@@ -58,8 +58,11 @@
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QTimer>
 #include <QUrl>
 
+#include <functional>
+#include <memory>
 #include <set>
 
 using zbase::tv_bstr;
@@ -649,6 +652,37 @@ TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
         pasteOntoPage(&files, tree, {}, &added);
         step.done = 1;
         EXPECT_EQ(added.size(), tree == slide->getShapeTree() ? 1 : 0);
+    }
+}
+
+TEST_F(ClipboardCommandsTest, nobodyWaitsForSoundsAndFilmsWithinTheStep)
+{
+    const QString path = program->file("silent.wav");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f0000010008006461746108000000") + QByteArray(8, char(0x80)));
+    file.close();
+    const auto files = [&path] {
+        auto data = std::make_unique<QMimeData>();
+        data->setUrls({ QUrl::fromLocalFile(path) });
+        return data;
+    };
+    int inStep = 0;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, &timer, [&] { inStep += second->undo().GetTransDepth() > 0; });
+    timer.start(0);
+    const std::function<void()> ways[] = {
+        [&] {
+            zav_io::ClipboardManager::Instance()->getClipboard()->setData(files().release());
+            run(Paste);
+        },
+        [&] { EXPECT_EQ(S_OK, KVApplication::getInstance()->activeView()->OnDrop(files().get(), { 3000, 2000 }, nullptr)); },
+    };
+    for (const auto &bring : ways) {
+        const int before = page()->childCount();
+        bring();
+        EXPECT_EQ(before + 1, page()->childCount());
+        EXPECT_EQ(0, inStep) << "meanwhile others could change the presentation";
     }
 }
 

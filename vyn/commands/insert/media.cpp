@@ -171,6 +171,9 @@ class KCommand_MovieFile final : public CommandHandler {
                     tags->setValue(QString::fromLatin1(tag), QStringLiteral("1"));
             return call.id == CmdLinkBackgroundMusic ? makeBackgroundMusic(shape) : startsByItself ? startByItself(shape) : S_OK;
         };
+        ReadMedia known;
+        if (SUCCEEDED(hr) && !known.read({ path }, kind.isLinked))
+            hr = E_ABORT;
         if (SUCCEEDED(hr))
             hr = call.change(isForPlaceholder ? fromSign : kind.step, add);
         if (FAILED(hr) && hr != E_ABORT)

@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFileInfo>
+#include <QHash>
 #include <QImage>
 #include <QMimeDatabase>
 #include <QPainter>
@@ -168,12 +169,61 @@ static bool copyFile(const QString &path, zbase::ByteSourcePtr *out)
     return isDone;
 }
 
+namespace {
+
+struct MediumFile {
+    zbase::ByteSourcePtr bytes; ///< null for linked ones
+    QImage face;
+    qint64 length = 0;
+};
+
+}
+
+/// By path, while a ReadMedia lives.
+static QHash<QString, MediumFile> s_read;
+
+static HRESULT readFile(const QString &path, bool link, MediumFile *out)
+{
+    const QString kind = familyOfFile(path);
+    const bool isVideo = kind == QLatin1String("video");
+    if (s_read.contains(path)) {
+        *out = s_read.value(path);
+        return S_OK;
+    }
+    if ((!isVideo && kind != QLatin1String("audio")) || !isPlayableFile(path))
+        return IoUnknownFormat;
+    if (!link && !copyFile(path, &out->bytes))
+        return E_ABORT;
+    if (!link && !out->bytes)
+        return STG_E_ACCESSDENIED;
+    if (!lookIntoMedium(path, isVideo ? &out->face : nullptr, &out->length))
+        out->face = {};
+    return S_OK;
+}
+
+ReadMedia::~ReadMedia()
+{
+    s_read.clear();
+}
+
+bool ReadMedia::read(const QStringList &paths, bool link)
+{
+    for (const QString &path : paths) {
+        MediumFile file;
+        const HRESULT hr = readFile(path, link, &file);
+        if (hr == E_ABORT)
+            return false;
+        if (SUCCEEDED(hr))
+            s_read.insert(path, file);
+    }
+    return true;
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
     bool isFilm = false;
     const QUrl web = onlineMedium(path, &out->name, &isFilm);
     const QFileInfo file(path);
-    const QString kind = familyOfFile(path);
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
@@ -181,32 +231,25 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         return makeWebPage(data.get(), web, isFilm, out);
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
-    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
-        return IoUnknownFormat;
-    out->isVideo = kind == QLatin1String("video");
+    MediumFile content;
+    HRESULT hr = readFile(path, link, &content);
+    out->isVideo = familyOfFile(path) == QLatin1String("video");
     out->name = file.completeBaseName();
-    HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
-    zbase::ByteSourcePtr bytes;
-    if (SUCCEEDED(hr) && !link && !copyFile(path, &bytes))
-        return E_ABORT;
-    if (FAILED(hr) || (!link && !bytes))
-        return FAILED(hr) ? hr : STG_E_ACCESSDENIED;
+    if (SUCCEEDED(hr))
+        hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
+    if (FAILED(hr))
+        return hr;
     out->atom->setText(MediaName, file.fileName());
     if (link) {
         out->atom->setText(MediaLink, file.absoluteFilePath());
         drawing::linkFolderOf(data->pictureStore()).allow(file.absoluteFilePath());
         Gate::allow(Asker::of(documentOf(page)), Wish::ReadFile, file.absoluteFilePath()); // also tomorrow
     } else {
-        out->atom->setData(bytes);
+        out->atom->setData(content.bytes);
     }
-
-    QImage face;
-    qint64 length = 0;
-    if (!lookIntoMedium(path, out->isVideo ? &face : nullptr, &length) || face.isNull())
-        face = sign(out->isVideo);
-    if (length > 0)
-        out->atom->SetProperty(MediaLength, ZVALUE(length));
-    return storeFace(data.get(), face, out->isVideo, &out->face);
+    if (content.length > 0)
+        out->atom->SetProperty(MediaLength, ZVALUE(content.length));
+    return storeFace(data.get(), content.face.isNull() ? sign(out->isVideo) : content.face, out->isVideo, &out->face);
 }
 
 int slidesOfMusic(ISlideBase *slide)

@@ -26,6 +26,17 @@ QString familyOfFile(const QString &path);
 /// IoUnknownFormat for a file of another kind, E_ABORT when people stopped it.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
 
+/// Before the step that inserts them: long films take a while to copy, and all do until they show a picture. While this lives,
+/// readMedium() takes what was found here.
+class ReadMedia {
+public:
+    ReadMedia() = default;
+    ~ReadMedia();
+    ReadMedia(const ReadMedia &) = delete;
+    /// Leaves files of other kinds out. False when people don't want to wait.
+    bool read(const QStringList &paths, bool link = false);
+};
+
 /// By itself, again and again, without a sign of it.
 HRESULT makeBackgroundMusic(const drawing::AbstractShape *sound);
 /// For so many slides, from this one on, it is heard: beyond the last one there will ever be, up to a round number.
