@@ -1,7 +1,9 @@
 #include "modules/pptxrw/controls.h"
 
 #include "core/chart/markup_node.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/shape_markup.h"
 #include "modules/pptxrw/kept.h"
 
@@ -31,6 +33,9 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
             dml::keepMarkup(c, "cSld/controls", markup, QStringLiteral("control"));
             continue;
         }
+        // Of what comes from elsewhere, markup that can't be changed would keep a name by which it finds people's own macros: a picture stays.
+        if (c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn() && !Node::parse(markup))
+            continue;
         AbstractShape *shape = page->childAt(before);
         zav::RawParts raw = shape->rawParts();
         dml::ReadContext keeper = c;

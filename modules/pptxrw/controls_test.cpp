@@ -12,16 +12,16 @@
 
 using namespace pptxrw_test;
 
-/// macro: what a shape beside the control runs.
-static QByteArray deckWithControl(const char *macro = "")
+/// macro: what a shape beside the control runs; words: of the control.
+static QByteArray deckWithControl(const char *macro = "", const char *words = "")
 {
     const QString control = QStringLiteral(
         "<p:control %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
     const QString action = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=") + macro + "\"/>";
     const QString picture = QStringLiteral(
-        "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
+        "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\" descr=\"") + words + "\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
         "<a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>"
-        "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
+        "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>";
     const QString controls = "<p:controls><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
                              "<mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vml\" Requires=\"v\">"
         + control.arg("spid=\"1026\" ", {}) + "</mc:Choice><mc:Fallback>" + control.arg(QString(), picture)
@@ -112,6 +112,17 @@ TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
             EXPECT_EQ(macroOfControl(name, slide), isGuessed ? "*!TextBox1_Click" : "");
             EXPECT_EQ(name == "TextBox1", !isGuessed) << "macros find the others by their names";
         }
+    }
+}
+
+TEST(Controls, stayPicturesWhereTheirMarkupWouldKeepTheirName)
+{
+    for (const bool isOwn : { true, false }) {
+        TestPresentation presentation;
+        const TestStep step(presentation);
+        const WholeLinks comes(presentation.document.get(), { !isOwn });
+        ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl("", "&#1;")));
+        EXPECT_EQ(isOwn, presentation.document->slides()->item(0)->getShapeTree()->childAt(1)->isControlShape());
     }
 }
 
