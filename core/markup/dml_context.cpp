@@ -40,7 +40,29 @@ struct Kept {
     zav::RawParts &raw;
     SlideWays *slides = nullptr;
     IKDrawingDataMgr *pictures = nullptr;
+    ReadCache *cache = nullptr;
 };
+
+/// Each chart reads its markup anew when its slide is shown, and thousands there may name the same one. Any number of slides may show it.
+bool mayRepeat(ReadCache *cache, const QString &page, int64_t size)
+{
+    constexpr int64_t Most = 128 << 20;
+    struct Repeated {
+        QString page;
+        int64_t size = 0;
+    };
+    if (!cache)
+        return true;
+    std::shared_ptr<void> &kept = cache->graphics[QStringLiteral("repeated")];
+    if (!kept)
+        kept = std::make_shared<Repeated>();
+    auto *const repeated = static_cast<Repeated *>(kept.get());
+    if (repeated->page != page)
+        *repeated = { page };
+    repeated->size += size;
+    cache->hasGaps = cache->hasGaps || repeated->size > Most;
+    return repeated->size <= Most;
+}
 
 /// What a link becomes here, if other than clicks follow it. A part of the file may be named behind it.
 QString incomingTarget(const Kept &kept, const opc::Relationship &relationship)
@@ -103,10 +125,8 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
     QHash<QString, zav::RawParts::Part> pictures;
     const zbase::ByteSourcePtr bytes = withOwnPictures(kept, relationship.target, &pictures);
     const QString contentType = package.contentType(relationship.target);
-    // Each chart reads its markup anew, and thousands may name the same.
-    constexpr int BytesOfStep = 50;
     const bool isRepeated = bytes.use_count() > 1 && contentType.endsWith(QLatin1String("+xml"));
-    if (!Budget::take(1 + (isRepeated ? bytes->size() / BytesOfStep : 0)))
+    if (!Budget::take(1) || (isRepeated && !mayRepeat(kept.cache, way.first(), bytes->size())))
         return;
     raw.append({ owner, relationship.type, contentType, bytes });
     way.append(relationship.target);
@@ -221,7 +241,7 @@ void keepRelationship(const opc::Package &package, const QString &part, const QS
 
 void keepRelationship(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
 {
-    keep({ *c.package, raw, dynamic_cast<SlideWays *>(c.host), c.pictures }, c.part, id, place);
+    keep({ *c.package, raw, dynamic_cast<SlideWays *>(c.host), c.pictures, c.cache }, c.part, id, place);
 }
 
 static std::function<LinkHosts(const drawing::AbstractShape *)> &linkHostMaker()

@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "core/base/compound_file.h"
 #include "core/base/little_endian.h"
@@ -166,6 +167,34 @@ TEST(DmlShapes, chartsOfOtherFilesBringTheirLinkedPictures)
     EXPECT_EQ("image/png " + seen, bytes("here#rId1#rId5"));
     EXPECT_EQ(" elsewhere/rId6.png", bytes("here#rId1#rId6")) << "it has a picture already";
     EXPECT_EQ(" elsewhere/rId7.png", bytes("here#rId1#rId7")) << "nobody saw that one";
+}
+
+TEST(DmlShapes, manySlidesMayShowOneLargeChart)
+{
+    constexpr int Slides = 300, Size = 1 << 20;
+    const auto slide = [](int number) { return QStringLiteral("ppt/slides/slide%1.xml").arg(number); };
+    const QString chart = QStringLiteral("ppt/charts/chart1.xml");
+    opc::Relationships ways;
+    ways.append({ "rId1", "http://x/chart", chart, false });
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&file);
+    writer.add(chart, "application/chart+xml", QByteArray(Size, ' '));
+    for (int i = 0; i < Slides; ++i)
+        writer.setRelationships(slide(i), ways);
+    ASSERT_TRUE(writer.finish());
+    const auto package = opc::Package::fromBytes(file.data());
+    xml::Reader reader("<x/>");
+    dml::ReadCache cache;
+    Budget presentation(5000000);
+    const Budget::Use measured(&presentation);
+    for (const bool isSpread : { true, false }) {
+        zav::RawParts raw;
+        for (int i = 0; i < Slides; ++i)
+            dml::keepRelationship({ reader, package.get(), slide(isSpread ? i : 0), nullptr, nullptr, nullptr, &cache }, "rId1", QString::number(i), raw);
+        EXPECT_EQ(isSpread, raw.parts().size() == Slides);
+        EXPECT_EQ(isSpread, !cache.hasGaps);
+    }
 }
 
 TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
