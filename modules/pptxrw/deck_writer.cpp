@@ -720,8 +720,10 @@ QString DeckWriter::writeTheme(IMasterBase *master)
         theme = changed;
     }
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
-    // Where the document was moved, its files have other addresses than the part says.
-    const PageOrigin *origin = own && own->origin && !showsFiles(*own->origin->package, own->origin->part) ? own->origin.get() : nullptr;
+    // Where the document was moved, its files have other addresses than the part says. Nothing in a design is clicked, whatever the way's type says.
+    QSet<QString> seen;
+    const auto leadsOutside = [](const opc::Relationship &way) { return way.external; };
+    const PageOrigin *origin = own && own->origin && !hasWay(*own->origin->package, own->origin->part, leadsOutside, seen) ? own->origin.get() : nullptr;
     const QString part = origin && !m_package.has(origin->part)
         ? origin->part
         : m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));

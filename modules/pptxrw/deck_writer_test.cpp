@@ -5,6 +5,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
@@ -847,6 +848,32 @@ TEST(DeckWriter, othersSeeThatASlideHasItsOwnColours)
     ISlide *slide = again->slides()->item(0);
     EXPECT_TRUE(slide->getThemeOverride());
     EXPECT_FALSE(slide->getSchemeColorMapping()) << "it still follows its master into the dark";
+}
+
+TEST(DeckWriter, picturesOfDesignsAreNamedAsTheyAreNow)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "master.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", ""), { { "theme", "theme.xml" } });
+    file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fmtScheme><a:bgFillStyleLst><a:blipFill><a:blip r:link=\"rId1\"/></a:blipFill></a:bgFillStyleLst>"
+                                   "</a:fmtScheme></a:themeElements></a:theme>", { { "hyperlink", "plan.png" } }); // a stranger may call its way so
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, file.bytes()));
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->getDrawingDataManager(data.put());
+    const auto pictures = drawing::linkedPictures(data->pictureStore());
+    ASSERT_EQ(1u, pictures.size());
+    pictures.front()->setFileName(QStringLiteral("moved.png"));
+    const auto saved = opc::Package::fromBytes(savedBytes(presentation));
+    ASSERT_TRUE(saved);
+    QString target;
+    for (const QString &part : saved->partNames()) {
+        for (const opc::Relationship &way : saved->relationships(part))
+            target += way.external ? way.target : QString();
+    }
+    EXPECT_EQ("moved.png", target.toStdString());
 }
 
 TEST(DeckWriter, whatPartsOfAThemeKeepStaysWithThem)
