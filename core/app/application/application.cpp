@@ -22,6 +22,7 @@
 
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QFontDatabase>
 #include <QFontInfo>
 #include <QHelpEvent>
 #include <QScrollArea>
@@ -132,6 +133,10 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
         font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
         setFont(font);
     }
+    // Desktops only describe theirs, as "Sans" or "monospace". A stranger's presentation may bring one that the system likes better, and people read
+    // his macros before they let them run.
+    for (const QFont &font : { QApplication::font(), QFontDatabase::systemFont(QFontDatabase::FixedFont) })
+        QFont::insertSubstitution(font.family(), QFontInfo(font).family());
     restoreSkinMode();
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
