@@ -5,6 +5,7 @@
 #include "core/chart/chart_source.h"
 
 #include "core/markup/package.h"
+#include "core/markup/xml_reader.h"
 #include "core/runtime/dirs.h"
 
 #include <QBuffer>
@@ -12,6 +13,7 @@
 #include <gtest/gtest.h>
 
 using namespace chart;
+using namespace xml::literals;
 
 TEST(ChartRange, readsAndWritesReferences)
 {
@@ -377,6 +379,33 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     book.set(QStringLiteral("Data"), 0, 1, QString());
     const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
+}
+
+// Spreadsheets called the data of such charts damaged.
+TEST(ChartWorkbook, headsOfTablesAreTextsThatTheirColumnsAreNamedBy)
+{
+    for (const QStringList &heads : { QStringList { "2025", "2026" }, { "Ist", "ist" }, { "", "Rate\nin <%>" } }) {
+        Workbook book, again;
+        ASSERT_TRUE(book.read(foreignBook()));
+        for (int i = 0; i < heads.size(); ++i)
+            book.type(QStringLiteral("Data"), 0, i, heads[i]);
+        const QByteArray file = book.write();
+        ASSERT_TRUE(again.read(file));
+        QStringList names;
+        xml::Reader table(opc::Package::fromBytes(file)->read(QStringLiteral("xl/tables/table1.xml")));
+        ASSERT_TRUE(table.readRoot());
+        for (xml::Children part(table); part.next();) {
+            for (xml::Children column(table); column.next();)
+                names.append(table.string("name"_x).replace(QLatin1String("_x000a_"), QLatin1String("\n")));
+        }
+        ASSERT_EQ(heads.size(), names.size());
+        EXPECT_NE(names[0].toLower(), names[1].toLower());
+        for (int i = 0; i < heads.size(); ++i) {
+            EXPECT_EQ(Cell::Text, again.cell(0, i).kind);
+            EXPECT_EQ(names[i], again.cell(0, i).text);
+            EXPECT_EQ(heads[i], names[i].trimmed()) << "as the chart shows it";
+        }
+    }
 }
 
 TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)
