@@ -727,7 +727,7 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
     // "12,– €" and "1'200.--" are whole francs; some accounts write the minus last.
-    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2})[-\u2212](?=\\D*$)"));
+    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2}(?=.\\D*$)|(?![^0-9]*0[0-9])[^-\u2212]*[0-9](?=.(?:\\s\\D*)?$))[-\u2212]"));
     typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference).remove(noCents).replace(minusBehind, QStringLiteral("-\\1"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*+(\\()?([+\u2212\u2013-]?)\\s*+") + currency + QStringLiteral("\\s*+(%?)\\s*+([^\\p{Sc}()%]+?)\\s*+(%?)\\s*+") + currency + QStringLiteral("(\\))?\\s*+$"),
@@ -1101,8 +1101,8 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &ty
         setFormat(place, !date.isNull() ? date : text.contains(QLatin1Char('%')) ? QStringLiteral("0.0%") : QStringLiteral("General"));
         return;
     }
-    static const QRegularExpression month(QStringLiteral("^\\s*0[0-9]\\s*$"));
-    if (!amount || (isName && text.contains(month))) {
+    static const QRegularExpression noAmount(QStringLiteral("^\\s*(0[0-9]|[0-9]+[-\u2212])\\s*$")); // "05" is May, "2020-" all from then on
+    if (!amount || (isName && text.contains(noAmount))) {
         set(sheet, row, column, typed);
         return;
     }

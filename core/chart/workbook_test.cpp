@@ -80,7 +80,8 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         { "CHF 1'250.50", 1250.5, "CHF 1,250.50" }, { "-900 USD", -900, "-900 USD" }, { "12.5 kr", 12.5, "12.5 kr" }, { "\u00A07\u00A0", 7, "7" },
         { "１，２３４．５", 1234.5, "1,234.5" }, { "￥８５０", 850, "¥850" }, { "８５％", 0.85, "85%" },
         { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." },
-        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" } };
+        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" },
+        { "12.345.678-", -12345678, "-12,345,678" }, { "45.3-", -45.3, "-45.3" }, { "12.345.678- €", -12345678, "-12,345,678 €" } };
     Workbook book;
     for (const auto &c : cases) {
         book = Workbook();
@@ -262,6 +263,22 @@ TEST(ChartWorkbook, copiedDaysAmongAmountsStayDates)
     book.type({}, 1, 0, QStringLiteral("02/01/25"), currentLocale(), 45689, Workbook::FirstColumn::Amounts);
     EXPECT_EQ(45689, book.cell(1, 0).number);
     EXPECT_EQ("02/01/25", book.shownText(book.cell(1, 0)));
+}
+
+// Only amounts with cents had their minus behind them.
+TEST(ChartWorkbook, aMinusBehindAnAmountMakesNoAmountOfOtherThings)
+{
+    const struct {
+        const char *typed;
+        double number; ///< 0: a word
+    } cases[] = { { "845-", -845 }, { "0-", 0 }, { "0.5-", -0.5 }, { "0171-", 0 }, { "0171-2345", 0 }, { "845-12", 0 }, { "18-65", 0 }, { "3-fach", 0 }, { "A845-", 0 }, { "12-€", 0 } };
+    for (const auto &c : cases) {
+        Workbook book;
+        book.type({}, 1, 1, QString::fromUtf8(c.typed));
+        EXPECT_EQ(c.number, book.cell(1, 1).number) << c.typed;
+        book.type({}, 1, 0, QString::fromUtf8(c.typed));
+        EXPECT_TRUE(book.cell(1, 0).kind == Cell::Text || c.number == -0.5) << c.typed << " names a line";
+    }
 }
 
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
