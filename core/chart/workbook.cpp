@@ -1321,7 +1321,10 @@ QString Workbook::formatOf(const Cell &cell) const
 {
     const int number = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].pattern : 0;
     const QString own = m_patterns.value(number);
-    return own.isEmpty() ? knownPatterns().value(number, QStringLiteral("General")) : own;
+    if (!own.isEmpty())
+        return own;
+    QString known = knownPatterns().value(number, QStringLiteral("General"));
+    return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 
 void Workbook::setFormat(const Range &cells, const QString &pattern)
