@@ -4,6 +4,7 @@
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
+#include "core/runtime/typed_date.h"
 
 #include <QUuid>
 
@@ -193,10 +194,10 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
     }
     // No file tells how the system writes dates, but the chart knows how its dates were written.
     const Node *old = data.find("c:numRef/c:numCache/c:formatCode");
-    const QString oldFormat = old && old->text().contains(QLatin1String("yy")) ? old->text() : QString();
+    const QString oldFormat = old && old->text().contains(QLatin1String("yy")) && old->text() != QLatin1String("m/d/yyyy") ? old->text() : QString();
     const auto formatOf = [&](const Cell &cell) {
         const QString own = book.formatOf(cell);
-        return own == QLatin1String("m/d/yyyy") && !oldFormat.isEmpty() ? oldFormat : own;
+        return own == plainDatePattern(currentLocale()) && !oldFormat.isEmpty() ? oldFormat : own;
     };
     QStringList values;
     QStringList formats;

@@ -774,8 +774,7 @@ void Layout::placePlot()
         });
         return isLabelled ? 1 : std::min(4.5, m_chart.width() / 50);
     };
-    // How many labels there are depends on the room, which depends on the labels.
-    for (int pass = 0; pass < 3; ++pass) {
+    const auto makeRoom = [&] {
         QMarginsF needed = placeAxes();
         needed += QMarginsF(beyond(false), 0, beyond(true), 0);
         // Even in a small chart something of the values is seen.
@@ -783,12 +782,22 @@ void Layout::placePlot()
         const double across = std::max(1.0, (needed.left() + needed.right()) / (m_free.width() * Most));
         const double down = std::max(1.0, (needed.top() + needed.bottom()) / (m_free.height() * Most));
         m_plot = m_free.marginsRemoved({ needed.left() / across, needed.top() / down, needed.right() / across, needed.bottom() / down });
+    };
+    // How many labels there are depends on the room, which depends on the labels.
+    for (int pass = 0; pass < 3; ++pass)
+        makeRoom();
+    // Names that only just fit side by side take room there, fit no more, lean, and give it back: the narrower plot decides.
+    if (placeAxes().bottom() > m_free.bottom() - m_plot.bottom() + 1) {
+        m_widthForNames = m_plot.width();
+        makeRoom();
+        makeRoom();
+        placeAxes();
     }
     if (hasTable()) {
         m_plot.setLeft(std::max(m_plot.left(), m_chart.left() + tableHead()));
         m_table = { m_plot.left() - tableHead() + Gap, m_plot.bottom(), m_plot.width() + tableHead() - Gap, m_chart.bottom() - m_plot.bottom() };
+        placeAxes();
     }
-    placeAxes();
 }
 
 int Layout::rows() const
@@ -912,7 +921,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         place.ticks.push_back(double(i) / between);
     for (int i = 0; i < 2 * between; i += place.axis->tickSkip)
         place.minorTicks.push_back(i / 2.0 / between);
-    const double slot = (place.vertical ? m_plot.height() : m_plot.width()) / between;
+    const double slot = (place.vertical ? m_plot.height() : std::min(m_plot.width(), m_widthForNames)) / between;
     double widest = 0, longestWord = 0;
     constexpr int MostMeasured = 1000; // no chart has room for more names
     const int step = 1 + count / MostMeasured;

@@ -3,6 +3,7 @@
 #include "core/chart/chart_source.h"
 
 #include <algorithm>
+#include <limits>
 #include <QRectF>
 
 struct TxCharFormat;
@@ -159,6 +160,7 @@ private:
     QRectF m_free, m_plot, m_title, m_table, m_legendBox;
     QPointF m_depth;
     double m_valueStep = 0; ///< that the legend has told already
+    double m_widthForNames = std::numeric_limits<double>::max(); ///< the widest plot for which names below it are arranged
     QString m_titleWords;
     TextLook m_text, m_titleText;
     std::vector<AxisPlace> m_axes;

@@ -150,6 +150,26 @@ TEST(ChartScene, labelsOfAxesNeverTouchEachOther)
     }
 }
 
+// Where names just fitted side by side, they leaned after all, and hung over what stood below the chart.
+TEST(ChartScene, namesStayInTheFrameAtAnyWidth)
+{
+    QByteArray markup = chartOf(barsOf({ "1", "2", "3" }));
+    markup.replace("barChart>", "areaChart>").replace("<c:barDir val=\"col\"/>", "").replace("<c:gapWidth val=\"100\"/>", "").replace("<c:crossAx val=\"1\"/>", "<c:crossAx val=\"1\"/><c:crossBetween val=\"midCat\"/>");
+    for (const char *name : { "Ersatzteile", "31.08.2026", "Parts for pumps" }) {
+        const Source source = read(QByteArray(markup).replace("North", name).replace("South", name).replace("West", name));
+        for (double width = 150; width < 700; ++width) {
+            const Layout layout(source, { 0, 0, width, 300 });
+            for (const AxisPlace &axis : layout.axes()) {
+                for (const AxisLabel &label : axis.labels) {
+                    const QTransform turned = QTransform::fromTranslate(label.box.center().x(), label.box.center().y()).rotate(label.rotation / 60000.0);
+                    const QRectF words = turned.mapRect(QRectF(-label.box.width() / 2, -label.box.height() / 2, label.box.width(), label.box.height()));
+                    EXPECT_LE(words.bottom(), 300) << name << ", " << width;
+                }
+            }
+        }
+    }
+}
+
 TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
 {
     const struct {

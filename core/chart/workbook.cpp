@@ -393,9 +393,9 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     return text.toUtf8();
 }
 
-/// The columns of a table are named like its first row: other programs call the file damaged otherwise. It ends with the last one
-/// that has a name, so that none keeps what people deleted.
-static QByteArray withColumnNames(const QByteArray &table, const std::map<std::pair<int, int>, Cell> &cells)
+/// The columns of a table are named like its first row, each in a text of its own: other programs call the file damaged otherwise.
+/// It ends with the last one that has a name, so that none keeps what people deleted.
+static QByteArray withColumnNames(const QByteArray &table, std::map<std::pair<int, int>, Cell> &cells, const std::function<QString(const Cell &)> &shownText)
 {
     QString text = QString::fromUtf8(table);
     static const QRegularExpression area(QStringLiteral("<table\\s[^>]*\\bref=\"([^\"]*)\"")),
@@ -405,26 +405,29 @@ static QByteArray withColumnNames(const QByteArray &table, const std::map<std::p
     const Range range = Range::parse(place);
     if (range.isEmpty() || noHeader.match(text).hasMatch())
         return table;
+    const auto headOf = [&](int number) {
+        const auto cell = cells.find({ range.top, range.left + number });
+        return cell == cells.end() ? QString() : shownText(cell->second);
+    };
+    int named = text.count(column);
+    while (named > 1 && headOf(named - 1).trimmed().isEmpty())
+        --named;
     QStringList used;
-    int at = 0, named = 0, endOfNamed = 0;
-    for (QRegularExpressionMatch match = column.match(text); match.hasMatch(); match = column.match(text, at)) {
-        const auto cell = cells.find({ range.top, range.left + used.size() });
-        const QString head = cell == cells.end() ? QString() : cell->second.value(), former = match.captured(2);
-        const QString wanted = !head.isEmpty() ? head.toHtmlEscaped() : former.trimmed().isEmpty() ? former : QStringLiteral("Column");
-        QString name = wanted;
-        for (int n = 2; used.contains(name, Qt::CaseInsensitive); ++n)
-            name = wanted + QString::number(n);
+    int at = 0;
+    for (QRegularExpressionMatch match = column.match(text); match.hasMatch() && used.size() < named; match = column.match(text, at)) {
+        QString name = headOf(used.size());
+        while (name.isEmpty() || used.contains(name, Qt::CaseInsensitive))
+            name += QLatin1Char(' '); // nobody sees it in the chart
+        Cell &head = cells[{ range.top, range.left + used.size() }];
+        head.kind = Cell::Text, head.text = name;
         used.append(name);
-        text.replace(match.capturedStart(2), former.size(), name);
-        at = match.capturedStart(2) + name.size();
-        if (!head.isEmpty()) {
-            named = used.size();
-            const int end = text.indexOf(QLatin1Char('>'), at), next = text.indexOf(QLatin1String("<tableColumn "), end);
-            endOfNamed = next < 0 ? text.indexOf(QLatin1String("</tableColumns>"), end) : next;
-        }
+        const QString written = QString::fromUtf8(escaped(name)).replace(QLatin1Char('\n'), QLatin1String("_x000a_"));
+        text.replace(match.capturedStart(2), match.capturedLength(2), written);
+        at = match.capturedStart(2) + written.size();
     }
-    if (named && named < used.size()) {
-        text.remove(endOfNamed, text.indexOf(QLatin1String("</tableColumns>")) - endOfNamed);
+    const int end = text.indexOf(QLatin1String("</tableColumns>")), endOfNamed = text.indexOf(QLatin1String("<tableColumn "), at);
+    if (at && endOfNamed >= 0) {
+        text.remove(endOfNamed, end - endOfNamed);
         text.replace(count, QStringLiteral("\\1"));
         const QString last = Range::columnName(range.left + named - 1) + QString::number(range.bottom + 1);
         text.replace(QLatin1String("ref=\"") + place + QLatin1Char('"'), QLatin1String("ref=\"") + place.section(QLatin1Char(':'), 0, 0) + QLatin1Char(':') + last + QLatin1Char('"'));
@@ -561,27 +564,26 @@ QByteArray Workbook::write() const
             findTexts(old->read(sheet.part), &texts);
     }
     const bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed; });
+    Workbook named = *this;
+    QHash<QString, QByteArray> tables;
+    for (const Sheet &sheet : m_sheets) {
+        for (const opc::Relationship *way : sheet.changed ? old->relationships(sheet.part).all("table") : std::vector<const opc::Relationship *>())
+            tables[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
+    }
     for (const QString &part : old->partNames()) {
-        const auto sheet = std::find_if(m_sheets.begin(), m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
-        const Sheet *tableOf = nullptr;
-        for (const Sheet &each : m_sheets) {
-            for (const opc::Relationship *way : old->relationships(each.part).all("table")) {
-                if (way->target == part && each.changed)
-                    tableOf = &each;
-            }
-        }
+        const auto sheet = std::find_if(named.m_sheets.begin(), named.m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
         // The order of calculations names cells whose formula may be gone; it is made anew when it is missing.
         if (part.endsWith(QLatin1String("calcChain.xml")) || part.endsWith(QLatin1String(".rels"))
             || part == QLatin1String("[Content_Types].xml"))
             continue;
-        if (sheet != m_sheets.end() && sheet->changed)
+        if (sheet != named.m_sheets.end() && sheet->changed)
             writer.add(part, old->contentType(part), sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
             writer.add(part, old->contentType(part), withoutOtherTexts(old->read(part), texts));
         else if (styles && styles->target == part)
             writer.add(part, old->contentType(part), withNewStyles(old->read(part)));
-        else if (tableOf)
-            writer.add(part, old->contentType(part), withColumnNames(old->read(part), *tableOf->cells));
+        else if (tables.contains(part))
+            writer.add(part, old->contentType(part), tables[part]);
         else
             writer.add(part, old->contentType(part), old->source(part));
         opc::Relationships ways;
@@ -725,7 +727,7 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));
     static const QRegularExpression noDifference(QStringLiteral("^\\s*\u00B1(?=0([.,]0+)?\\D*$)"));
     // "12,– €" and "1'200.--" are whole francs; some accounts write the minus last.
-    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2})[-\u2212](?=\\D*$)"));
+    static const QRegularExpression noCents(QStringLiteral("(?<=[0-9])[.,][-\u2013\u2014]{1,2}(?![0-9])")), minusBehind(QStringLiteral("^([^-\u2212]*[.,][0-9]{2}(?=.\\D*$)|(?![^0-9]*0[0-9])[^-\u2212]*[0-9](?=.(?:\\s\\D*)?$))[-\u2212]"));
     typed = withUsualWidths(typed).replace(outside, QStringLiteral("(\\1\\2\\3)")).remove(noDifference).remove(noCents).replace(minusBehind, QStringLiteral("-\\1"));
     static const QString currency = QStringLiteral("((?:\\p{Sc}|EUR|USD|CHF|GBP|JPY|CNY|INR|CAD|AUD|NZD|SEK|NOK|DKK|PLN|CZK|HUF|RON|TRY|BRL|MXN|ZAR|RUB|THB|Fr\\.|kr\\.?|z\u0142|K\u010D|Ft|TL|руб\\.?|บาท)?)");
     static const QRegularExpression form(QStringLiteral("^\\s*+(\\()?([+\u2212\u2013-]?)\\s*+") + currency + QStringLiteral("\\s*+(%?)\\s*+([^\\p{Sc}()%]+?)\\s*+(%?)\\s*+") + currency + QStringLiteral("(\\))?\\s*+$"),
@@ -1099,8 +1101,8 @@ void Workbook::type(const QString &sheet, int row, int column, const QString &ty
         setFormat(place, !date.isNull() ? date : text.contains(QLatin1Char('%')) ? QStringLiteral("0.0%") : QStringLiteral("General"));
         return;
     }
-    static const QRegularExpression month(QStringLiteral("^\\s*0[0-9]\\s*$"));
-    if (!amount || (isName && text.contains(month))) {
+    static const QRegularExpression noAmount(QStringLiteral("^\\s*(0[0-9]|[0-9]+[-\u2212])\\s*$")); // "05" is May, "2020-" all from then on
+    if (!amount || (isName && text.contains(noAmount))) {
         set(sheet, row, column, typed);
         return;
     }
@@ -1319,7 +1321,10 @@ QString Workbook::formatOf(const Cell &cell) const
 {
     const int number = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].pattern : 0;
     const QString own = m_patterns.value(number);
-    return own.isEmpty() ? knownPatterns().value(number, QStringLiteral("General")) : own;
+    if (!own.isEmpty())
+        return own;
+    QString known = knownPatterns().value(number, QStringLiteral("General"));
+    return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 
 void Workbook::setFormat(const Range &cells, const QString &pattern)

@@ -5,6 +5,7 @@
 #include "core/chart/chart_source.h"
 
 #include "core/markup/package.h"
+#include "core/markup/xml_reader.h"
 #include "core/runtime/dirs.h"
 
 #include <QBuffer>
@@ -12,6 +13,7 @@
 #include <gtest/gtest.h>
 
 using namespace chart;
+using namespace xml::literals;
 
 TEST(ChartRange, readsAndWritesReferences)
 {
@@ -78,7 +80,8 @@ TEST(ChartWorkbook, readsAmountsAsPeopleWriteThem)
         { "CHF 1'250.50", 1250.5, "CHF 1,250.50" }, { "-900 USD", -900, "-900 USD" }, { "12.5 kr", 12.5, "12.5 kr" }, { "\u00A07\u00A0", 7, "7" },
         { "１，２３４．５", 1234.5, "1,234.5" }, { "￥８５０", 850, "¥850" }, { "８５％", 0.85, "85%" },
         { "%12.5", 0.125, "%12.5" }, { "-%5", -0.05, "-%5" }, { "1.500,50 TL", 1500.5, "1,500.50 TL" }, { "1 250 руб.", 1250, "1,250 руб." },
-        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" } };
+        { "1'200.\u2013", 1200, "1,200" }, { "Fr. 3'100.-", 3100, "Fr. 3,100" }, { "12,-- €", 12, "12 €" }, { "1.234,56-", -1234.56, "-1,234.56" }, { "12.50- €", -12.5, "-12.50 €" },
+        { "12.345.678-", -12345678, "-12,345,678" }, { "45.3-", -45.3, "-45.3" }, { "12.345.678- €", -12345678, "-12,345,678 €" } };
     Workbook book;
     for (const auto &c : cases) {
         book = Workbook();
@@ -262,6 +265,34 @@ TEST(ChartWorkbook, copiedDaysAmongAmountsStayDates)
     EXPECT_EQ("02/01/25", book.shownText(book.cell(1, 0)));
 }
 
+// Only amounts with cents had their minus behind them.
+TEST(ChartWorkbook, aMinusBehindAnAmountMakesNoAmountOfOtherThings)
+{
+    const struct {
+        const char *typed;
+        double number; ///< 0: a word
+    } cases[] = { { "845-", -845 }, { "0-", 0 }, { "0.5-", -0.5 }, { "0171-", 0 }, { "0171-2345", 0 }, { "845-12", 0 }, { "18-65", 0 }, { "3-fach", 0 }, { "A845-", 0 }, { "12-€", 0 } };
+    for (const auto &c : cases) {
+        Workbook book;
+        book.type({}, 1, 1, QString::fromUtf8(c.typed));
+        EXPECT_EQ(c.number, book.cell(1, 1).number) << c.typed;
+        book.type({}, 1, 0, QString::fromUtf8(c.typed));
+        EXPECT_TRUE(book.cell(1, 0).kind == Cell::Text || c.number == -0.5) << c.typed << " names a line";
+    }
+}
+
+TEST(ChartWorkbook, plainDatesLookAsPeopleWriteThemThere)
+{
+    Workbook book;
+    book.set({}, 1, 1, 46265);
+    book.setFormat({ {}, 1, 1, 1, 1 }, QStringLiteral("m/d/yyyy"));
+    for (const auto &[region, shown] : { std::pair("de_DE", "31.08.2026"), std::pair("en_GB", "31/08/2026"), std::pair("en_US", "8/31/2026") }) {
+        zrt::i18n::setLanguage(QLatin1String(region));
+        EXPECT_EQ(shown, book.shownText(book.cell(1, 1)).toStdString());
+    }
+    zrt::i18n::setLanguage({});
+}
+
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 {
     const struct {
@@ -377,6 +408,33 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     book.set(QStringLiteral("Data"), 0, 1, QString());
     const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
+}
+
+// Spreadsheets called the data of such charts damaged.
+TEST(ChartWorkbook, headsOfTablesAreTextsThatTheirColumnsAreNamedBy)
+{
+    for (const QStringList &heads : { QStringList { "2025", "2026" }, { "Ist", "ist" }, { "", "Rate\nin <%>" } }) {
+        Workbook book, again;
+        ASSERT_TRUE(book.read(foreignBook()));
+        for (int i = 0; i < heads.size(); ++i)
+            book.type(QStringLiteral("Data"), 0, i, heads[i]);
+        const QByteArray file = book.write();
+        ASSERT_TRUE(again.read(file));
+        QStringList names;
+        xml::Reader table(opc::Package::fromBytes(file)->read(QStringLiteral("xl/tables/table1.xml")));
+        ASSERT_TRUE(table.readRoot());
+        for (xml::Children part(table); part.next();) {
+            for (xml::Children column(table); column.next();)
+                names.append(table.string("name"_x).replace(QLatin1String("_x000a_"), QLatin1String("\n")));
+        }
+        ASSERT_EQ(heads.size(), names.size());
+        EXPECT_NE(names[0].toLower(), names[1].toLower());
+        for (int i = 0; i < heads.size(); ++i) {
+            EXPECT_EQ(Cell::Text, again.cell(0, i).kind);
+            EXPECT_EQ(names[i], again.cell(0, i).text);
+            EXPECT_EQ(heads[i], names[i].trimmed()) << "as the chart shows it";
+        }
+    }
 }
 
 TEST(ChartWorkbook, chartsLeaveHiddenRowsOutAndSoDoTheirFiles)

@@ -12,6 +12,12 @@ QString dateForm(const QLocale &locale)
     return form.startsWith(QLatin1Char('d'), Qt::CaseInsensitive) ? QStringLiteral("d/M/yyyy") : QStringLiteral("M/d/yyyy");
 }
 
+QString plainDatePattern(const QLocale &locale)
+{
+    const QString form = locale.dateFormat(QLocale::ShortFormat).toLower().replace(QLatin1Char('\''), QLatin1Char('"'));
+    return form.contains(QLatin1String("yyyy")) ? form : QString(form).replace(QLatin1String("yy"), QLatin1String("yyyy"));
+}
+
 QDate readDate(const QString &text)
 {
     const QLocale own = currentLocale();

@@ -191,6 +191,35 @@ TEST_F(ChartDataTest, shorterTablesTakeThePlaceOfLongerOnes)
     }
 }
 
+// Last month's figures stayed in the chart below a table that begins with a heading, and kept new lines out of it.
+TEST_F(ChartDataTest, shorterTablesLeaveNothingOfTheOldOne)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    const auto shown = [] {
+        QStringList names;
+        const std::vector<Series> all = charts::active()->chart()->source()->groups[0].series;
+        for (const Series &series : all)
+            names.append(series.name);
+        for (size_t i = 0; i < all[0].values.size(); ++i)
+            names.append(all[0].categories.value(int(i)) + (std::isnan(all[0].values[i]) ? QString() : QString::number(all[0].values[i])));
+        return names.join('|').toStdString();
+    };
+    const char *old = "Region\tPlan\tIst\tRest\nNorth\t1\t2\t3\nWest\t3\t4\t3\nEast\t5\t6\t3\nSouth\t7\t8\t3";
+    paste(old);
+    for (const char *first : { "Inland", "Inland\t-\t-" }) {
+        paste((QByteArray("Region\tPlan\tIst\n") + first + "\nNorth\t1\t2").constData());
+        EXPECT_EQ("Plan|Ist|Inland|North1", shown()) << first;
+        ASSERT_TRUE(cells->model()->setData(cells->model()->index(3, 0), "Centre"));
+        ASSERT_TRUE(cells->model()->setData(cells->model()->index(0, 3), "Share"));
+        EXPECT_EQ("Plan|Ist|Share|Inland|North1|Centre", shown()) << first;
+        second->undo().Undo(0, 3);
+        wait(250);
+        EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7", shown()) << "taken back";
+        EXPECT_EQ("8", at(4, 2));
+    }
+}
+
 // Last year's bars stayed beside the new ones where the chart's series had no name.
 TEST_F(ChartDataTest, aTableWithHeadingsReplacesFiguresWithoutAny)
 {

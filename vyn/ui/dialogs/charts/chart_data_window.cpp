@@ -100,9 +100,10 @@ QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList
 
 std::optional<double> amountNoYear(const QString &text)
 {
+    static const QRegularExpression from(QStringLiteral("^\\s*[0-9]+[-\u2212]\\s*$")); // "2020-", "65-"
     const std::optional<double> amount = typedAmount(text);
     const bool isYear = amount && *amount == std::floor(*amount) && *amount >= 1900 && *amount <= 2100;
-    return isYear ? std::nullopt : amount;
+    return isYear || text.contains(from) ? std::nullopt : amount;
 }
 
 /// A chart has one name for each column. The title above a table is none of them, and "2025" above "Motor" and "Fire" belongs to both.
@@ -336,11 +337,12 @@ public:
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         // A shorter table with its own headings over the old one: what still stands below isn't part of it.
         const auto hasAmounts = [](const QStringList &line, std::optional<double> (*read)(const QString &)) {
-            return std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
+            return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
+        const auto hasFigures = [&](const QStringList &line) { return hasAmounts(line, typedMeasure); }; // none beside "Inland", which names those below
         const bool takesPlace = isTable && !isNew && row == range.top && column == range.left;
-        const bool hasOwnHeadings = takesPlace && !hasSameRowsBeside(lines, height, width, range) && lines[0].size() > 1 && lines[1].size() > 1
-            && !hasAmounts(lines[0], amountNoYear) && hasAmounts(lines[1], typedMeasure);
+        const bool hasOwnHeadings = takesPlace && !hasSameRowsBeside(lines, height, width, range) && lines[0].size() > 1
+            && !hasAmounts(lines[0], amountNoYear) && std::any_of(lines.begin() + 1, lines.end(), hasFigures);
         if (hasOwnHeadings && (hasTopLabels() || row < m_range.top))
             range.bottom = row + height - 1, range.right = column + width - 1;
         const bool bringsHeadings = hasOwnHeadings && !hasTopLabels() && row == m_range.top;
@@ -385,6 +387,8 @@ public:
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
+            if (takesPlace)
+                clearFormer(book, range);
             if (hasContent) // nobody would see it, nor would the chart show it
                 book.show({ m_range.sheet, row, column, row + height - 1, column + width - 1 });
             for (int k = 0; k < width && hasHeadings && !isNew; ++k) {
@@ -527,6 +531,20 @@ private:
         for (int column = range.left + width; column <= range.right && areSame; ++column)
             areSame = !lines[0].contains(textAt(range.top, column));
         return areSame;
+    }
+    /// What a shorter table leaves of the old one would pass for notes of others, and travel on unseen. Formulas are somebody's work:
+    /// all stays around them.
+    void clearFormer(Workbook &book, const Range &now) const
+    {
+        std::vector<std::pair<int, int>> left;
+        const Range old = filled(m_range);
+        for (int row = old.top; row <= old.bottom; ++row) {
+            for (int column = row > now.bottom ? old.left : std::max(old.left, now.right + 1); column <= old.right; ++column)
+                left.emplace_back(row, column);
+        }
+        const auto isFormula = [&](const std::pair<int, int> &place) { return !m_book.cell(old.sheet, place.first, place.second).formula.isEmpty(); };
+        for (const auto &[row, column] : std::any_of(left.begin(), left.end(), isFormula) ? decltype(left)() : left)
+            book.clear(old.sheet, row, column);
     }
     /// Whether a table that takes the place of the chart's goes on with one of its names. Figures of other people would else
     /// stay beside new names.
@@ -921,6 +939,13 @@ public:
                 for (int i = 1; i < right; ++i)
                     line.append(line.first());
             }
+        }
+        // What ends early ends in empty cells: old figures don't stand behind a new heading.
+        const auto isShorter = [](const QStringList &a, const QStringList &b) { return a.size() < b.size(); };
+        const int width = std::max_element(lines.begin(), lines.end(), isShorter)->size();
+        for (QStringList &line : lines) {
+            while (line.size() < width)
+                line.append(QString());
         }
         const CopiedFormulas formulas = CopiedFormulas::from(*copied);
         if (formulas.lines.isEmpty() && range.top == sheet()->range().top && range.left == sheet()->range().left)
