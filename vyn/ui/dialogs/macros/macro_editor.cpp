@@ -22,13 +22,21 @@
 #include <QTextBlock>
 #include <QVBoxLayout>
 
-/// People look here at what a stranger's macros do. Signs that nobody sees, or that turn a line round, would pass code for remarks. Long
-/// lines fold for the same reason: blanks would push the rest out of sight.
+/// Names may hold blank letters, and the editor alone takes some numbers that are no letters for the end of a line.
+static bool isSeen(QChar c)
+{
+    static const QString blanks = QStringLiteral("\u115F\u1160\u2800\u3164\uFFA0");
+    constexpr ushort FirstOfNone = 0xFDD0, LastOfNone = 0xFDEF;
+    return c.category() != QChar::Other_Format && !blanks.contains(c) && (c.unicode() < FirstOfNone || c.unicode() > LastOfNone);
+}
+
+/// People look here at what a stranger's macros do. Signs that nobody sees, or that turn or end a line, would pass code for remarks and remarks
+/// for code. Long lines fold for the same reason: blanks would push the rest out of sight.
 static QString withSeenSigns(const QString &text)
 {
     QString seen;
     for (const QChar c : text)
-        seen += c.category() == QChar::Other_Format ? QStringLiteral("\\u%1").arg(c.unicode(), 4, 16, QLatin1Char('0')) : QString(c);
+        seen += isSeen(c) ? QString(c) : QStringLiteral("\\u%1").arg(c.unicode(), 4, 16, QLatin1Char('0'));
     return seen;
 }
 

@@ -68,6 +68,6 @@ TEST(MacroEditor, hidesNothingThatStrangersWrote)
 {
     TestProgram program;
     MacroSource source = KMacroStore::usualFile();
-    source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B");
-    EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
+    source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B\uFDD0return;\u3164");
+    EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b\\ufdd0return;\\u3164", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
 }
