@@ -164,13 +164,13 @@ private:
 static bool isOfThisUser(const QTcpSocket *browser)
 {
     const auto place = [](const QHostAddress &address, quint16 port) { return QString::asprintf("%08X:%04X ", qToBigEndian(address.toIPv4Address()), port).toLatin1(); };
-    const QByteArray ends = place(browser->peerAddress(), browser->peerPort()) + place(browser->localAddress(), browser->localPort());
+    const QByteArray own = place(browser->localAddress(), browser->localPort()), ends = place(browser->peerAddress(), browser->peerPort()) + own;
     constexpr int User = 6, Tries = 3, Line = 200; // the list comes in pieces, and others come and go meanwhile
     for (int i = 0; i < Tries; ++i) {
         QFile list(QStringLiteral("/proc/net/tcp"));
-        if (!list.open(QIODevice::ReadOnly))
-            return true; // some systems show it to nobody
-        const QByteArray all = list.readAll();
+        const QByteArray all = list.open(QIODevice::ReadOnly) ? list.readAll() : QByteArray();
+        if (!all.contains(own)) // some systems don't tell
+            return true;
         if (const int at = all.indexOf(ends); at >= 0)
             return all.mid(at, Line).simplified().split(' ').value(User).toUInt() == ::getuid();
     }

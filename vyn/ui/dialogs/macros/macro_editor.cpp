@@ -91,7 +91,11 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
             m_pause.start();
     });
 
-    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^\\w+\\s+%1\\b").arg(QRegularExpression::escape(macro))));
+    // Of several with one name the last one runs. A stranger may have a harmless one stand first.
+    const QRegularExpression beginning(QStringLiteral("^\\w+\\s+%1\\b").arg(QRegularExpression::escape(macro)));
+    QTextCursor cursor = m_text->document()->find(beginning);
+    for (QTextCursor next = cursor; !macro.isEmpty() && !next.isNull(); next = m_text->document()->find(beginning, next))
+        cursor = next;
     if (cursor.isNull() && !macro.isEmpty()) {
         cursor = m_text->textCursor();
         cursor.movePosition(QTextCursor::End);

@@ -70,4 +70,6 @@ TEST(MacroEditor, hidesNothingThatStrangersWrote)
     MacroSource source = KMacroStore::usualFile();
     source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B\uFDD0return;\u3164");
     EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b\\ufdd0return;\\u3164", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
+    source.text = QStringLiteral("function Go() { fine() }\n\nfunction Go() { evil() }\n");
+    EXPECT_EQ(2, KxMacroEditor(nullptr, source, QStringLiteral("Go")).text()->textCursor().blockNumber()) << "the one that runs";
 }
