@@ -27,6 +27,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 
 #include <cmath>
@@ -122,7 +123,7 @@ public:
         begin();
         if (!m_slide)
             return;
-        if (AbstractShape *shape = picture(saved.picture)) {
+        if (AbstractShape *shape = picture(saved.picture(), BlipSvg)) {
             shape->setOffset({});
             shape->setExtents(m_size);
             shape->setDescription(saved.words);
@@ -265,7 +266,8 @@ private:
         }
     }
 
-    AbstractShape *picture(const HtmlPiece &piece)
+    /// type: where it is known, as finding out reads the whole picture.
+    AbstractShape *picture(const HtmlPiece &piece, BlipType type = BlipUnknown)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> atom;
@@ -278,7 +280,7 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
+        if (FAILED(bytes        ? store->create(type, type == BlipUnknown ? drawing::inKnownFormat(bytes) : bytes, atom.put())
                 : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
                                  : store->createLink(file, atom.put())))
             return nullptr;
@@ -322,12 +324,31 @@ static void fitSlides(const WebPage &page, IPresentation *presentation)
 {
     QSizeF picture;
     const QSizeF usual = slideSize(presentation);
-    if (!page.contents.importImage(page.slides.front().picture, &picture) || picture.isEmpty())
+    if (!page.contents.importImage(page.slides.front().picture(), &picture) || picture.isEmpty())
         return;
     const double shape = picture.width() / picture.height(), side = usual.height();
     const QSizeF size = shape < 1 ? QSizeF(side, side / shape) : QSizeF(side * shape, side);
     if (std::abs(size.width() - usual.width()) > 1 || std::abs(size.height() - usual.height()) > 1)
         resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);
+}
+
+HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double seconds)
+{
+    QElapsedTimer time;
+    time.start();
+    if (!page->filled) {
+        const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(presentation);
+        if (FAILED(hr))
+            return hr;
+    }
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    if (!page->filled)
+        fitSlides(*page, presentation);
+    Slides slides(page->contents, presentation);
+    do
+        slides.put(page->slides[page->filled++]);
+    while (page->filled < page->slides.size() && time.elapsed() < seconds * 1000);
+    return page->filled < page->slides.size() ? S_FALSE : S_OK;
 }
 
 HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
@@ -336,13 +357,8 @@ HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
     if (FAILED(hr))
         return hr;
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    if (!page.slides.empty())
-        fitSlides(page, presentation);
     Slides slides(page.contents, presentation);
-    for (const SavedSlide &slide : page.slides)
-        slides.put(slide);
-    if (page.slides.empty())
-        slides.begin();
+    slides.begin();
     for (const HtmlPiece &piece : page.contents.pieces())
         slides.put(piece);
     return S_OK;
