@@ -7,6 +7,7 @@
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/encoding.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -123,11 +124,15 @@ public:
         begin();
         if (!m_slide)
             return;
-        if (AbstractShape *shape = picture(saved.picture(), BlipSvg)) {
-            shape->setOffset({});
-            shape->setExtents(m_size);
-            shape->setDescription(saved.words);
-        }
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> atom;
+        const QByteArray file = saved.picture();
+        if (file.isEmpty() || FAILED(m_slide->GetDrawingDataMgr(pictures.put())) || FAILED(pictures->pictureStore()->create(BlipSvg, zbase::byteSource(file), atom.put())))
+            return;
+        AbstractShape *const shape = pictureShape(atom.get());
+        shape->setOffset({});
+        shape->setExtents(m_size);
+        shape->setDescription(saved.words);
     }
 
 private:
@@ -266,8 +271,18 @@ private:
         }
     }
 
-    /// type: where it is known, as finding out reads the whole picture.
-    AbstractShape *picture(const HtmlPiece &piece, BlipType type = BlipUnknown)
+    AbstractShape *pictureShape(IKBlipAtom *picture)
+    {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
+        AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture));
+        fill.setStretched(true);
+        shape->setPicture(fill);
+        return shape;
+    }
+
+    AbstractShape *picture(const HtmlPiece &piece)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> atom;
@@ -280,16 +295,11 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        if (FAILED(bytes        ? store->create(type, type == BlipUnknown ? drawing::inKnownFormat(bytes) : bytes, atom.put())
+        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
                 : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
                                  : store->createLink(file, atom.put())))
             return nullptr;
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
-        AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);
-        drawing::Fill fill(drawing::FillPicture);
-        fill.setBlip(drawing::Blip(atom.get()));
-        fill.setStretched(true);
-        shape->setPicture(fill);
+        AbstractShape *const shape = pictureShape(atom.get());
         shape->setExtents(size * EmuPerPoint);
         return shape;
     }
@@ -322,11 +332,11 @@ std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &byte
 /// Slides get the form that the pictures have.
 static void fitSlides(const WebPage &page, IPresentation *presentation)
 {
-    QSizeF picture;
-    const QSizeF usual = slideSize(presentation);
-    if (!page.contents.importImage(page.slides.front().picture(), &picture) || picture.isEmpty())
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(page.slides.front().picture());
+    const QSizeF usual = slideSize(presentation), drawn(picture.widthIn(zpt::LengthUnit::Point), picture.heightIn(zpt::LengthUnit::Point));
+    if (drawn.isEmpty())
         return;
-    const double shape = picture.width() / picture.height(), side = usual.height();
+    const double shape = drawn.width() / drawn.height(), side = usual.height();
     const QSizeF size = shape < 1 ? QSizeF(side, side / shape) : QSizeF(side * shape, side);
     if (std::abs(size.width() - usual.width()) > 1 || std::abs(size.height() - usual.height()) > 1)
         resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);

@@ -10,7 +10,7 @@ namespace vynhtmlrw {
 
 /// A slide as a page shows it that was saved from a presentation.
 struct SavedSlide {
-    std::function<HtmlPiece()> picture; ///< makes it: hundreds together would fill the memory with a photo that all of them show
+    std::function<QByteArray()> picture; ///< makes its SVG file: hundreds together would fill the memory with a photo that all of them show
     QString words; ///< in the picture
 };
 

@@ -49,12 +49,11 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
                 return bytes ? bytes->read() : QByteArray();
             };
             int behind = 0;
-            HtmlPiece made;
-            made.kind = HtmlPiece::Picture;
-            if (drawings->left > 0)
-                made.picture = drawingAsPicture(drawings->markup, place, pictureAt, &behind).section(QLatin1Char('"'), 1, 1);
-            drawings->left -= made.picture.size();
-            return made;
+            const QString element = drawings->left > 0 ? drawingAsPicture(drawings->markup, place, pictureAt, &behind) : QString();
+            const int from = element.indexOf(QLatin1Char(',')) + 1;
+            const QByteArray file = QByteArray::fromBase64(element.midRef(from, element.lastIndexOf(QLatin1Char('"')) - from).toLatin1());
+            drawings->left -= file.size();
+            return file;
         };
         slide.words = wordsIn(page.mid(pictureEnd, to - pictureEnd));
         slides.push_back(std::move(slide));
