@@ -19,6 +19,8 @@
 #include <QUrl>
 #include <QUuid>
 
+#include <limits>
+
 using namespace vynhtmlrw;
 
 static constexpr uint32_t kSingleFile = 0xFFF0000C;
@@ -97,10 +99,18 @@ private:
 
 class PreparedPage final : public zbase::KUnknown<IKPrepared> {
 public:
+    HRESULT fillSome(IUnknown *document, double seconds) override
+    {
+        const auto presentation = zbase::queryInterface<IPresentation>(document);
+        const bool hasMore = presentation && page->filled < page->slides.size();
+        return hasMore ? fillSavedSlides(page.get(), presentation.get(), seconds) : S_OK;
+    }
     HRESULT fill(IUnknown *document, IKFilterEventNotify *) override
     {
         const auto presentation = zbase::queryInterface<IPresentation>(document);
-        return presentation ? fillSlides(*page, presentation.get()) : E_INVALIDARG;
+        if (!presentation)
+            return E_INVALIDARG;
+        return page->slides.empty() ? fillSlides(*page, presentation.get()) : fillSome(document, std::numeric_limits<double>::infinity());
     }
     std::unique_ptr<WebPage> page;
 };

@@ -7,6 +7,7 @@
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/encoding.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -27,6 +28,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 
 #include <cmath>
@@ -122,11 +124,15 @@ public:
         begin();
         if (!m_slide)
             return;
-        if (AbstractShape *shape = picture(saved.picture)) {
-            shape->setOffset({});
-            shape->setExtents(m_size);
-            shape->setDescription(saved.words);
-        }
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> atom;
+        const QByteArray file = saved.picture();
+        if (file.isEmpty() || FAILED(m_slide->GetDrawingDataMgr(pictures.put())) || FAILED(pictures->pictureStore()->create(BlipSvg, zbase::byteSource(file), atom.put())))
+            return;
+        AbstractShape *const shape = pictureShape(atom.get());
+        shape->setOffset({});
+        shape->setExtents(m_size);
+        shape->setDescription(saved.words);
     }
 
 private:
@@ -265,6 +271,17 @@ private:
         }
     }
 
+    AbstractShape *pictureShape(IKBlipAtom *picture)
+    {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
+        AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture));
+        fill.setStretched(true);
+        shape->setPicture(fill);
+        return shape;
+    }
+
     AbstractShape *picture(const HtmlPiece &piece)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
@@ -282,12 +299,7 @@ private:
                 : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
                                  : store->createLink(file, atom.put())))
             return nullptr;
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
-        AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);
-        drawing::Fill fill(drawing::FillPicture);
-        fill.setBlip(drawing::Blip(atom.get()));
-        fill.setStretched(true);
-        shape->setPicture(fill);
+        AbstractShape *const shape = pictureShape(atom.get());
         shape->setExtents(size * EmuPerPoint);
         return shape;
     }
@@ -320,14 +332,33 @@ std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &byte
 /// Slides get the form that the pictures have.
 static void fitSlides(const WebPage &page, IPresentation *presentation)
 {
-    QSizeF picture;
-    const QSizeF usual = slideSize(presentation);
-    if (!page.contents.importImage(page.slides.front().picture, &picture) || picture.isEmpty())
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(page.slides.front().picture());
+    const QSizeF usual = slideSize(presentation), drawn(picture.widthIn(zpt::LengthUnit::Point), picture.heightIn(zpt::LengthUnit::Point));
+    if (drawn.isEmpty())
         return;
-    const double shape = picture.width() / picture.height(), side = usual.height();
+    const double shape = drawn.width() / drawn.height(), side = usual.height();
     const QSizeF size = shape < 1 ? QSizeF(side, side / shape) : QSizeF(side * shape, side);
     if (std::abs(size.width() - usual.width()) > 1 || std::abs(size.height() - usual.height()) > 1)
         resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);
+}
+
+HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double seconds)
+{
+    QElapsedTimer time;
+    time.start();
+    if (!page->filled) {
+        const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(presentation);
+        if (FAILED(hr))
+            return hr;
+    }
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    if (!page->filled)
+        fitSlides(*page, presentation);
+    Slides slides(page->contents, presentation);
+    do
+        slides.put(page->slides[page->filled++]);
+    while (page->filled < page->slides.size() && time.elapsed() < seconds * 1000);
+    return page->filled < page->slides.size() ? S_FALSE : S_OK;
 }
 
 HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
@@ -336,13 +367,8 @@ HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
     if (FAILED(hr))
         return hr;
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    if (!page.slides.empty())
-        fitSlides(page, presentation);
     Slides slides(page.contents, presentation);
-    for (const SavedSlide &slide : page.slides)
-        slides.put(slide);
-    if (page.slides.empty())
-        slides.begin();
+    slides.begin();
     for (const HtmlPiece &piece : page.contents.pieces())
         slides.put(piece);
     return S_OK;

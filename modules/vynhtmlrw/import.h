@@ -2,25 +2,30 @@
 #include "core/base/types.h"
 #include "vyn/io/html/import_html.h"
 
+#include <functional>
+
 struct IPresentation;
 
 namespace vynhtmlrw {
 
 /// A slide as a page shows it that was saved from a presentation.
 struct SavedSlide {
-    HtmlPiece picture;
+    std::function<QByteArray()> picture; ///< makes its SVG file: hundreds together would fill the memory with a photo that all of them show
     QString words; ///< in the picture
 };
 
 struct WebPage {
     KImportHtml contents;
     std::vector<SavedSlide> slides; ///< none: other people's page, which its contents tell
+    size_t filled = 0; ///< so many of them are in the presentation
 };
 
 /// The page in a file of that name, with the pictures that came in the same file. Null when the file is no web page.
 std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &bytes);
 
-/// The slides again that were saved; else texts, tables and pictures below each other; what doesn't fit begins a new slide.
+/// The slides again that were saved, for about so many seconds; S_FALSE when there are more.
+HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double seconds);
+/// Texts, tables and pictures below each other; what doesn't fit begins a new slide.
 HRESULT fillSlides(const WebPage &page, IPresentation *presentation);
 
 }

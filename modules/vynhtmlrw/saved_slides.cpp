@@ -29,31 +29,35 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
     static const QRegularExpression section(QStringLiteral("<section id=\"slide\\d+\">\\n(?=<svg)"));
     std::vector<SavedSlide> slides;
     // The drawings without the unseen lines that browsers search and copy. A drawing may use what another one defines.
-    QString drawings;
-    std::vector<int> places;
+    struct Drawings {
+        QString markup;
+        KImportHtml pictures;
+        qint64 left = 1 << 30; // what all slides use comes into each of them
+    };
+    const auto drawings = std::make_shared<Drawings>(Drawings { {}, pictures });
     for (auto found = section.globalMatch(page); found.hasNext();) {
         const int from = found.next().capturedEnd(), to = page.indexOf(end, from);
         if (to < 0 || page.midRef(from, start.size()) != start)
             return {};
         const int text = page.indexOf(lines, from), pictureEnd = text >= 0 && text < to ? text : to;
-        places.push_back(drawings.size());
-        drawings += page.midRef(from, pictureEnd - from) + end;
         SavedSlide slide;
+        slide.picture = [drawings, place = drawings->markup.size()] {
+            const auto pictureAt = [&drawings](const QString &address) {
+                HtmlPiece piece;
+                piece.picture = address;
+                const zbase::ByteSourcePtr bytes = drawings->pictures.importImage(piece);
+                return bytes ? bytes->read() : QByteArray();
+            };
+            int behind = 0;
+            const QString element = drawings->left > 0 ? drawingAsPicture(drawings->markup, place, pictureAt, &behind) : QString();
+            const int from = element.indexOf(QLatin1Char(',')) + 1;
+            const QByteArray file = QByteArray::fromBase64(element.midRef(from, element.lastIndexOf(QLatin1Char('"')) - from).toLatin1());
+            drawings->left -= file.size();
+            return file;
+        };
         slide.words = wordsIn(page.mid(pictureEnd, to - pictureEnd));
         slides.push_back(std::move(slide));
-    }
-    const auto pictureAt = [&pictures](const QString &address) {
-        HtmlPiece piece;
-        piece.picture = address;
-        const zbase::ByteSourcePtr bytes = pictures.importImage(piece);
-        return bytes ? bytes->read() : QByteArray();
-    };
-    qint64 left = 256 << 20; // what all slides use comes into each of them
-    for (size_t i = 0; i < slides.size() && left > 0; ++i) {
-        int behind = 0;
-        slides[i].picture.kind = HtmlPiece::Picture;
-        slides[i].picture.picture = drawingAsPicture(drawings, places[i], pictureAt, &behind).section(QLatin1Char('"'), 1, 1);
-        left -= slides[i].picture.picture.size();
+        drawings->markup += page.midRef(from, pictureEnd - from) + end;
     }
     return slides;
 }
