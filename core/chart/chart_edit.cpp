@@ -1255,6 +1255,24 @@ bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
     return true;
 }
 
+/// The first axes have the grid and the names. A second one that stays alone takes the former's place, with its own scale.
+static void takePlace(Node *axis, const Node *former)
+{
+    if (!axis || !former || axis == former)
+        return;
+    static const QByteArrayList places { "c:crosses", "c:crossesAt", "c:majorGridlines", "c:minorGridlines" }, own { "c:axId", "c:crossAx", "c:scaling", "c:axPos" };
+    const bool hadLooks = !axis->flag("c:delete") || axis->name() != former->name();
+    for (const QByteArray &part : places)
+        axis->remove(part.constData());
+    for (const auto &part : former->children()) {
+        if (hadLooks ? !places.contains(part->name()) : own.contains(part->name()))
+            continue;
+        axis->remove(part->name().constData());
+        axis->put(part->clone());
+    }
+    axis->set("c:axPos", isUpright(axis) ? "l" : "b");
+}
+
 void removeSeries(Node &root, int index)
 {
     if (withAllSeries(root, [&] { removeSeries(root, index); }))
@@ -1265,8 +1283,12 @@ void removeSeries(Node &root, int index)
         return;
     group->remove(series);
     if (group->all("c:ser").empty() && groupsOf(root).size() > 1) {
-        plotOf(root)->remove(group);
-        dropUnusedAxes(*plotOf(root));
+        Node &plot = *plotOf(root);
+        const Node *along = axisOf(root, CategoryAxis), *values = axisOf(root, ValueAxis);
+        plot.remove(group);
+        takePlace(axisOf(root, CategoryAxis), along);
+        takePlace(axisOf(root, ValueAxis), values);
+        dropUnusedAxes(plot);
     }
     int order = 0;
     for (Node *each : seriesOf(root))

@@ -292,6 +292,29 @@ TEST(ChartEdit, seriesInAnOrderOfTheirOwnKeepTheirColumns)
     EXPECT_EQ(QStringLiteral("Sheet1!$A$2:$A$5"), cellsOf(*seriesOf(*root)[1], "c:cat").toFormula());
 }
 
+// Names and grid went with the columns.
+TEST(ChartEdit, linesOnSecondAxesKeepNamesAndGridWithoutTheColumns)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    changeSeriesType(*root, 2, chartTypeFromApi(4), true);
+    const QByteArray names = axisOf(*root, CategoryAxis)->find("c:tickLblPos")->toFragment();
+    axisOf(*root, ValueAxis)->set("c:scaling/c:max", 5000);
+    removeSeries(*root, 0);
+    ASSERT_TRUE(axisOf(*root, CategoryAxis, true));
+    removeSeries(*root, 1);
+    EXPECT_FALSE(axisOf(*root, CategoryAxis, true) || axisOf(*root, ValueAxis, true));
+    const Node *along = axisOf(*root, CategoryAxis), *values = axisOf(*root, ValueAxis);
+    ASSERT_TRUE(along && values);
+    EXPECT_FALSE(along->flag("c:delete"));
+    EXPECT_EQ(names, along->find("c:tickLblPos")->toFragment());
+    EXPECT_TRUE(values->find("c:majorGridlines"));
+    EXPECT_EQ("l", values->value("c:axPos"));
+    EXPECT_EQ("autoZero", values->value("c:crosses"));
+    EXPECT_FALSE(values->find("c:scaling/c:max")) << "that of the columns";
+    EXPECT_EQ(values->value("c:axId"), along->value("c:crossAx"));
+}
+
 TEST(ChartEdit, yearsAreCategoriesAndSoAreTheirMonths)
 {
     Workbook book;

@@ -343,6 +343,27 @@ TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
     EXPECT_EQ(1, indexOf("Deaths"));
 }
 
+// October's red went to November with the next month's table.
+TEST_F(ChartDataTest, markedMonthsStayMarkedInTheNextTable)
+{
+    using namespace chart;
+    const struct {
+        const char *old, *now;
+        int marked, then; ///< -1: none
+    } cases[] = { { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 3, 2 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 4, 4 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 0, -1 },
+        { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 3, 3 }, { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 1, 0 }, { "Jul Aug Sep", "Aug Oct Nov", 1, 1 } };
+    for (const auto &c : cases) {
+        ASSERT_TRUE(showNewChart());
+        const auto table = [](const char *months) { return "\tTotal\tPlan\n" + QByteArray(months).replace(" ", "\t1\t2\n") + "\t1\t2"; };
+        paste(table(c.old).constData());
+        KCTChartLayer *layer = charts::active()->chart();
+        charts::changeData(layer, "Colour", [&](Node &root, const Workbook &) { elementOf(root, { Part::Series, 0, c.marked }, true); });
+        paste(table(c.now).constData());
+        const std::vector<Node *> marked = seriesOf(layer->shown())[0]->all("c:dPt");
+        EXPECT_EQ(c.then, marked.empty() ? -1 : int(marked[0]->number("c:idx"))) << c.now << c.marked;
+    }
+}
+
 // A colour went to the row above, where another category was filtered out.
 TEST_F(ChartDataTest, rowsTakeTheirColoursAlongBelowFilteredOnes)
 {

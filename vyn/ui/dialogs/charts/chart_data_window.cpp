@@ -636,6 +636,25 @@ private:
             setSource(root, book, range, m_inColumns, m_labels);
         return isChanged;
     }
+    /// Where "Jul … Nov" became "Aug … Dec", October stays red. But who marked the last month means the latest one, or a forecast.
+    static void goOnWithNames(Node &root, const QStringList &old, const QStringList &now)
+    {
+        int end = now.size(); // without the total behind them
+        while (end > 0 && old[end - 1] == now[end - 1])
+            --end;
+        const int gone = old.indexOf(now.value(0));
+        if (gone <= 0 || gone >= end || old.mid(gone, end - gone) != now.mid(0, end - gone))
+            return;
+        for (const Node *series : allSeriesOf(root)) {
+            std::vector<Node *> marked = series->all("c:dPt");
+            for (Node *label : series->find("c:dLbls") ? series->find("c:dLbls")->all("c:dLbl") : std::vector<Node *>())
+                marked.push_back(label);
+            if (std::any_of(marked.begin(), marked.end(), [end](const Node *point) { return point->number("c:idx") == end - 1; }))
+                return;
+        }
+        shiftPoints(root, 0, -gone);
+        shiftPoints(root, end - gone, gone);
+    }
     /// The same table in another order: the red bar stays that of the harbour.
     void sortLooks(Node &root, const Workbook &book) const
     {
@@ -648,8 +667,13 @@ private:
             QStringList others = now;
             sorted.sort();
             others.sort();
-            if (old == now || sorted != others || sorted.removeDuplicates())
+            if (old == now || sorted.removeDuplicates() || others.removeDuplicates())
                 continue;
+            if (sorted != others) {
+                if (!areSeries)
+                    goOnWithNames(root, old, now);
+                continue;
+            }
             for (int i = 0; i < now.size(); ++i) {
                 const int from = old.indexOf(now[i]);
                 if (from == i)
