@@ -24,15 +24,29 @@
 
 using drawing::AbstractShape;
 
+bool isFilled(const VynIndividualShape *place)
+{
+    return place->isPlaceholder() && (place->placeholderType() == PlaceholderPicture || place->geometryFetcher().type() != drawing::ShapeRect);
+}
+
+bool fillsPlace(const VynIndividualShape *content)
+{
+    return isFilled(content) && (content->placeholderType() == PlaceholderPicture || !content->hasGeometry2D());
+}
+
 /// Tables are as high as their rows, pictures and films as wide as their place or as high, or were so before they were cropped.
-static bool fillsPlace(const VynIndividualShape *shape, const drawing::Transform2D &usual)
+static bool isInPlace(const VynIndividualShape *shape, const drawing::Transform2D &usual)
 {
     constexpr double Little = EmuPerTwip;
     const QRectF place = shape->transform2D()->rect(), room = usual.rect();
     const auto isNear = [](const QPointF &a, const QPointF &b) { return (a - b).manhattanLength() <= 2 * Little; };
     if (shape->hasTable())
         return isNear(place.topLeft(), room.topLeft()) && std::abs(place.width() - room.width()) <= Little;
-    const bool isFitted = shape->isPicture() || shape->hasMedia() || shape->isOleObjectShape();
+    const bool isPhoto = shape->isPicture() && !shape->hasMedia() && !shape->isOleObjectShape();
+    // There, a frame of another form is one that people chose.
+    if (isPhoto && fillsPlace(shape))
+        return isNear(place.topLeft(), room.topLeft()) && isNear(place.bottomRight(), room.bottomRight()) && shape->transform2D()->rotation() == usual.rotation();
+    const bool isFitted = isPhoto || shape->hasMedia() || shape->isOleObjectShape();
     const auto isAsLarge = [&room](const QSizeF &size) {
         return std::abs(size.width() - room.width()) <= Little || std::abs(size.height() - room.height()) <= Little;
     };
@@ -43,7 +57,7 @@ static bool fillsPlace(const VynIndividualShape *shape, const drawing::Transform
 bool isPlacedByHand(const VynIndividualShape *shape)
 {
     const drawing::Transform2D *usual = shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
-    return shape->hasTransform2D() && !(usual && (*usual == *shape->transform2D() || fillsPlace(shape, *usual)));
+    return shape->hasTransform2D() && !(usual && (*usual == *shape->transform2D() || isInPlace(shape, *usual)));
 }
 
 /// On the page, in EMU. Empty without words.

@@ -12,6 +12,10 @@ namespace drawing {
 class AbstractShape;
 }
 
+/// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
+bool isFilled(const VynIndividualShape *place);
+/// It lies in such a place. A form that people gave the picture itself doesn't count.
+bool fillsPlace(const VynIndividualShape *content);
 /// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
 bool isPlacedByHand(const VynIndividualShape *shape);
 

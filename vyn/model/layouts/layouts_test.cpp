@@ -5,6 +5,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/lent_color.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
@@ -39,6 +40,8 @@
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+
+#include <functional>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -195,6 +198,44 @@ TEST(Layouts, photosInFormsThatPeopleChoseKeepTheirCut)
         deck.change(slide, type);
         EXPECT_NEAR(1 / 6.0, photo->picture().sourceRectangle().left, 0.001) << type;
         EXPECT_NEAR(photo->extents().width(), photo->extents().height(), EmuPerPoint) << type;
+    }
+}
+
+TEST(Layouts, photosInPlacesForPicturesKeepTheFrameThatPeopleGaveThem)
+{
+    for (const bool isCropped : { false, true }) {
+        SCOPED_TRACE(isCropped);
+        NewDeck deck;
+        tv_stdptr<IMaster> other;
+        ASSERT_EQ(S_OK, copyMaster(deck.master, deck.document.get(), -1, other.put()));
+        GetPlaceholderShape(layoutLike(other.get(), deck.layout(vyLayoutPictureWithCaption)), PlaceholderPicture)->setExtents({ 200 * EmuPerPoint, 150 * EmuPerPoint });
+        ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+        deck.change(slide, vyLayoutPictureWithCaption);
+        VynIndividualShape *photo = GetPlaceholderShape(slide, PlaceholderPicture);
+        photo->setPicture(bluePicture(photo, { 1500, 1000 }));
+        applyPlaceholderToShape(photo, photo->follow());
+        if (isCropped) { // to a ratio, as high as before
+            drawing::PictureCrop crop(photo);
+            const double less = crop.frame.width() / 4;
+            crop.frame.adjust(less, 0, -less, 0);
+            crop.store(photo);
+        }
+        const auto shown = [photo] { return photo->picture().sourceRectangle(); };
+        const drawing::RelativeRectangle before = shown();
+        const double ratio = photo->extents().width() / photo->extents().height();
+        const std::pair<const char *, std::function<void()>> changes[] = {
+            { "another design", [&] { EXPECT_EQ(S_OK, changeSlideDesign({ slide }, other.get())); } },
+            { "another size", [&] { EXPECT_EQ(S_OK, resizeSlides(deck.document.get(), { 14400, 10800 }, ScaleSlideMode::EnsureFit)); } },
+        };
+        for (const auto &[what, change] : changes) {
+            change();
+            if (isCropped) {
+                EXPECT_NEAR(before.left, shown().left, 0.001) << what;
+                EXPECT_NEAR(ratio, photo->extents().width() / photo->extents().height(), 0.01) << what;
+            } else {
+                EXPECT_EQ(drawing::placeOf(*photo->follow()), drawing::placeOf(*photo)) << what;
+            }
+        }
     }
 }
 

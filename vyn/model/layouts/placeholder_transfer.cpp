@@ -156,18 +156,6 @@ static QRectF fitted(const drawing::PictureCrop &crop, const QRectF &room)
     return place;
 }
 
-/// A place that has a form, or is there for pictures, is filled: what doesn't fit into it is cut off.
-static bool isFilled(const VynIndividualShape *place)
-{
-    return place->isPlaceholder() && (place->placeholderType() == PlaceholderPicture || place->geometryFetcher().type() != drawing::ShapeRect);
-}
-
-/// It lies in such a place. A form that people gave the picture itself doesn't count.
-static bool fillsPlace(const VynIndividualShape *content)
-{
-    return isFilled(content) && (content->placeholderType() == PlaceholderPicture || !content->hasGeometry2D());
-}
-
 /// Where people cut something off, it isn't to come back.
 static bool canFill(const VynIndividualShape *content)
 {
