@@ -218,6 +218,10 @@ TEST_F(ChartDataTest, shorterTablesLeaveNothingOfTheOldOne)
         EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7", shown()) << "taken back";
         EXPECT_EQ("8", at(4, 2));
     }
+    cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 3) }, QItemSelectionModel::ClearAndSelect);
+    pressWithControl(Qt::Key_X);
+    pressWithControl(Qt::Key_V);
+    EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7", shown()) << "cut out and put back";
 }
 
 // Last year's bars stayed beside the new ones where the chart's series had no name.

@@ -340,7 +340,7 @@ public:
             return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
         const auto hasFigures = [&](const QStringList &line) { return hasAmounts(line, typedMeasure); }; // none beside "Inland", which names those below
-        const bool takesPlace = isTable && !isNew && row == range.top && column == range.left;
+        const bool takesPlace = isTable && !isNew && from.isEmpty() && row == range.top && column == range.left;
         const bool hasOwnHeadings = takesPlace && !hasSameRowsBeside(lines, height, width, range) && lines[0].size() > 1
             && !hasAmounts(lines[0], amountNoYear) && std::any_of(lines.begin() + 1, lines.end(), hasFigures);
         if (hasOwnHeadings && (hasTopLabels() || row < m_range.top))
