@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 
 #include <QFileInfo>
+#include <QStandardPaths>
 
 namespace drawing {
 
@@ -44,5 +45,14 @@ QImage smallPicture(const QString &path, const QSize &room)
     const bool isLarger = size.width() > room.width() || size.height() > room.height();
     return picture.generateRasterImage(isLarger ? size.scaled(room, Qt::KeepAspectRatio).expandedTo({ 1, 1 }) : size).toImage();
 }
+
+static QString &lastFolder()
+{
+    static QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    return folder;
+}
+
+QString pictureFolder() { return lastFolder(); }
+void setPictureFolder(const QString &folder) { lastFolder() = folder; }
 
 }

@@ -20,4 +20,8 @@ HRESULT readPictureFiles(const QStringList &paths, const IKPictureStore *store, 
 /// to be. Null for all that is no picture. For any thread.
 QImage smallPicture(const QString &path, const QSize &room);
 
+/// Where people chose pictures last, or else where they keep them.
+QString pictureFolder();
+void setPictureFolder(const QString &folder);
+
 }

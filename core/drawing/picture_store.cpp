@@ -198,6 +198,7 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     QBuffer source;
     source.setData(bytes);
     QImageReader reader(&source);
+    reader.setAutoTransform(false); // or it turns scans, but no photos
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
     const QImageIOHandler::Transformations turned = turnOf(bytes);
     const zpt::ImageHeader header = zpt::readImageHeader(bytes);

@@ -10,6 +10,8 @@
 #include <QColorSpace>
 #include <QFile>
 #include <QImage>
+#include <QImageWriter>
+#include <QPainter>
 #include <QTemporaryDir>
 
 #include <sys/stat.h>
@@ -281,6 +283,36 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
         if (c.type == BlipJpeg) {
             EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
         }
+    }
+}
+
+TEST(PictureStore, scansAreTurnedOnce)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("scan.tif");
+    QImage lying(32, 16, QImage::Format_RGB32);
+    lying.fill(Qt::white);
+    QPainter(&lying).fillRect(0, 0, 8, 8, Qt::red);
+    const struct {
+        QImageIOHandler::Transformation held;
+        QSize size;
+        QPoint corner;
+    } cases[] = { { QImageIOHandler::TransformationMirror, { 32, 16 }, { 28, 4 } }, { QImageIOHandler::TransformationRotate180, { 32, 16 }, { 28, 12 } },
+        { QImageIOHandler::TransformationRotate90, { 16, 32 }, { 12, 4 } }, { QImageIOHandler::TransformationRotate270, { 16, 32 }, { 4, 28 } } };
+    for (const auto &c : cases) {
+        QImageWriter writer(path, "tiff");
+        writer.setTransformation(c.held);
+        ASSERT_TRUE(writer.write(lying));
+        tv_stdptr<IKBlipAtom> picture;
+        ASSERT_EQ(S_OK, document->drawings->pictureStore()->createFromFile(1, path, picture.put(), 0));
+        const QImage shown = picture->image().toImage();
+        EXPECT_EQ(c.size, shown.size()) << c.held;
+        EXPECT_EQ(QColor(Qt::red), shown.pixelColor(c.corner)) << c.held;
+
+        QFile file(path); // as decks of others hold it, with a shape that is turned
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(QColor(Qt::red), zpt::VariantImage::fromRawData(file.readAll()).toImage().pixelColor(4, 4)) << c.held;
     }
 }
 

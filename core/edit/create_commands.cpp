@@ -34,7 +34,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QStandardPaths>
 
 #include <cmath>
 #include <memory>
@@ -289,7 +288,6 @@ private:
 // ---- Pictures ----
 
 constexpr int OpenFileBox = 0x3000;
-QString s_folder;
 
 IKShellService *shellOf(IKApplication *application)
 {
@@ -311,14 +309,12 @@ QStringList askForPictures(IKApplication *application, bool several)
     IKShellService *shell = shellOf(application);
     if (!shell)
         return {};
-    if (s_folder.isEmpty())
-        s_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     KOpenSaveDlgParams::Wishes wishes;
     wishes.title = NamedText("Insert Picture").text();
     wishes.filter = NamedText("All Pictures").text() + QLatin1Char('|')
         + zpt::picturePatterns(QLatin1Char(';'));
     wishes.options = several ? KOpenSaveDlgParams::SeveralFiles : 0;
-    wishes.folder = s_folder;
+    wishes.folder = pictureFolder();
     KOpenSaveDlgParams parameters;
     parameters.initOpenParams(wishes);
     tv_stdptr<IROStringsMap> answer;
@@ -326,7 +322,7 @@ QStringList askForPictures(IKApplication *application, bool several)
         return {};
     const QStringList files = filesNamed(mapValue(answer.get(), u"FileNames"));
     if (!files.isEmpty())
-        s_folder = QFileInfo(files.first()).path();
+        setPictureFolder(QFileInfo(files.first()).path());
     return files;
 }
 

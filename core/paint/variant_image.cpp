@@ -470,6 +470,7 @@ private:
                 && (m_facts.header.format == "jpeg" || (m_facts.header.leavesOutPixels && pixels(m_facts.size) > MostPixelsInMemory));
             if (early)
                 reader.setScaledSize(size);
+            reader.setAutoTransform(false); // scans would be squeezed into the size that they have lying
             image = reader.read();
             if (m_facts.header.hasInks && image.depth() == 32)
                 printInks(&image);

@@ -6,6 +6,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/speech/speech.h"
 #include "core/base/parameters.h"
+#include "core/drawing/picture_files.h"
 
 #include <gtest/gtest.h>
 
@@ -303,6 +304,12 @@ TEST(FileDialog, beginsWhereTheLastFileWasFoundThoughItsPathWasTyped)
     EXPECT_EQ(film, askForFile(nullptr, "Films", { "Films (*.mp4)" }));
     askForFile(nullptr, "Films", { "Films (*.mp4)" });
     EXPECT_EQ(folder.path(), begin);
+
+    const QTemporaryDir album;
+    drawing::setPictureFolder(album.path()); // as commands do that ask in other ways
+    prepareTestAnswers({ QVariant::fromValue(look) });
+    askForPictures(nullptr, "Photos");
+    EXPECT_EQ(album.path(), begin);
     prepareTestAnswers({});
 }
 

@@ -553,7 +553,10 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
         if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())
             kinds.append(QString::fromLatin1(format.name).toUpper() + QLatin1String(" (*.") + QString(suffixes).replace(QLatin1Char(' '), QLatin1String(" *.")) + QLatin1Char(')'));
     }
-    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
+    const QStringList files = askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"), drawing::pictureFolder());
+    if (!files.isEmpty())
+        drawing::setPictureFolder(QFileInfo(files.first()).absolutePath());
+    return files;
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds, const QString &folder)

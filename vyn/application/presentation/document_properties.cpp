@@ -114,6 +114,16 @@ QString KVPresentation::title()
     return title;
 }
 
+QStringList writtenProperties(KVPresentation *presentation)
+{
+    QStringList texts = furtherProperties(presentation->properties(CustomProperties)).values();
+    if (const QString title = presentation->title(); title != titleOfFirstSlide(presentation->coreDocument()))
+        texts << title;
+    for (const uint32_t id : { PropSubject, PropAuthor, PropManager, PropCompany, PropCategory, PropKeywords, PropComments })
+        texts << documentProperty(presentation->properties(BuiltinProperties), id).toQString();
+    return texts;
+}
+
 namespace {
 
 struct TextCount {

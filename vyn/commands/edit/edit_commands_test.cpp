@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -484,6 +485,27 @@ TEST_F(EditCommandsTest, alternativeTextsAndSectionsAreReplacedToo)
     second->undo().Undo(0, 1);
     EXPECT_EQ("Offer for Hansen, Hansen and hansen", box->title() + ", " + box->description());
     EXPECT_EQ("For Hansen", toQString(sections->getSection(1)->getName()));
+}
+
+TEST_F(EditCommandsTest, nobodyOverlooksNamesInCommentsAndProperties)
+{
+    KFindTextMatcher what;
+    what.text = "Hansen";
+    const auto isWritten = [&] {
+        const QStringList texts = writtenProperties(second);
+        return std::any_of(texts.begin(), texts.end(), [&](const QString &text) { return !what.matchesIn(text).empty(); });
+    };
+    insertNewSlide(nullptr);
+    zbase::tv_stdptr<IComments> comments;
+    zbase::tv_stdptr<IComment> comment;
+    document()->slides()->item(1)->getComments(comments.put());
+    selection::change("New Comment", [&] { return comments->Add(comment.put()), comment->SetText(u"Is it Hansen or Hanssen?"); });
+    EXPECT_EQ(std::vector<ISlideBase *> { document()->slides()->item(1) }, slidesWithComment(document(), what));
+    write(0, 0, "Hansen");
+    EXPECT_EQ("Hansen", second->title());
+    EXPECT_FALSE(isWritten()) << "the title follows its slide";
+    setDocumentProperty(second->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("For Hansen")));
+    EXPECT_TRUE(isWritten());
 }
 
 TEST_F(EditCommandsTest, dataOfChartsBelongToTheirPresentationAlsoWhileAnotherIsInFront)

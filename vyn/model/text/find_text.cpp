@@ -18,6 +18,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -589,6 +590,22 @@ std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const
         visitShapes(page->getShapeTree(), [&unseen](const drawing::AbstractShape *shape) { unseen << shape->title() << shape->description(); });
         if (std::any_of(unseen.begin(), unseen.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }))
             found.push_back(page);
+    }
+    return found;
+}
+
+std::vector<ISlideBase *> slidesWithComment(IPresentation *presentation, const KFindTextMatcher &what)
+{
+    std::vector<ISlideBase *> found;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        tv_stdptr<IComments> comments;
+        slide->getComments(comments.put());
+        for (int k = 0; comments && k < comments->Count(); ++k) {
+            tv_stdptr<IComment> comment;
+            const bool holdsIt = SUCCEEDED(comments->Item(k, comment.put())) && !what.matchesIn(toQString(comment->GetText())).empty();
+            if (holdsIt && (found.empty() || found.back() != slide))
+                found.push_back(slide);
+        }
     }
     return found;
 }

@@ -58,3 +58,5 @@ HRESULT replaceText(const KFoundText &found, const QString &text);
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);
 /// Where no search can stop: in alternative texts, names of sections and the data of charts. A section's page is its first one.
 std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what);
+/// Slides with comments that hold it. These stay as their authors wrote them.
+std::vector<ISlideBase *> slidesWithComment(IPresentation *presentation, const KFindTextMatcher &what);

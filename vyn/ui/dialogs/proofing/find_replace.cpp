@@ -5,7 +5,11 @@
 #include "core/app/speech/speech.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/maths/math_tree.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
@@ -18,6 +22,8 @@
 #include <QLineEdit>
 #include <QLocale>
 #include <QPushButton>
+
+#include <algorithm>
 
 namespace {
 
@@ -213,21 +219,39 @@ void KxFindReplaceDlg::tell(const QString &text)
     zMessageBox(this, text, {}, BoxInformation);
 }
 
-/// The numbers of slides that have it in alternative texts, names of sections or the data of charts, where nothing can be selected.
-static QString slidesWithUnseenText(const KFindTextMatcher &what)
+static QString numbersOf(const std::vector<ISlideBase *> &pages)
 {
-    IPresentation *presentation = selection::presentation();
     QStringList numbers;
     int first = 1;
-    if (!presentation)
-        return {};
-    presentation->pageSetup()->getFirstSlideNumber(&first);
-    for (ISlideBase *page : pagesWithUnseenText(presentation, what)) {
+    for (ISlideBase *page : pages) {
         int index = 0;
+        page->getPresentation()->pageSetup()->getFirstSlideNumber(&first);
         if (dynamic_cast<ISlide *>(page) && SUCCEEDED(page->getIndex(&index)))
             numbers.append(QString::number(first + index));
     }
     return numbers.join(QStringLiteral(", "));
+}
+
+/// The numbers of slides that have it in alternative texts, names of sections or the data of charts, where nothing can be selected.
+static QString slidesWithUnseenText(const KFindTextMatcher &what)
+{
+    IPresentation *presentation = selection::presentation();
+    return presentation ? numbersOf(pagesWithUnseenText(presentation, what)) : QString();
+}
+
+/// A line for each place beside the slides where it stands: neither Find nor Replace All gets there.
+static QString besideSlides(const KFindTextMatcher &what)
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (!presentation)
+        return {};
+    QString lines;
+    if (const QString slides = numbersOf(slidesWithComment(presentation->coreDocument(), what)); !slides.isEmpty())
+        lines += QLatin1Char('\n') + KxFindReplaceDlg::tr("Comments say “%1”: slides %2.").arg(what.text, slides);
+    const QStringList properties = writtenProperties(presentation);
+    if (std::any_of(properties.begin(), properties.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }))
+        lines += QLatin1Char('\n') + KxFindReplaceDlg::tr("The file's properties say “%1”.").arg(what.text);
+    return lines;
 }
 
 /// For those who don't see it selected on its slide.
@@ -248,7 +272,8 @@ void KxFindReplaceDlg::findNext()
     addToHistory(m_find);
     if (!m_search.next(wanted())) {
         const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithUnseenText(wanted());
-        return tell(slides.isEmpty() ? finished : finished + QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too: slides %1.").arg(slides));
+        const QString unseen = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too: slides %1.").arg(slides);
+        return tell(finished + unseen + besideSlides(wanted()));
     }
     stayAside();
     activateWindow();
@@ -278,8 +303,11 @@ void KxFindReplaceDlg::replaceAll()
     const QString result = count > 1 ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
         : count                      ? tr("Qiv Presentation has finished searching the document and made one replacement.")
                                      : tr("Qiv Presentation has finished searching the document. The search item was not found.");
-    const QString left = wanted().matchesIn(m_replacement->currentText()).empty() ? slidesWithUnseenText(wanted()) : QString();
-    tell(left.isEmpty() ? result : result + QLatin1Char('\n') + tr("Slides where charts keep the times on their axes, as their figures do: %1.").arg(left));
+    if (!wanted().matchesIn(m_replacement->currentText()).empty())
+        return tell(result);
+    const QString slides = slidesWithUnseenText(wanted());
+    const QString left = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Slides where charts keep the times on their axes, as their figures do: %1.").arg(slides);
+    tell(result + left + besideSlides(wanted()));
 }
 
 // ---- Opening and closing ----
