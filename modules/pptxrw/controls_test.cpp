@@ -1,7 +1,10 @@
 #include "core/base/strings.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/dml.h"
+#include "core/smartart/data_model.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/action_settings.h"
@@ -9,6 +12,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 
 using namespace pptxrw_test;
 
@@ -142,5 +146,61 @@ TEST(Buttons, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
         zbase::tv_stdptr<IKActionSettingImpl> click;
         ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())));
         EXPECT_NE("Next", toQString(click->GetRun()).toStdString()) << macro;
+    }
+}
+
+static QByteArray deckWith(const QString &shape)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", shape));
+    return file.bytes();
+}
+
+/// The last point runs the macro, and has no shape in this layout.
+static QByteArray deckWithDiagram()
+{
+    using namespace drawing::smartart;
+    TestPresentation made;
+    made.addSlide(made.addLayout(made.addMaster()));
+    const TransactionLockGuard unrecorded(made.document.get(), true);
+    DataModel model;
+    model.setOutline({ { 0, "a", {} }, { 0, "b", {} }, { 0, "c", {} }, { 0, "d", {} }, { 0, "e", {} } });
+    Element *words = model.root.children.back().point.child("dgm:t")->child("a:p")->child("a:r");
+    words->ensureFirst("a:rPr").children.emplace_back("a:hlinkClick", std::vector<std::pair<QByteArray, QString>> { { "r:id", "" }, { "action", "ppaction://macro?name=Next" } });
+    const QRectF place(100, 100, 4000, 2000);
+    makeDiagram(made->slides()->item(0)->getShapeTree(), QStringLiteral("urn:vyn:diagram:matrix"), &place, &model);
+    return savedBytes(made);
+}
+
+/// What files keep unread may be read some day: another layout draws the point, another version knows the shape.
+TEST(Buttons, ofAnotherPresentationAreMarkedWhereverTheFileKeepsThem)
+{
+    const QString button = box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction:&#47;/macro?name=Next\"/>");
+    const QString space = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:unknown\" Requires=\"u\"><u:x/></mc:Choice><mc:Fallback>";
+    const std::pair<const char *, QByteArray> decks[]
+        = { { "button", deckWith(button) }, { "stand-in", deckWith(space + button + "</mc:Fallback></mc:AlternateContent>") }, { "diagram", deckWithDiagram() } };
+    for (const auto &[name, bytes] : decks) {
+        for (const bool isCopied : { false, true }) {
+            TestPresentation from, to;
+            {
+                const TestStep step(to);
+                ASSERT_EQ(S_OK, setMacros(to.document.get(), QStringLiteral("function Next() { }")));
+                const WholeLinks fromElsewhere(to.document.get(), { !isCopied });
+                ASSERT_EQ(S_OK, readBytes(isCopied ? from : to, bytes));
+                if (isCopied) {
+                    ASSERT_EQ(S_OK, copySlide(from->slides()->item(0), to.addLayout(to.addMaster()), 0, zbase::tv_stdptr<ISlide>().put()));
+                }
+            }
+            const auto saved = opc::Package::fromBytes(savedBytes(to));
+            ASSERT_TRUE(saved);
+            int marked = 0;
+            for (const QString &part : saved->partNames()) {
+                marked += saved->read(part).count("name=*!Next\"");
+                EXPECT_FALSE(saved->read(part).contains("name=Next\"")) << name << isCopied << part.toStdString();
+            }
+            EXPECT_GT(marked, 0) << name << isCopied;
+        }
     }
 }

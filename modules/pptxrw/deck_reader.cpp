@@ -523,8 +523,7 @@ bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->p
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
-    const QByteArray markup = isTakingIn() ? markupOf(part) : QByteArray();
-    if (markup.contains("ppaction://macro") || markup.contains("<p:control ") || (isTakingIn() && showsFiles(*m_package, part)))
+    if (m_host.hasGuests || (isTakingIn() && showsFiles(*m_package, part)))
         return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
@@ -706,6 +705,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
     dml::ReadContext c = context(reader, part);
     m_host.macrosAlong = m_package && isTakingIn() ? macroNames(macrosWith(*m_package, part)) : QStringList();
+    m_host.hasGuests = false;
     if (page->getCategory() == CategorySlide && !reader.boolean("show"_x, true))
         static_cast<ISlide *>(page)->setHidden(true);
     withRawParts(c, page->getRecord(), [&] {
@@ -752,10 +752,22 @@ static void applyScriptLanguages(AbstractModel *model)
         applyScriptLanguages(child);
 }
 
+void DeckReader::readPageShapes(dml::ReadContext &c, VynShapeTree *tree)
+{
+    const int before = tree->childCount();
+    dml::readShapes(c, tree);
+    const auto mark = [this](AbstractShape *shape) { m_host.hasGuests = markKeptMacros(shape, m_presentation, m_host.macrosAlong) || m_host.hasGuests; };
+    for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
+        mark(tree->childAt(i));
+        visitShapes(dynamic_cast<drawing::GroupShape *>(tree->childAt(i)), mark);
+    }
+}
+
 void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
 {
     const int before = tree->childCount();
     readControls(c, tree);
+    m_host.hasGuests = m_host.hasGuests || isTakingIn();
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
         const QString name = tree->childAt(i)->nameValue();
         if (!m_host.macrosAlong.contains(name + QLatin1String("_Click")))
@@ -771,7 +783,7 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         switch (c.xml.name()) {
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x:
-            dml::readShapes(c, page->getShapeTree());
+            readPageShapes(c, page->getShapeTree());
             // On masters a run's format is that of its level.
             if (page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage)
                 applyScriptLanguages(page->getShapeTree());
@@ -961,7 +973,7 @@ HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
             continue;
         for (xml::Children data(reader); data.next();) {
             if (reader.name() == "spTree"_x)
-                dml::readShapes(c, tree);
+                readPageShapes(c, tree);
             else if (reader.name() == "controls"_x)
                 readPageControls(c, tree);
         }

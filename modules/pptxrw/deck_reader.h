@@ -83,6 +83,7 @@ private:
     void readNotes(const QString &part, ISlide *slide);
 
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
+    void readPageShapes(dml::ReadContext &c, VynShapeTree *tree);
     void readPageControls(dml::ReadContext &c, VynShapeTree *tree);
     /// Parts of another document come into this one.
     bool isTakingIn() const;

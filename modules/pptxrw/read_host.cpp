@@ -342,9 +342,11 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
         kind = RunMacro;
-        const QString macro = query.queryItemValue(QStringLiteral("name"));
-        const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn() && !macrosAlong.contains(macro);
-        setting->SetRun(wstr(isGuest ? guestMacro(macro, m_presentation) : macro));
+        const QString macro = macroOfAction(action);
+        const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn();
+        const QString now = isGuest ? guestMacro(macro, m_presentation, macrosAlong) : macro;
+        hasGuests = hasGuests || now != macro;
+        setting->SetRun(wstr(now));
     } else if (verb == QLatin1String("ole")) {
         kind = RunVerb;
         setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));

@@ -50,6 +50,8 @@ public:
     QHash<int, QString> showNames;
     /// That the page brings into another presentation.
     QStringList macrosAlong;
+    /// Some of its actions and controls have other names here than in the file.
+    bool hasGuests = false;
 
 private:
     void importMedia(dml::ReadContext &, drawing::AbstractShape *);

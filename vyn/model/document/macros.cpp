@@ -1,5 +1,7 @@
 #include "vyn/model/document/macros.h"
 
+#include "core/drawing/shape.h"
+#include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
 #include "core/store/raw_parts.h"
 #include "vyn/model/document/all_pages.h"
@@ -10,6 +12,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QRegularExpression>
+#include <QUrlQuery>
 
 #include <algorithm>
 #include <map>
@@ -114,14 +117,69 @@ bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->get
 
 static const QLatin1String kGuest("*!"); ///< of no file that has a name
 
-QString guestMacro(const QString &wanted, KPresentation *presentation)
+QString guestMacro(const QString &wanted, KPresentation *presentation, const QStringList &along)
 {
+    if (along.contains(wanted))
+        return wanted;
     // No file holds these signs: without them it may be the name of a macro, once the presentation is opened again.
     const QString macro = QString(wanted).remove(QChar(0xFFFE)).remove(QChar(0xFFFF));
     const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
     const std::vector<ISlideBase *> pages = allPages(presentation);
     const bool isThere = hasMacro(presentation->getRecord(), name) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name); });
     return isThere && !macro.startsWith(kGuest) ? kGuest + macro : macro;
+}
+
+QString macroOfAction(const QString &action)
+{
+    const bool isMacro = action.section(QLatin1String("//"), 1).section(QLatin1Char('?'), 0, 0) == QLatin1String("macro");
+    return isMacro ? QUrlQuery(action.section(QLatin1Char('?'), 1)).queryItemValue(QStringLiteral("name")) : QString();
+}
+
+static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presentation, const QStringList &along)
+{
+    using namespace xml::literals;
+    bool isChanged = false;
+    QByteArray markup = xml::Reader(given).document();
+    if (markup.startsWith("<?xml")) // may name another encoding than it has by now
+        markup.remove(0, markup.indexOf("?>") + 2);
+    for (const char *link : { "hlinkClick", "hlinkHover", "hlinkMouseOver" }) {
+        xml::Reader reader(markup);
+        if (!markup.contains(link) || !reader.readRoot())
+            continue;
+        QByteArray out;
+        const char *done = reader.document().constData();
+        for (const std::string_view text : reader.valuesOf(xml::nameCode(link), "action"_x)) {
+            xml::Reader action("<a action=\"" + QByteArray(text.data(), int(text.size())).replace('"', "&quot;") + "\"/>");
+            const QString macro = action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
+            QString now = macro.isEmpty() ? macro : guestMacro(macro, presentation, along);
+            if (now == macro)
+                continue;
+            now.replace(QLatin1Char('&'), QLatin1String("%26"));
+            out.append(done, int(text.data() - done)).append("ppaction://macro?name=" + now.toHtmlEscaped().toUtf8());
+            done = text.data() + text.size();
+            isChanged = true;
+        }
+        markup = out.append(done, int(reader.document().constData() + reader.document().size() - done));
+    }
+    return isChanged ? markup : given;
+}
+
+bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along)
+{
+    bool isChanged = false;
+    RawParts marked;
+    for (RawParts::Part part : shape->rawParts().parts()) {
+        const bool mayHaveActions = part.bytes && (part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate")));
+        const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, presentation, along);
+        if (now != markup) {
+            part.bytes = zbase::byteSource(now, part.bytes->name());
+            isChanged = true;
+        }
+        marked.append(part);
+    }
+    if (isChanged)
+        shape->setRawParts(marked);
+    return isChanged;
 }
 
 bool takeGuestMark(QString *macro)

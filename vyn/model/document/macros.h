@@ -5,6 +5,9 @@
 
 class KPresentation;
 struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
 
 // The macros that a presentation brings along: texts of JavaScript, each a part of its own in the file. One belongs to the
 // whole presentation, and each page may have another one, which goes, comes back and is copied with it.
@@ -27,8 +30,13 @@ QString macroModuleOf(ISlideBase *page);
 // Actions and controls find macros by their names. A stranger may have guessed those of the presentation into which people copy his: so
 // only macros that come along on the same page are found by what comes from elsewhere as before.
 
-/// What an action calls another macro from then on. People are asked before it runs.
-QString guestMacro(const QString &macro, KPresentation *presentation);
+/// What an action calls another macro from then on. People are asked before it runs. along: the macros that came with its page.
+QString guestMacro(const QString &macro, KPresentation *presentation, const QStringList &along);
+/// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
+/// later, when nobody knows any more where they come from. False where there is none.
+bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along);
+/// Which macro "ppaction://macro?name=Next" runs; empty for other actions.
+QString macroOfAction(const QString &action);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
 /// The same for the name of such a control. Others keep theirs, as macros find them by it.

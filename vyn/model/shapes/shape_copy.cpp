@@ -81,8 +81,8 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     copyActions(source, copy, place.presentation);
     for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
         tv_stdptr<IKActionSettingImpl> action;
-        if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro && !place.macros.contains(toQString(action->GetRun())))
-            action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.presentation)));
+        if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro)
+            action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.presentation, place.macros)));
     }
 }
 
@@ -251,8 +251,10 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
     if (const auto *from = dynamic_cast<const AbstractShape *>(source)) {
         auto *to = dynamic_cast<AbstractShape *>(copy);
         copyShapeActions(from, to, place);
-        if (place.isForeign)
+        if (place.isForeign) {
             adoptObjects(to, place.presentation);
+            markKeptMacros(to, place.presentation, place.macros);
+        }
         if (place.isForeign && to->isControlShape() && !place.macros.contains(to->nameValue() + QLatin1String("_Click")))
             to->setNameValue(guestControl(to->nameValue(), getSlideBase(to)));
     }
