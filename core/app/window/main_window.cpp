@@ -463,6 +463,7 @@ bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;
     outer->hide();
+    outer->setEnabled(false); // else a drag that began there goes on until it is gone
     outer->deleteLater();
     return true;
 }

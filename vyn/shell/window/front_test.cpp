@@ -20,6 +20,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
+#include <QSplitter>
 #include <QTimer>
 
 TEST_F(FrontTest, keysStayAwayFromARolledUpDocument)
@@ -156,6 +157,25 @@ TEST_F(FrontTest, aClosedCardLeavesTheKeysToTheSlide)
     field.hide();
     type(Qt::Key_Escape);
     EXPECT_EQ(view, QApplication::focusWidget());
+}
+
+// The border that people pulled asked a window that was gone.
+TEST_F(FrontTest, aWindowThatAProgramClosesTakesNoMoreOfADrag)
+{
+    const std::vector<KxVynView *> all = panes(window->currentDocumentWindow());
+    const auto thumbnails = std::find_if(all.begin(), all.end(), [](const KxVynView *view) { return view->paneKind() == ThumbnailsView; });
+    ASSERT_NE(all.end(), thumbnails);
+    const QRect side((*thumbnails)->mapTo(window, QPoint()), (*thumbnails)->size());
+    QPoint at = side.center();
+    while (at.x() < window->width() && !qobject_cast<QSplitterHandle *>(window->childAt(at)))
+        at.rx()++;
+    second->setSaved(true);
+    bool isOpen = true;
+    drag(window, { at, at + QPoint(5, 0), at + QPoint(30, 0), at + QPoint(60, 0) }, 0, [this, &isOpen] {
+        if (std::exchange(isOpen, false))
+            front()->Close();
+    });
+    EXPECT_EQ(first, front()->GetPresentation());
 }
 
 // Words for the document in front went into the comment of the one behind.
