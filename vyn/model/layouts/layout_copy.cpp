@@ -10,6 +10,7 @@
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -21,6 +22,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+
+#include <algorithm>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -111,6 +114,27 @@ static ISlideLayout *lookAlike(IMaster *master, ISlideLayout *layout)
     return layouts.size() > 1 ? layouts[1] : nullptr; // the first is for the title slide
 }
 
+/// Its own places came along. Where the new master has its title on them, the title stays where it was.
+static void keepTitleFree(ISlideLayout *layout, ISlideLayout *copy)
+{
+    const auto isCovered = [](const VynIndividualShape *title) {
+        const QRectF place = title->transform2DFetcher()->rect();
+        PlaceholderShapes others;
+        collectContentPlaceholders(title->getSlideBase(), others);
+        return std::any_of(others.begin(), others.end(), [&](const VynIndividualShape *other) {
+            return other != title && other->transform2DFetcher() && other->transform2DFetcher()->rect().intersects(place);
+        });
+    };
+    const VynIndividualShape *own = GetPlaceholderShape(layout, PlaceholderTitle);
+    VynIndividualShape *title = GetPlaceholderShape(copy, PlaceholderTitle);
+    if (!own || !title || title->hasTransform2D() || !own->transform2DFetcher() || !title->transform2DFetcher() || isCovered(own) || !isCovered(title))
+        return;
+    const QSizeF was = slideSize(layout->getPresentation()), is = slideSize(copy->getPresentation());
+    title->setTransform2D(*own->transform2DFetcher());
+    if (was != is && !was.isEmpty() && !is.isEmpty())
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterShapeState(title, false);
+}
+
 HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
 {
     ISlideLayout *alike = master && layout ? lookAlike(master, layout) : nullptr;
@@ -124,6 +148,7 @@ HRESULT adoptLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
     const QSizeF was = slideSize(layout->getPresentation()), is = slideSize(master->getPresentation());
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterShapeState(*out);
+    keepTitleFree(layout, *out);
     followHeadersFooters(*out);
     copyHeadersFooters(master, *out);
     return hr;

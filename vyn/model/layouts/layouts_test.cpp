@@ -580,6 +580,29 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
     EXPECT_EQ(QPointF(123456, 234567), GetPlaceholderShape(taken, PlaceholderPicture)->offset());
 }
 
+TEST(Layouts, theirOwnPlacesDontCoverTheTitleOfAnotherMaster)
+{
+    for (const bool isHigh : { false, true }) {
+        NewDeck p;
+        tv_stdptr<IMaster> other;
+        ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+        VynIndividualShape *title = GetPlaceholderShape(p.master, PlaceholderTitle);
+        title->setOffset({ title->offset().x(), 0 });
+        title->setExtents({ title->extents().width(), 60 * EmuPerPoint });
+        tv_stdptr<ISlideLayout> own;
+        ASSERT_EQ(S_OK, DuplicateLayout(p.master, p.layout(vyLayoutObject), own.put()));
+        own->setName(u"Large photo");
+        own->setSlideLayoutType(LayoutCustom);
+        VynIndividualShape *place = GetPlaceholderShape(own.get(), PlaceholderObject);
+        place->setPlaceholderType(PlaceholderPicture);
+        place->setOffset({ place->offset().x(), (isHigh ? 70 : 200) * EmuPerPoint });
+        ISlide *slide = p.addSlide(own.get());
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+        const VynIndividualShape *now = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
+        EXPECT_EQ((isHigh ? title : GetPlaceholderShape(other.get(), PlaceholderTitle))->transform2DFetcher()->rect(), now->transform2DFetcher()->rect()) << isHigh;
+    }
+}
+
 TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)
 {
     NewDeck p;
