@@ -738,6 +738,10 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         }
         keepOtherParts(c, kKnownParts);
     });
+    if (isTakingIn() && !macrosOf(page).isEmpty()) {
+        markArrival(page);
+        m_host.hasGuests = true;
+    }
     readThemeOverride(related(part, "themeOverride"), page);
     return reader.failed() ? E_FAIL : S_OK;
 }

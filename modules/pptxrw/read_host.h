@@ -50,7 +50,7 @@ public:
     QHash<int, QString> showNames;
     /// That the page brings into another presentation.
     QStringList macrosAlong;
-    /// Some of its actions and controls have other names here than in the file.
+    /// Some of its actions, controls and macros have other names here than in the file.
     bool hasGuests = false;
 
 private:

@@ -70,6 +70,7 @@ static void addMacrosOf(KVPresentation *presentation, QVector<MacroSource> &all)
     const std::vector<ISlideBase *> selected(slides.begin(), slides.end());
     for (ISlideBase *page : presentation && presentation->coreDocument() ? allPages(presentation->coreDocument()) : std::vector<ISlideBase *>()) {
         source.text = macrosOf(page);
+        source.arrival = arrivalOf(page);
         source.page = source.text.isEmpty() && !std::count(selected.begin(), selected.end(), page) ? QString() : macroModuleOf(page);
         if (!source.page.isEmpty())
             all.append(source);
@@ -151,6 +152,26 @@ static void closeUnseen(KVPresentations *presentations, const std::vector<tv_std
     }
 }
 
+/// What a yes is about: macros may run what stands on their page, so one that comes later with the same text counts anew. What people write
+/// themselves runs on all pages.
+static QString textToTrust(const Asker &asker, const MacroSource &source)
+{
+    const bool isKnown = source.page.isEmpty() || Gate::isAllowed(asker, Wish::RunMacros, source.text);
+    return isKnown ? source.text : source.text + QLatin1String("\n// ") + source.arrival;
+}
+
+/// With one question for all pages that have these macros now.
+static Pass askFor(const MacroSource &source, const KMacroStore &store)
+{
+    QStringList texts { textToTrust(source.owner, source) };
+    const bool asksForPages = !source.page.isEmpty() && !Gate::isAllowed(source.owner, Wish::RunMacros, texts.first());
+    for (const MacroSource &other : asksForPages ? store.sources() : QVector<MacroSource>()) {
+        if (!other.page.isEmpty() && other.owner.isItself(source.owner) && other.text == source.text)
+            texts.append(textToTrust(source.owner, other));
+    }
+    return Gate::ask(source.owner.withPage(source.page), Wish::RunMacros, texts).first();
+}
+
 HRESULT KMacroStore::run(
     const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
 {
@@ -163,7 +184,7 @@ HRESULT KMacroStore::run(
         return E_FAIL;
     if (!mayDo(m_application->activePresentation(), RightRunMacros))
         return E_ACCESSDENIED;
-    const Pass text = source.project ? Pass() : Gate::ask(source.owner.withPage(source.page), Wish::RunMacros, source.text);
+    const Pass text = source.project ? Pass() : askFor(source, *this);
     if (!text && !source.project)
         return E_ACCESSDENIED;
     HRESULT hr = S_OK;
@@ -198,7 +219,7 @@ void KMacroStore::endListening(bool all)
     const QVector<MacroSource> open = all ? QVector<MacroSource>() : sources();
     const auto isOver = [&](const MacroSource &own) {
         return all || (own.kind == MacroSource::OfPresentation && std::none_of(open.begin(), open.end(), [&](const MacroSource &other) {
-            return other.path == own.path && other.title() == own.title() && Gate::isAllowed(other.owner, Wish::RunMacros, own.text);
+            return other.path == own.path && other.title() == own.title() && Gate::isAllowed(other.owner, Wish::RunMacros, textToTrust(other.owner, own));
         }));
     };
     m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
@@ -293,7 +314,8 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     if (!presentation)
         return E_FAIL;
     // Changing a stranger's text is no trust in the rest of it.
-    const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, source.text);
+    const Asker asker = Asker::of(presentation);
+    const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
     KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
     const HRESULT hr = putMacros(presentation->coreDocument(), source.page, text);
     step.done = SUCCEEDED(hr);

@@ -303,7 +303,7 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         again->Close(VARIANT_FALSE);
     }
 
-    // A slide that brings its macro finds that one, and people are asked about its text alone.
+    // A slide that brings its macro finds that one, and people are asked about its text.
     {
         KTransToolGuard step(&stranger->undo(), QStringLiteral("Macros"));
         step.done = SUCCEEDED(setMacros(from, QStringLiteral("function Next() { return 'strange' }")));
@@ -312,11 +312,68 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
     const Way waysOfSlides[] = { ways[1], ways[2],
         { "from a file with macros", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptm")).get(), 1, 1, -1, nullptr); } },
     };
-    prepareTestAnswers({ AnswerYes, AnswerNo });
     for (const Way &each : waysOfSlides) {
         ASSERT_EQ(S_OK, each.come()) << each.name;
+        prepareTestAnswers({ AnswerNo, AnswerYes });
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.name << ": what its macro runs may lie on it, whatever was allowed to others";
+        EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
         EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
     }
+}
+
+TEST_F(Macros, ofCopiedSlidesNeedOneWordForAllThatAreThere)
+{
+    const QString text = QStringLiteral("function Next() { }");
+    KVPresentation *other = program.addPresentation();
+    ISlide *from = other->coreDocument()->slides()->item(0);
+    {
+        KTransToolGuard step(&other->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(from, text));
+    }
+    const auto copied = vynMimeData::copyOfPages({ from });
+    const auto paste = [&](KVPresentation *to) {
+        KTransToolGuard step(&to->undo(), QStringLiteral("Paste"));
+        const HRESULT hr = pasteSlidesFromPackage(copied.get(), to->coreDocument(), 0, PastedDesign::Usual, nullptr);
+        step.done = SUCCEEDED(hr);
+        return hr;
+    };
+    const auto runAll = [](KVPresentation *of) {
+        std::string results;
+        for (const MacroSource &source : KMacroStore::instance().sources()) {
+            if (source.presentation == of->coreDocument()->identity())
+                results += KMacroStore::instance().runForPeople(source, QStringLiteral("Next")) == S_OK ? 'x' : '-';
+        }
+        return results;
+    };
+    ASSERT_TRUE(paste(presentation) == S_OK && paste(presentation) == S_OK);
+    prepareTestAnswers({ AnswerYes, AnswerNo });
+    EXPECT_EQ("xx", runAll(presentation));
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> slide;
+    forScripts(presentation)->get_Slides(slides.put());
+    ASSERT_TRUE(slides->Item(KVariant(1), slide.put()) == S_OK && slide->Duplicate(tv_stdptr<vynoldapi::SlideRange>().put()) == S_OK);
+    EXPECT_EQ("xxx", runAll(presentation)) << "duplicates hold nothing new";
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    EXPECT_EQ("xxxx", runAll(presentation)) << "nor do copies from here";
+    const QString path = program.file("own.pptm");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
+    presentation->Close(VARIANT_FALSE);
+    KVPresentation *again = program.open(path);
+    ASSERT_TRUE(again);
+    EXPECT_EQ("xxxx", runAll(again)) << "opened again";
+    ASSERT_EQ(S_OK, paste(again));
+    EXPECT_EQ("-xxxx", runAll(again)) << "only the one that came later asks";
+    EXPECT_FALSE(takeTestAnswer({}).isValid()) << "it was asked about";
+    again->Undo(1);
+    EXPECT_EQ("xxxx", runAll(again));
+
+    KVPresentation *own = program.addPresentation();
+    MacroSource place;
+    place.kind = MacroSource::OfPresentation;
+    place.presentation = own->coreDocument()->identity();
+    place.page = macroModuleOf(own->coreDocument()->slides()->item(0));
+    ASSERT_TRUE(KMacroStore::instance().write(place, text) == S_OK && paste(own) == S_OK);
+    EXPECT_EQ("xx", runAll(own)) << "what people write themselves needs no word";
 }
 
 TEST_F(Macros, ofDesignsBringThemInOnce)
@@ -331,6 +388,10 @@ TEST_F(Macros, ofDesignsBringThemInOnce)
     ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put()));
     ASSERT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
     ASSERT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr("Next").get()) == S_OK);
+    {
+        KTransToolGuard step(&stranger->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(stranger->coreDocument()->designs()->masterItem(0), QStringLiteral("function Last() { }")));
+    }
     presentation->ensureFirstSlide();
     const auto copied = vynMimeData::copyOfPages({ from });
     for (int i = 0; i < 2; ++i)

@@ -11,6 +11,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QUrlQuery>
 
@@ -22,6 +23,7 @@ using zav::KDTDAtom;
 using zav::RawParts;
 
 static const QLatin1String kType("urn:vyn:relationships/macros");
+static const QLatin1String kPlace("relationships#macros"), kArrived("relationships#macros-"); ///< a number follows
 
 bool isMacroPart(const QString &relationshipType)
 {
@@ -46,7 +48,7 @@ static QString macrosIn(const KDTDAtom *record)
 static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
 {
     RawParts kept = record->rawParts();
-    QString owner = QStringLiteral("relationships#macros");
+    QString owner = kPlace;
     if (const RawParts::Part *old = partOf(kept)) {
         owner = old->owner;
         kept.remove(owner, kType);
@@ -71,6 +73,29 @@ HRESULT setMacros(ISlideBase *page, const QString &text)
     if (!presentation || macroModuleOf(page).isEmpty())
         return E_INVALIDARG;
     return presentation->canEdit() ? setMacrosIn(page->getRecord(), text) : E_ACCESSDENIED;
+}
+
+void markArrival(ISlideBase *page)
+{
+    const RawParts before = page->getRecord()->rawParts();
+    const RawParts::Part *macros = partOf(before);
+    if (!macros)
+        return;
+    RawParts marked;
+    for (RawParts::Part part : before.parts()) {
+        if (part.name == kType && part.owner != macros->owner) // a page has one text, whatever a file says
+            continue;
+        if (part.name == kType)
+            part.owner = kArrived + QString::number(QRandomGenerator::system()->generate64(), 16);
+        marked.append(part);
+    }
+    page->getRecord()->setRawParts(marked);
+}
+
+QString arrivalOf(ISlideBase *page)
+{
+    const RawParts::Part *part = partOf(page->getRecord()->rawParts());
+    return part && part->owner.startsWith(kArrived) ? part->owner.mid(kArrived.size()) : QString();
 }
 
 static QStringList namesIn(const QString &text, const QRegularExpression &heading)

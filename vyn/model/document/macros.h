@@ -17,6 +17,11 @@ QString macrosOf(ISlideBase *page);
 /// Within the caller's step; an empty text removes them.
 HRESULT setMacros(KPresentation *presentation, const QString &text);
 HRESULT setMacros(ISlideBase *page, const QString &text);
+/// The page came from another presentation, within the caller's step. What its macros do may lie on it: who trusts others with the same
+/// text hasn't seen this one. Its copies here are known by the same mark, also when the file is opened again.
+void markArrival(ISlideBase *page);
+/// Empty for pages that were made here.
+QString arrivalOf(ISlideBase *page);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
 /// One that the text of the page holds itself.

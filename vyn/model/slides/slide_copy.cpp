@@ -99,6 +99,8 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
         setMacros(copy, macros); // before the actions that call them
     copyShapes(source, copy, ids);
     copyKeptParts(source, copy, ids);
+    if (source->getPresentation() != copy->getPresentation())
+        markArrival(copy);
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
