@@ -179,7 +179,7 @@ const RawParts::Part *KCTChartLayer::workbookPart() const
     refresh();
     const QString owner = chart && !m_bookId.isEmpty() ? chart->owner + QLatin1Char('#') + m_bookId : QString();
     for (const RawParts::Part &part : parts().parts()) {
-        if (!owner.isEmpty() && part.owner == owner)
+        if (!owner.isEmpty() && part.owner == owner && !part.name.endsWith(QLatin1String("/hyperlink"))) // those stay as they are where a copy is pasted
             return &part;
     }
     return nullptr;

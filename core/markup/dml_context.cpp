@@ -201,9 +201,10 @@ NewIds writeParts(WriteContext &c, const QString &place)
     NewIds ids;
     const QString begin = place + QLatin1Char('#');
     if (!c.package) { // only compared
+        // The markup names none of what hangs on a part, such as the linked picture of a chart.
         for (const zav::RawParts::Part &part : c.raw->parts()) {
             if (part.owner.startsWith(begin))
-                ids.insert(part.owner.mid(begin.size()), QStringLiteral("%1-%2").arg(part.bytes->size()).arg(part.bytes->checksum()));
+                ids[part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0)] += QStringLiteral("%1-%2 ").arg(part.bytes->size()).arg(part.bytes->checksum());
         }
         return ids;
     }

@@ -202,7 +202,9 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        c.pictures->pictureStore()->createLink(linkOfTarget(relationship->target), atom.put());
+        // Under another type, nobody would find it when the document moves, and it would show a file of that name there.
+        if (opc::Relationships::isType(*relationship, "image"))
+            c.pictures->pictureStore()->createLink(linkOfTarget(relationship->target), atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {

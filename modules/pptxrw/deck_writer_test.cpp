@@ -61,8 +61,9 @@ constexpr char kTiming[] =
     "<p:bldLst><p:bldP spid=\"3\" grpId=\"0\"/></p:bldLst></p:timing>";
 
 /// Two slides, the first with animation and a link to the second, and parts that nobody knows.
-QByteArray smallDeck(const QString &secondSlide = box(2, {}))
+QByteArray smallDeck(const QString &secondSlide = box(2, {}), SmallFile::Ways itsWays = {})
 {
+    itsWays.insert(itsWays.begin(), { "slideLayout", "ppt/layout.xml" });
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" }, { "signature", "sign.bin" } });
     file.add("ppt/main.xml", "presentation.main",
@@ -81,11 +82,12 @@ QByteArray smallDeck(const QString &secondSlide = box(2, {}))
         page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")
                 + box(3, {}, "<a:hlinkClick r:id=\"rId4\" action=\"ppaction://hlinkpres?slideindex=3&amp;slidetitle=Why, and how\"/>"), kTiming),
         { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/slides/slide2.xml" }, { "unheardOf", "ppt/odd/other.bin" }, { "hyperlink", "other.pptx" } });
-    file.add("ppt/slides/slide2.xml", "slide", page("sld", secondSlide), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", secondSlide), itsWays);
     file.addPlain("sign.bin", "signed");
     file.addPlain("ppt/macros.bin", "macros");
     file.addPlain("ppt/odd/thing.bin", "thing", { { "more", "ppt/odd/deep.bin" } });
     file.addPlain("ppt/odd/deep.bin", "deep");
+    file.addPlain("ppt/odd/linking.bin", "linking", { { "image", "file:///plan.png" } });
     file.addPlain("ppt/odd/other.bin", "other");
     return file.bytes();
 }
@@ -858,7 +860,7 @@ TEST(DeckWriter, picturesOfDesignsAreNamedAsTheyAreNow)
         { { "slideMaster", "master.xml" } });
     file.add("master.xml", "slideMaster", page("sldMaster", ""), { { "theme", "theme.xml" } });
     file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:fmtScheme><a:bgFillStyleLst><a:blipFill><a:blip r:link=\"rId1\"/></a:blipFill></a:bgFillStyleLst>"
-                                   "</a:fmtScheme></a:themeElements></a:theme>", { { "hyperlink", "plan.png" } }); // a stranger may call its way so
+                                   "</a:fmtScheme></a:themeElements></a:theme>", { { "image", "file:///plan.png" } });
     TestPresentation presentation;
     ASSERT_EQ(S_OK, readBytes(presentation, file.bytes()));
     tv_stdptr<IKDrawingDataMgr> data;
@@ -874,6 +876,45 @@ TEST(DeckWriter, picturesOfDesignsAreNamedAsTheyAreNow)
             target += way.external ? way.target : QString();
     }
     EXPECT_EQ("moved.png", target.toStdString());
+}
+
+TEST(DeckReader, showsNoFileThatNobodyWouldTakeForALinkedPicture)
+{
+    for (const char *type : { "image", "hyperlink", "other" }) {
+        const QByteArray deck = smallDeck("<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:link=\"rId2\"/></p:blipFill>"
+                                          "<p:spPr/></p:pic>", { { type, "file:///plan.png" } });
+        TestPresentation presentation;
+        ASSERT_EQ(S_OK, readBytes(presentation, deck));
+        tv_stdptr<IKDrawingDataMgr> data;
+        presentation->getDrawingDataManager(data.put());
+        EXPECT_EQ(!qstrcmp(type, "image"), !drawing::linkedPictures(data->pictureStore()).empty()) << type;
+    }
+}
+
+// A saved copy of a stranger's chart went on naming its picture as the file did, and showed another one of that name.
+TEST(DeckWriter, linksBelowAChartAreWrittenAsTheyAreNow)
+{
+    const QByteArray deck = smallDeck("<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+                                      "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></p:xfrm><a:graphic><a:graphicData uri=\"urn:ways\">"
+                                      "<x:ways xmlns:x=\"urn:ways\" r:id=\"rId2\"/></a:graphicData></a:graphic></p:graphicFrame>",
+        { { "chart", "ppt/odd/linking.bin" } });
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, deck));
+    drawing::AbstractShape *frame = presentation->slides()->item(1)->getShapeTree()->childAt(0);
+    zav::RawParts moved;
+    for (zav::RawParts::Part part : frame->rawParts().parts()) {
+        if (part.bytes->read() == "file:///plan.png")
+            part.bytes = zbase::byteSource("file:///moved.png");
+        moved.append(part);
+    }
+    frame->setRawParts(moved);
+    const auto saved = opc::Package::fromBytes(savedBytes(presentation));
+    QString target;
+    for (const QString &part : saved->partNames()) {
+        for (const opc::Relationship &way : saved->relationships(part))
+            target += way.external && opc::Relationships::isType(way, "image") ? way.target : QString();
+    }
+    EXPECT_EQ("file:///moved.png", target.toStdString());
 }
 
 TEST(DeckWriter, whatPartsOfAThemeKeepStaysWithThem)

@@ -306,7 +306,7 @@ KVynOleCoreObject::Markup KVynOleCoreObject::read() const
     markup.object = markup.root ? objectIn(*markup.root) : nullptr;
     const QString owner = markup.object ? ownerOf(markup.object->attribute("r:id")) : QString();
     for (const RawParts::Part &part : parts) {
-        if (part.owner == owner)
+        if (part.owner == owner && !part.name.endsWith(QLatin1String("/hyperlink"))) // those stay as they are where a copy is pasted
             markup.content = &part;
     }
     return markup;

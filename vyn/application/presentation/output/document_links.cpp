@@ -100,7 +100,7 @@ static std::set<IKBlipAtom *> seenPictures(KVPresentation *presentation)
 /// Markup that was kept as it came shows files, too: charts and diagrams read their pictures from it. False when there are none.
 static bool changePictures(zav::RawParts &kept, const LinkChange &change)
 {
-    const auto isLink = [](const zav::RawParts::Part &part) { return part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/relationships/image")); };
+    const auto isLink = [](const zav::RawParts::Part &part) { return part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/image")); };
     if (std::none_of(kept.parts().begin(), kept.parts().end(), isLink))
         return false;
     zav::RawParts changed;
