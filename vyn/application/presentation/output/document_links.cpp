@@ -97,17 +97,26 @@ static std::set<IKBlipAtom *> seenPictures(KVPresentation *presentation)
     return seen;
 }
 
-/// Markup that was kept as it came shows files, too: charts and diagrams read their pictures from it. False when there are none.
-static bool changePictures(zav::RawParts &kept, const LinkChange &change)
+/// Markup that was kept as it came shows files, too: charts and diagrams read their pictures from it, and shapes that have several forms are
+/// written back with their films and objects. So do styles of tables. False when there are none.
+static bool changeKept(zav::RawParts &kept, const LinkChange &change)
 {
-    const auto isLink = [](const zav::RawParts::Part &part) { return part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/image")); };
+    const auto isLink = [](const zav::RawParts::Part &part) {
+        const bool isOfForms = part.owner.startsWith(QLatin1String("alternate#")) && !part.name.endsWith(QLatin1String("/hyperlink"));
+        return part.contentType.isEmpty() && (isOfForms || part.name.endsWith(QLatin1String("/image")));
+    };
     if (std::none_of(kept.parts().begin(), kept.parts().end(), isLink))
         return false;
     zav::RawParts changed;
     for (zav::RawParts::Part part : kept.parts()) {
-        const QString now = isLink(part) ? linkOfTarget(QString::fromUtf8(part.bytes->read())) : QString(), wanted = isLink(part) ? change(now) : now;
-        if (wanted != now)
-            part.bytes = zbase::byteSource(linkToFile(wanted).toUtf8());
+        const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString();
+        const bool isObject = part.name.endsWith(QLatin1String("/oleObject"));
+        const int end = isObject ? target.indexOf(QLatin1Char('!')) : -1; // a part of the file may be named behind it
+        const QString now = linkOfTarget(target.left(end)), wanted = isLink(part) ? change(now) : now;
+        if (wanted != now) {
+            const QString link = isObject ? linkToFile(wanted).replace(QLatin1Char('!'), QLatin1String("%21")) : linkToFile(wanted);
+            part.bytes = zbase::byteSource((end < 0 ? link : link + target.mid(end)).toUtf8());
+        }
         changed.append(part);
     }
     return std::exchange(kept, changed) != changed;
@@ -134,11 +143,14 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     visitAllShapes(presentation->coreDocument(), [&change](drawing::AbstractShape *shape) {
         chart::KCTChartLayer *chart = chart::chartOf(shape);
         zav::RawParts ofShape = shape->rawParts(), ofChart = chart ? chart->parts() : zav::RawParts();
-        if (changePictures(ofShape, change))
+        if (changeKept(ofShape, change))
             shape->setRawParts(ofShape);
-        if (changePictures(ofChart, change))
+        if (changeKept(ofChart, change))
             chart->setParts(ofChart);
     });
+    zav::KDTDAtom *const record = presentation->coreDocument()->getRecord();
+    if (zav::RawParts ofDocument = record->rawParts(); changeKept(ofDocument, change))
+        record->setRawParts(ofDocument);
 }
 
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)

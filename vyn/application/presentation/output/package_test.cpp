@@ -349,6 +349,39 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     EXPECT_FALSE(isShown());
 }
 
+/// Films and objects of shapes that came in several forms are written back in all of them, and pictures with the styles of tables.
+TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
+{
+    QDir().mkpath(program.file("one"));
+    write("two/own.wav", "sound");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, made.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(made.get());
+    const QString owner = QStringLiteral("alternate#rId2"), types = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
+    const std::pair<const char *, const char *> cases[] = { { "video", "own.wav" }, { "oleObject", "own.wav!3" } };
+    const QString style = QStringLiteral("relationships#rId9#rId1");
+    zav::KDTDAtom *const document = presentation->coreDocument()->getRecord();
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        zav::RawParts parts;
+        for (const auto &[type, link] : cases)
+            parts.append({ owner, types + QLatin1String(type), {}, zbase::byteSource(link) });
+        shape->setRawParts(parts);
+        parts = document->rawParts();
+        parts.append({ style, types + QLatin1String("image"), {}, zbase::byteSource("own.wav") });
+        document->setRawParts(parts);
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    for (const auto &[type, link] : cases) {
+        const QByteArray now = shape->rawParts().find(owner, types + QLatin1String(type))->bytes->read();
+        EXPECT_TRUE(now.contains(QByteArray("one/") + link)) << now.toStdString();
+    }
+    EXPECT_TRUE(document->rawParts().find(style, types + QLatin1String("image"))->bytes->read().contains("one/own.wav"));
+}
+
 /// Whatever holds the links of a stranger's deck: people's own files beside its new place stay theirs.
 TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
 {
