@@ -26,6 +26,7 @@
 #include <QLocale>
 #include <QPainter>
 #include <QScrollArea>
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QStyledItemDelegate>
 
@@ -428,11 +429,16 @@ static bool isIn(const KAbstractListCommand *list, const KCommand *command)
 bool KxFileMenuWidget::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride) {
-        // The slides can't be seen: nothing may happen to them, but for a show.
-        const auto *keys = static_cast<QKeyEvent *>(event);
-        const KCommand *command = m_window->shortcuts() ? m_window->shortcuts()->commandAt(int(keys->modifiers()) | keys->key()) : nullptr;
+        // The slides can't be seen: nothing may happen to them, but for a show, and they get no keys.
+        const auto *typed = static_cast<QKeyEvent *>(event);
+        const QKeySequence keys(int(typed->modifiers()) | typed->key()), signs(Qt::Key_F10);
+        const KCommand *command = m_window->shortcuts() ? m_window->shortcuts()->commandAt(keys) : nullptr;
         const KCommands *all = m_window->commands();
-        if (command && !command->commandName().startsWith(QLatin1String("SlideShow")) && !isIn(all->section(QStringLiteral("fileMenu")), command) && !isIn(all->section(QStringLiteral("rightCorner")), command)) {
+        const bool isAllowed = command ? command->commandName().startsWith(QLatin1String("SlideShow")) || isIn(all->section(QStringLiteral("fileMenu")), command) || isIn(all->section(QStringLiteral("rightCorner")), command)
+                                       : keys == signs;
+        const QList<QShortcut *> shortcuts = m_window->findChildren<QShortcut *>();
+        const bool leadsBehind = std::any_of(shortcuts.begin(), shortcuts.end(), [&](const QShortcut *shortcut) { return shortcut->key() == keys && !isAncestorOf(shortcut->parentWidget()); });
+        if (leadsBehind && !isAllowed) {
             event->accept();
             return true;
         }

@@ -203,6 +203,8 @@ void KKeyTips::showSigns()
             continue;
         if (tip.enabled && !tip.name.isEmpty())
             spoken.append(tip.key + QLatin1Char(' ') + tip.name);
+        if (tip.owner->visibleRegion().isEmpty()) // scrolled away: its sign would stand on another row
+            continue;
         auto *sign = new Sign(tip.owner->window(), tip);
         // Narrow buttons beside each other: every other sign stands above the row, or below it.
         for (const int row : { 0, -1, 1 }) {

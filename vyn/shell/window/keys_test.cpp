@@ -1,5 +1,6 @@
 #include "core/app/command/commands.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
@@ -324,6 +325,22 @@ TEST_F(FrontTest, arrowsStayAmongTheCommandsOfTheFileMenu)
     EXPECT_EQ(first, after(Qt::Key_Down));
     EXPECT_EQ(last, after(Qt::Key_Up));
     type(Qt::Key_Escape);
+}
+
+// Delete took slides that nobody saw.
+TEST_F(FrontTest, keysDontLeadBehindTheFileMenu)
+{
+    press(window->headerBar()->fileButton());
+    settle();
+    const QWidget *menu = window->findChild<KxFileMenuWidget *>();
+    ASSERT_TRUE(menu && menu->isVisible());
+    for (const int keys : std::initializer_list<int> { Qt::SHIFT | Qt::Key_F6, Qt::Key_F6, Qt::CTRL | Qt::SHIFT | Qt::Key_Tab, Qt::CTRL | Qt::Key_F1, Qt::Key_Delete }) {
+        for (int i = 0; i < 3; ++i)
+            type(keys & ~Qt::KeyboardModifierMask, Qt::KeyboardModifiers(keys & Qt::KeyboardModifierMask));
+        EXPECT_TRUE(menu->isAncestorOf(QApplication::focusWidget())) << QKeySequence(keys).toString().toStdString();
+    }
+    type(Qt::Key_Escape);
+    EXPECT_FALSE(menu->isVisible());
 }
 
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
