@@ -286,7 +286,7 @@ TEST(ChartWorkbook, plainDatesLookAsPeopleWriteThemThere)
     Workbook book;
     book.set({}, 1, 1, 46265);
     book.setFormat({ {}, 1, 1, 1, 1 }, QStringLiteral("m/d/yyyy"));
-    for (const auto &[region, shown] : { std::pair("de_DE", "31.08.2026"), std::pair("en_GB", "31/08/2026"), std::pair("en_US", "8/31/2026") }) {
+    for (const auto &[region, shown] : { std::pair("de_DE", "31.08.2026"), std::pair("en_GB", "31/08/2026"), std::pair("en_US", "8/31/2026"), std::pair("ar_EG", "31/8/2026") }) {
         zrt::i18n::setLanguage(QLatin1String(region));
         EXPECT_EQ(shown, book.shownText(book.cell(1, 1)).toStdString());
     }
