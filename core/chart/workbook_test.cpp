@@ -293,6 +293,23 @@ TEST(ChartWorkbook, plainDatesLookAsPeopleWriteThemThere)
     zrt::i18n::setLanguage({});
 }
 
+// Who writes months as days in a spreadsheet wants to see it in the chart, also where people write all days so.
+TEST(ChartWorkbook, chosenFormsOfDatesReachTheChart)
+{
+    zrt::i18n::setLanguage("de_DE");
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    for (const char *pattern : { "mmm yy", "dd.mm.yyyy" }) {
+        for (int row = 1; row <= 4; ++row)
+            book.set(sheet, row, 0, 46000 + row);
+        book.setFormat({ sheet, 1, 0, 4, 0 }, QLatin1String(pattern));
+        refreshValues(*root, book);
+        EXPECT_EQ(pattern, seriesOf(*root).front()->find("c:cat/c:numRef/c:numCache/c:formatCode")->text().toStdString());
+    }
+    zrt::i18n::setLanguage({});
+}
+
 TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 {
     const struct {
