@@ -4,7 +4,6 @@
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
-#include "core/runtime/typed_date.h"
 
 #include <QUuid>
 
@@ -196,8 +195,7 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
     const Node *old = data.find("c:numRef/c:numCache/c:formatCode");
     const QString oldFormat = old && old->text().contains(QLatin1String("yy")) && old->text() != QLatin1String("m/d/yyyy") ? old->text() : QString();
     const auto formatOf = [&](const Cell &cell) {
-        const QString own = book.formatOf(cell);
-        return own == plainDatePattern(currentLocale()) && !oldFormat.isEmpty() ? oldFormat : own;
+        return book.hasPlainDate(cell) && !oldFormat.isEmpty() ? oldFormat : book.formatOf(cell);
     };
     QStringList values;
     QStringList formats;

@@ -1327,6 +1327,12 @@ QString Workbook::formatOf(const Cell &cell) const
     return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 
+bool Workbook::hasPlainDate(const Cell &cell) const
+{
+    constexpr int PlainDate = 14;
+    return size_t(cell.style) < m_styles.size() && m_styles[size_t(cell.style)].pattern == PlainDate;
+}
+
 void Workbook::setFormat(const Range &cells, const QString &pattern)
 {
     constexpr int FirstOwnPattern = 164;

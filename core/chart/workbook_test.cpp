@@ -286,9 +286,26 @@ TEST(ChartWorkbook, plainDatesLookAsPeopleWriteThemThere)
     Workbook book;
     book.set({}, 1, 1, 46265);
     book.setFormat({ {}, 1, 1, 1, 1 }, QStringLiteral("m/d/yyyy"));
-    for (const auto &[region, shown] : { std::pair("de_DE", "31.08.2026"), std::pair("en_GB", "31/08/2026"), std::pair("en_US", "8/31/2026") }) {
+    for (const auto &[region, shown] : { std::pair("de_DE", "31.08.2026"), std::pair("en_GB", "31/08/2026"), std::pair("en_US", "8/31/2026"), std::pair("ar_EG", "31/8/2026") }) {
         zrt::i18n::setLanguage(QLatin1String(region));
         EXPECT_EQ(shown, book.shownText(book.cell(1, 1)).toStdString());
+    }
+    zrt::i18n::setLanguage({});
+}
+
+// Who writes months as days in a spreadsheet wants to see it in the chart, also where people write all days so.
+TEST(ChartWorkbook, chosenFormsOfDatesReachTheChart)
+{
+    zrt::i18n::setLanguage("de_DE");
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    for (const char *pattern : { "mmm yy", "dd.mm.yyyy" }) {
+        for (int row = 1; row <= 4; ++row)
+            book.set(sheet, row, 0, 46000 + row);
+        book.setFormat({ sheet, 1, 0, 4, 0 }, QLatin1String(pattern));
+        refreshValues(*root, book);
+        EXPECT_EQ(pattern, seriesOf(*root).front()->find("c:cat/c:numRef/c:numCache/c:formatCode")->text().toStdString());
     }
     zrt::i18n::setLanguage({});
 }

@@ -14,7 +14,8 @@ QString dateForm(const QLocale &locale)
 
 QString plainDatePattern(const QLocale &locale)
 {
-    const QString form = locale.dateFormat(QLocale::ShortFormat).toLower().replace(QLatin1Char('\''), QLatin1Char('"'));
+    constexpr QChar RightToLeft(0x200F); // in Arabic ones; no file should have it
+    const QString form = locale.dateFormat(QLocale::ShortFormat).toLower().remove(RightToLeft).replace(QLatin1Char('\''), QLatin1Char('"'));
     return form.contains(QLatin1String("yyyy")) ? form : QString(form).replace(QLatin1String("yy"), QLatin1String("yyyy"));
 }
 

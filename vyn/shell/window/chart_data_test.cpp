@@ -224,6 +224,22 @@ TEST_F(ChartDataTest, shorterTablesLeaveNothingOfTheOldOne)
     EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7", shown()) << "cut out and put back";
 }
 
+// The chart went on with cells beside the new table, which were cleared: it was empty, and figures that it never showed were gone.
+TEST_F(ChartDataTest, aNarrowerTableIsShownWhereTheChartLeavesColumnsOut)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    KCTChartLayer *layer = charts::active()->chart();
+    paste("Month\tNorth\tSouth\tSum\nJan\t1\t2\t3\nFeb\t3\t4\t7");
+    charts::changeData(layer, "Source", [](Node &root, const Workbook &book) { chooseSource(root, book, book.sheetNames()[0], { 0, 1, 2 }, { 0, 3 }); });
+    paste("Month\tSum\nMar\t30");
+    const std::vector<Series> shown = layer->source()->groups[0].series;
+    ASSERT_EQ(1u, shown.size());
+    EXPECT_EQ("Sum", shown[0].name.toStdString());
+    EXPECT_EQ(std::vector<double>({ 30 }), shown[0].values);
+    EXPECT_EQ("4", at(2, 2));
+}
+
 // Last year's bars stayed beside the new ones where the chart's series had no name.
 TEST_F(ChartDataTest, aTableWithHeadingsReplacesFiguresWithoutAny)
 {

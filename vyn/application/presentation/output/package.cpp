@@ -84,8 +84,9 @@ bool isMedium(const QString &path)
 /// Whether the file was found by all of a link, not just by the name at its end.
 bool isWayTo(const QString &file, const QString &address, const QString &folder)
 {
-    const QStringList spellings { address, pathOfLink(address), QString(address).replace(QLatin1Char(' '), QLatin1String("%20")) };
-    const auto leadsThere = [&](const QString &way) { return QFileInfo(QDir(folder), way).absoluteFilePath() == file; };
+    const QStringList spellings { address, pathOfLink(address), QString(address).replace(QLatin1Char(' '), QLatin1String("%20")),
+        QString(address).replace(QLatin1Char('\\'), QLatin1Char('/')) };
+    const auto leadsThere = [&](const QString &way) { return QDir::isRelativePath(way) && QFileInfo(QDir(folder), way).absoluteFilePath() == file; };
     return isRelativeLink(address) && std::any_of(spellings.begin(), spellings.end(), leadsThere);
 }
 

@@ -541,12 +541,16 @@ TEST_F(PackageTest, privateFilesNeedAWord)
         ADD_FAILURE();
         return false;
     };
-    for (const char *address : { "C:\\Users\\ann\\taxes.txt", "../mail/taxes.txt", "www.example.org/taxes.txt" }) {
+    for (const char *address : { "C:\\Users\\ann\\taxes.txt", "../mail/taxes.txt", "..\\mail\\taxes.txt", "www.example.org/taxes.txt" }) {
         addLink(address);
         EXPECT_FALSE(goesAlong()) << address;
     }
     Gate::allowLink(Asker::of(presentation), program.file("talks/taxes.txt"));
     EXPECT_TRUE(goesAlong()) << "people made that link";
+    write("talks/plan.txt", "text");
+    addLink("..\\talks\\plan.txt");
+    const QVector<LinkedFile> now = linkedFiles(presentation);
+    EXPECT_TRUE(std::any_of(now.begin(), now.end(), [](const LinkedFile &file) { return file.belongs && file.path.endsWith(QLatin1String("plan.txt")); })) << "that is its whole way";
 
     const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);

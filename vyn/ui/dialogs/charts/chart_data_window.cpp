@@ -346,7 +346,10 @@ public:
         if (hasOwnHeadings && (hasTopLabels() || row < m_range.top))
             range.bottom = row + height - 1, range.right = column + width - 1;
         const bool bringsHeadings = hasOwnHeadings && !hasTopLabels() && row == m_range.top;
-        const bool isOther = takesPlace && !bringsHeadings && !namesAnyOf(lines);
+        // Where the chart leaves columns out, a narrower table may miss its series, which would stay where they were. The rest is for others.
+        const bool isBesideSome = hasOwnHeadings && (m_inColumns ? range.right < m_range.right : range.bottom < m_range.bottom)
+            && !takesEachLine(m_chart->shown(), m_book, m_range, m_inColumns, m_labels);
+        const bool isOther = takesPlace && !bringsHeadings && (isBesideSome || !namesAnyOf(lines));
         if (isOther || bringsHeadings)
             range = { m_range.sheet, row, column, row + height - 1, column + width - 1 };
         int &end = m_inColumns ? range.right : range.bottom;
@@ -387,7 +390,7 @@ public:
         edit([&](Workbook &book) {
             if (isNew)
                 book.clear(m_range.sheet);
-            if (takesPlace)
+            if (takesPlace && !isBesideSome)
                 clearFormer(book, range);
             if (hasContent) // nobody would see it, nor would the chart show it
                 book.show({ m_range.sheet, row, column, row + height - 1, column + width - 1 });
