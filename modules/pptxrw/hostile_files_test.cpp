@@ -246,7 +246,7 @@ TEST(HostileFiles, reachNothingOutside)
         const QString path = folder.filePath(QStringLiteral("deck.pptx")), fill = QStringLiteral("<a:blipFill><a:blip r:link=\"rId2\"/><a:stretch/></a:blipFill>");
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(deck(shape(fill), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { "hyperlink", target } }));
+        file.write(deck(shape(fill), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { "image", target } }));
         file.close();
         EXPECT_EQ("", harm(path)) << target.toStdString();
     }
@@ -341,7 +341,7 @@ QByteArray trap(const QString &action, const QString &target, const QString &med
     const QString everywhere = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\">%1</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
                                               "<a:ext cx=\"9144000\" cy=\"6858000\"/></a:xfrm><a:prstGeom prst=\"rect\"/>%3</p:spPr><p:txBody><a:bodyPr/><a:p/></p:txBody></p:sp>");
     return deck(everywhere.arg(action, medium, look.isEmpty() ? QStringLiteral("<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>") : look),
-        QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { "hyperlink", target } });
+        QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), {}, { { look.isEmpty() ? "hyperlink" : "image", target } });
 }
 
 }
@@ -470,7 +470,7 @@ TEST_F(HostileDecks, loadNothingThatNobodySaw)
     for (int i = 0; i < 12; ++i)
         addresses.prepend(QStringLiteral("http://[2001:db8:1111:2222:3333:4444:5555:%1]/x.png").arg(1000 + i)); // long, and never looked up
     for (const QString &address : addresses) {
-        ways.push_back({ "hyperlink", address });
+        ways.push_back({ "image", address });
         shapes += QStringLiteral("<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:link=\"rId%1\"/><a:stretch/></p:blipFill>"
                                  "<p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900000\" cy=\"600000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:pic>")
                       .arg(ways.size() + 1);
