@@ -1,8 +1,10 @@
 #include "core/layer/format_guard.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <QImage>
@@ -19,16 +21,16 @@ static QByteArray pictureOf(Qt::GlobalColor color, int pixels)
 }
 
 /// A slide of 100 x 100 points whose add-in covers the middle. The file has a blue sign of 10 x 10 pixels for it.
-static QByteArray deckWithAddIn(bool hasSnapshot)
+static QByteArray deckWithAddIn(bool hasSnapshot, const QString &click = {})
 {
     const QString place = QStringLiteral("<a:off x=\"254000\" y=\"254000\"/><a:ext cx=\"762000\" cy=\"762000\"/>");
     const QString addIn = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
                           "<mc:Choice xmlns:we=\"http://schemas.microsoft.com/office/webextensions/webextension/2010/11\" Requires=\"we\">"
-                          "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"9\" name=\"Add-in 9\" title=\"Timer\"/><p:cNvGraphicFramePr/><p:nvPr/>"
+                          "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"9\" name=\"Add-in 9\" title=\"Timer\">" + click + "</p:cNvPr><p:cNvGraphicFramePr/><p:nvPr/>"
                           "</p:nvGraphicFramePr><p:xfrm>" + place + "</p:xfrm><a:graphic>"
                           "<a:graphicData uri=\"http://schemas.microsoft.com/office/webextensions/webextension/2010/11\">"
                           "<we:webextensionref r:id=\"rId2\"/></a:graphicData></a:graphic></p:graphicFrame></mc:Choice><mc:Fallback><p:pic><p:nvPicPr>"
-                          "<p:cNvPr id=\"9\" name=\"Add-in 9\" title=\"Timer\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
+                          "<p:cNvPr id=\"9\" name=\"Add-in 9\" title=\"Timer\">" + click + "</p:cNvPr><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
                           "<a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm>" + place
         + "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic></mc:Fallback></mc:AlternateContent>";
     SmallFile file;
@@ -81,4 +83,19 @@ TEST(AddIns, stayAddInsWhereverTheyAreMoved)
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, saved));
     EXPECT_EQ(paintSlide(again->slides()->item(0), { 50, 50 }).pixelColor(10, 10), QColor(Qt::red));
+}
+
+TEST(AddIns, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
+{
+    TestPresentation source, target;
+    ASSERT_EQ(S_OK, readBytes(source, deckWithAddIn(true, QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=Next\"/>"))));
+    const TransactionLockGuard unrecorded(target.document.get(), true);
+    ISlideBase *layout = target.addLayout(target.addMaster());
+    ASSERT_EQ(S_OK, setMacros(target.document.get(), QStringLiteral("function Next() { }")));
+    zbase::tv_stdptr<ISlide> copy;
+    ASSERT_EQ(S_OK, copySlide(source->slides()->item(0), layout, -1, copy.put()));
+    const auto package = opc::Package::fromBytes(savedBytes(target));
+    const QByteArray page = package->read("ppt/slides/slide1.xml");
+    EXPECT_TRUE(page.contains("Add-in 9")) << page.toStdString();
+    EXPECT_FALSE(page.contains("name=Next")) << page.toStdString();
 }

@@ -16,9 +16,11 @@
 
 using namespace pptxrw_test;
 
-/// macro: what a shape beside the control runs; words: of the control.
-static QByteArray deckWithControl(const char *macro = "", const char *words = "")
+/// macro: what a shape beside the control runs; words: of the control; hasForms: the shape comes in several, for newer and older programs.
+static QByteArray deckWithControl(const char *macro = "", const char *words = "", bool hasForms = false)
 {
+    const QString forms = hasForms ? QStringLiteral("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Fallback>%1"
+                                                    "</mc:Fallback></mc:AlternateContent>") : QStringLiteral("%1");
     const QString control = QStringLiteral(
         "<p:control %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
     const QString action = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=") + macro + "\"/>";
@@ -41,7 +43,7 @@ static QByteArray deckWithControl(const char *macro = "", const char *words = ""
         page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
-    file.add("ppt/s1.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}, action) + "</p:spTree>" + controls + "</p:cSld></p:sld>",
+    file.add("ppt/s1.xml", "slide", "<p:sld><p:cSld><p:spTree>" + forms.arg(box(2, {}, action)) + "</p:spTree>" + controls + "</p:cSld></p:sld>",
         { { "slideLayout", "ppt/layout.xml" }, { "control", "ppt/activeX/activeX1.xml" }, { "image", "ppt/media/image1.png" } });
     file.addPlain("ppt/activeX/activeX1.xml", "the control");
     file.addPlain("ppt/media/image1.png",
@@ -132,20 +134,20 @@ TEST(Controls, stayPicturesWhereTheirMarkupWouldKeepTheirName)
 
 TEST(Buttons, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
 {
-    for (const char *macro : { "Next", "Next%26x", "Next&#xFFFF;" }) {
+    for (const auto &[macro, hasForms] : { std::pair("Next", false), { "Next%26x", false }, { "Next&#xFFFF;", false }, { "Next", true } }) {
         TestPresentation presentation, again;
         {
             const TestStep step(presentation);
             ASSERT_EQ(S_OK, setMacros(presentation.document.get(), QStringLiteral("function Next() { }")));
             const WholeLinks fromElsewhere(presentation.document.get(), { true });
-            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl(macro)));
+            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl(macro, "", hasForms)));
         }
         ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
         const auto data = zbase::queryInterface<IKPresClientData>(again.document->slides()->item(0)->getShapeTree()->childAt(0)->GetClientData());
         zbase::tv_stdptr<IKActionSettingsImpl> actions;
         zbase::tv_stdptr<IKActionSettingImpl> click;
         ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())));
-        EXPECT_NE("Next", toQString(click->GetRun()).toStdString()) << macro;
+        EXPECT_NE("Next", toQString(click->GetRun()).toStdString()) << macro << hasForms;
     }
 }
 
