@@ -29,6 +29,7 @@
 #include <QFile>
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
+#include <QMenu>
 #include <QRandomGenerator>
 #include <QThread>
 #include <QWindow>
@@ -70,6 +71,20 @@ struct InputMethod {
     }
     QPointer<QObject> target;
     QString composed;
+};
+
+/// The display of tests hands on all that waits there while a window is being made, real ones only in between. A main window
+/// that comes forward would close a menu in the middle of opening its sub-menu, which the toolkit doesn't survive.
+struct SubMenuGuard : QObject {
+    SubMenuGuard() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        const QPointer<QMenu> menu(event->type() == QEvent::Timer ? qobject_cast<QMenu *>(receiver) : nullptr);
+        if (!menu)
+            return false;
+        QWindowSystemInterface::flushWindowSystemEvents();
+        return !menu;
+    }
 };
 
 struct FrontTest : WindowTest {
@@ -367,4 +382,5 @@ struct FrontTest : WindowTest {
     const KxSlideShowWindowsCoreNotify shows;
     static inline int time = 0; ///< presses of one test are no second clicks of those before
     InputMethod method;
+    const SubMenuGuard subMenus;
 };
