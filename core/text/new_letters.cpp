@@ -239,7 +239,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
     }
 }
 
-void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
 {
     const auto *stored = dynamic_cast<const KTextStreamBase *>(text);
     const QString all = stored ? stored->data().text : text->text(); // a copy for each letter would slow long texts down
@@ -253,4 +253,11 @@ void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, cons
         followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
     }
     followLanguages(text, added, all);
+}
+
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+{
+    // In an outline, the lines above are other texts.
+    for (const TxPart &part : text->partsOf(added))
+        followLetters(part.text, part.range, gone);
 }
