@@ -93,10 +93,10 @@ static int wordsToLeft(const QString &line)
     return more;
 }
 
-static TxReading readingOfLines(AbstractTextStream *text, int count)
+static TxReading readingOfLines(AbstractTextStream *text, int first, int end)
 {
     TxReading reading = TxReading::Unknown;
-    for (int i = count - 1; i >= 0; --i) {
+    for (int i = end - 1; i >= first; --i) {
         zbase::tv_stdptr<KTextParaBase> para;
         TxBeanGCPRange where;
         if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || !hasLetters(text->text(where.start, where.length)))
@@ -110,7 +110,7 @@ static TxReading readingOfLines(AbstractTextStream *text, int count)
 
 TxReading txReading(AbstractTextStream *text)
 {
-    return text ? readingOfLines(text, text->GetParaCount()) : TxReading::Unknown;
+    return text ? readingOfLines(text, 0, text->GetParaCount()) : TxReading::Unknown;
 }
 
 static AbstractTextStream *textBefore(AbstractTextStream *text)
@@ -136,8 +136,10 @@ static void followDirection(AbstractTextStream *text, int paragraph, const TxBea
         return;
     const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
     // Cells are for themselves: among names in Arabic there are figures.
-    const auto above = [=] {
-        const TxReading lines = readingOfLines(text, paragraph);
+    const auto above = [=, isBegun = hasLetters(before)] {
+        TxReading lines = readingOfLines(text, 0, paragraph);
+        if (lines == TxReading::Unknown && isBegun) // the first of a list belongs to that before it does to the title
+            lines = readingOfLines(text, paragraph + 1, text->GetParaCount());
         return lines == TxReading::Unknown && !column ? txReading(textBefore(text)) : lines;
     };
     const auto isReadToLeft = [&](const QString &line) { return isReadInColumn(line, column && column->beginsAtRight(), above); };
@@ -237,7 +239,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
     }
 }
 
-void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
 {
     const auto *stored = dynamic_cast<const KTextStreamBase *>(text);
     const QString all = stored ? stored->data().text : text->text(); // a copy for each letter would slow long texts down
@@ -251,4 +253,11 @@ void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, cons
         followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
     }
     followLanguages(text, added, all);
+}
+
+void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
+{
+    // In an outline, the lines above are other texts.
+    for (const TxPart &part : text->partsOf(added))
+        followLetters(part.text, part.range, gone);
 }

@@ -273,6 +273,25 @@ TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
     }
 }
 
+TEST(TextEditing, whoClicksBesideALineGoesOnWithIt)
+{
+    const struct { const char *text; bool isRight; const char *shown; } cases[] = { { "עד 22:00", false, "עד 22:00 ו[" }, { "BBC בעברית עד 22:00", true, " ו[BBC בעברית עד 22:00" },
+        { "Gate of יפו", true, "Gate of יפו ו[" }, { "יפו Gate", false, "יפו Gate ו[" } };
+    for (const auto &c : cases) {
+        Editor e { QString() };
+        e.enter();
+        e.type(QString::fromUtf8(c.text));
+        const auto *text = e.visual()->viewHit()->upToDateCache();
+        const QRectF line = text->bounds();
+        const QPointF beside(c.isRight ? line.right() + 40 : line.left() - 40, line.center().y());
+        const QPointF point = e.visual()->calcTransFromCurrent2View().map(e.visual()->renderMatrix().map(beside));
+        e.mouse(MousePress, point, LeftButton);
+        e.mouse(MouseRelease, point);
+        e.type(QString::fromUtf8(" ו"));
+        EXPECT_EQ(c.shown, e.shown());
+    }
+}
+
 TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
 {
     const struct {

@@ -266,7 +266,7 @@ int KTxFilterHelper::_Render_Hit(int x, int y, bool *lineEnd, int divisor)
         return 0;
     const int position = qMin(hit.position, __GetLength());
     if (lineEnd)
-        *lineEnd = text->lineAt(position) != at.line;
+        *lineEnd = text->lineAt(position) != at.line || hit.flags & TxPointHit::BehindLine;
     return position;
 }
 

@@ -310,6 +310,24 @@ int ZavRenderCache::paragraphAt(int position) const
     return qMax(0, int(behind - m_paragraphs.begin()) - 1);
 }
 
+/// Where words come that are added before a line's first or behind its last one, also when these run the other way.
+static double edgeOf(const TxParagraph &paragraph, int line, int place, bool isEnd)
+{
+    const TxParagraph::Line &box = paragraph.lines()[size_t(line)];
+    const bool isLeft = isEnd == paragraph.source().para.rightToLeft;
+    const double caret = paragraph.xOf(line, place), edge = isLeft ? box.x : box.x + box.width;
+    constexpr double Rounding = 20; // of all letters in a line
+    return paragraph.isBidirectional() && (isLeft ? caret - edge : edge - caret) > Rounding ? edge : caret;
+}
+
+/// Behind the last word of a line: the blank or break that ends it stays behind the caret.
+static int endOfWords(const TxParagraph &paragraph, const TxParagraph::Line &box)
+{
+    const QString &text = paragraph.source().text;
+    const int end = box.start + box.length;
+    return end > text.size() || text.at(end - 1).isSpace() ? end - 1 : end;
+}
+
 HRESULT ZavRenderCache::locate(int position, int flags, TxLocation &out, bool isDisplay) const
 {
     if (m_paragraphs.empty() || position < 0)
@@ -370,13 +388,19 @@ HRESULT ZavRenderCache::hit(QPointF point, TxPointHit &hit, TxLocation *location
     const Paragraph &para = m_paragraphs[size_t(line.paragraph)];
     const TxParagraph::Line &box = lineBox(index);
     const double x = point.x() - line.x;
-    const int local = para.layout->posAt(line.index, x, divisor != 1);
+    const bool toLeft = para.layout->source().para.rightToLeft;
+    const double aim = divisor == 1 ? 0 : box.height / 12; // who points at the edge touches the letter there
+    const bool isLeft = x < box.x + aim, isRight = x > box.x + box.width - aim;
+    int local = para.layout->posAt(line.index, x, divisor != 1);
+    // Beyond its edges the line is meant. The word that is seen there may stand elsewhere in it.
+    if (para.layout->isBidirectional() && (isLeft || isRight))
+        local = isLeft == toLeft ? endOfWords(*para.layout, box) : box.start;
 
     bool inside = false;
     hit.position = para.streamStart + para.layout->toStream(local, &inside);
     hit.x = line.x + para.layout->xOf(line.index, local);
     hit.flags = inside ? TxPointHit::InsideField : 0;
-    if (x > box.x + box.width)
+    if (local > box.start && (toLeft ? isLeft : isRight))
         hit.flags |= TxPointHit::BehindLine;
     TxMathPlace math;
     if (para.layout->source().hasMath
@@ -466,11 +490,8 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
             }
             if (wholeLines && last && end > textEnd) {
                 // A selected mark shows as a little room behind the text.
-                const double caret = para.layout->xOf(l, textEnd), room = para.layout->source().formats.first().size / 4;
-                // Where the last words run the other way, the caret isn't at the line's end.
-                const bool toLeft = para.layout->source().para.rightToLeft;
-                const double edge = toLeft ? qMin(caret, box.x) : para.layout->isBidirectional() ? qMax(caret, box.x + box.width) : caret;
-                add(edge, toLeft ? edge - room : edge + room);
+                const double edge = edgeOf(*para.layout, l, textEnd, true), room = para.layout->source().formats.first().size / 4;
+                add(edge, para.layout->source().para.rightToLeft ? edge - room : edge + room);
             }
         }
     }
@@ -494,7 +515,13 @@ QRectF ZavRenderCache::caret(int position, bool endOfLine) const
     TxLocation at;
     if (FAILED(locate(position, endOfLine ? Leading : 0, at)))
         return QRectF();
-    return QRectF(at.x, at.lineTop, 0, at.lineHeight);
+    const Line &line = m_lines[size_t(at.line)];
+    const Paragraph &para = m_paragraphs[size_t(at.paragraph)];
+    const int local = at.display - para.displayStart;
+    // What is typed there goes on beside the last letter: only who comes to write there is led to the line's end.
+    const bool isEnd = endOfLine && local >= endOfWords(*para.layout, lineBox(at.line));
+    const double x = isEnd || !at.offsetInLine ? line.x + edgeOf(*para.layout, line.index, local, isEnd) : at.x;
+    return QRectF(x, at.lineTop, 0, at.lineHeight);
 }
 
 int ZavRenderCache::lineStart(int line) const

@@ -137,6 +137,32 @@ TEST(TextLayout, placesAndPointsAgree)
     }
 }
 
+TEST(TextLayout, pointsBesideALineMeanItsStartAndEnd)
+{
+    const struct { const char *text; bool toLeft; } cases[] = { { "עד 22:00", true }, { "BBC בעברית", true }, { "العام 1965", true }, { "שלום", true },
+        { "12 שלום עד 22:00 BBC 13 בעברית עד 22:00", true }, { "Gate of יפו", false }, { "יפו Gate", false }, { "יפו Gate of יפו, the old יפו", false }, { "Gate", false } };
+    for (const auto &c : cases) {
+        Text text(QString::fromUtf8(c.text));
+        text.paragraphs(0, 1, { { Pap::RightToLeft, c.toLeft } });
+        for (const double room : { 9000, 2500 }) {
+            const auto cache = text.layOut(room);
+            for (int i = 0; i < int(cache->lines().size()); ++i) {
+                const TxParagraph::Line &box = cache->lineBox(i);
+                const double left = box.x, right = box.x + box.width, y = cache->lines()[size_t(i)].top + box.height / 2;
+                TxPointHit start, end;
+                cache->hit(QPointF(c.toLeft ? right + 50 : left - 50, y), start);
+                cache->hit(QPointF(c.toLeft ? left - 50 : right + 50, y), end);
+                EXPECT_EQ(cache->lineStart(i), start.position) << c.text << i;
+                const QString behind = text.stream->text(end.position, cache->lineEnd(i) - end.position);
+                EXPECT_TRUE(behind.trimmed().isEmpty()) << c.text << i << behind.toStdString();
+                // The next word comes there, and so does the caret.
+                EXPECT_NEAR(c.toLeft ? right : left, cache->caret(start.position).x(), 2) << c.text << i;
+                EXPECT_NEAR(c.toLeft ? left : right, cache->caret(end.position, true).x(), 2) << c.text << i;
+            }
+        }
+    }
+}
+
 TEST(TextLayout, typingLaysOutOneParagraph)
 {
     Text text("one\rtwo\rthree");

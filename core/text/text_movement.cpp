@@ -140,7 +140,7 @@ static int lineMove(const ZavRenderCache &text, drawing::TextSelection &selectio
     TxPointHit hit;
     text.hit(QPointF(to.x + selection.getXPos(), to.top + text.lineBox(target).height / 2), hit);
     if (lineEnd)
-        *lineEnd = text.lineAt(hit.position) != target;
+        *lineEnd = text.lineAt(hit.position) != target || hit.flags & TxPointHit::BehindLine;
     return hit.position;
 }
 
@@ -215,8 +215,8 @@ HRESULT KTxFilterHelper::moveToEdge(ULONG key, ZAV_ShiftState shift)
     if (key == KeyHome) {
         moveCaret(shift & CtrlKey ? 0 : text->lineStart(line), __ParseMovement(shift));
     } else {
-        const int pos = shift & CtrlKey ? __GetLength() : text->lineEnd(line);
-        moveCaret(pos, __ParseMovement(shift), text->lineAt(pos) != line);
+        const int last = shift & CtrlKey ? int(text->lines().size()) - 1 : line, pos = text->lineEnd(last);
+        moveCaret(pos, __ParseMovement(shift), pos > text->lineStart(last));
     }
     return S_OK;
 }

@@ -101,8 +101,11 @@ HRESULT TextSelection::setTextRange(int ref, int insertion)
     const int length = m_stream ? m_stream->GetLength() : 0;
     ref = qBound(0, ref, length);
     insertion = qBound(0, insertion, length);
-    if (ref != m_anchor || insertion != m_active)
+    if (ref != m_anchor || insertion != m_active) {
         releaseTempFont();
+        // Elsewhere it may be the beginning of the next line.
+        m_type = m_type == TxSelCaretAtLineEnd ? TxSelCaret : m_type;
+    }
     setEnds(ref, insertion);
     return S_OK;
 }

@@ -346,6 +346,21 @@ TEST_F(OutlineTest, hebrewRunsToTheLeftWhereverItGoes)
     EXPECT_EQ(directions().first, directions().second);
 }
 
+TEST_F(OutlineTest, finishedLinesStayAsTheyAreReadBelowOtherTitles)
+{
+    const auto runsToLeftWith = [this](int at, const QString &added) {
+        text->InsertText(at, 0, reinterpret_cast<const WCHAR *>(added.utf16()), added.size(), nullptr, 0);
+        txFollowLetters(text, { at, added.size() });
+        zbase::tv_stdptr<KTextParaBase> para;
+        text->GetCurTextPara(text->LocateParaGCP(at), para.put(), nullptr);
+        return txRunsToLeft(para.get());
+    };
+    KTransToolGuard step(&presentation->undo(), u"type");
+    EXPECT_TRUE(runsToLeftWith(place("O"), QStringLiteral("שערים ")));
+    EXPECT_FALSE(runsToLeftWith(place("b+"), QStringLiteral(" שער")));
+    ASSERT_EQ("שערים One|-a|--b שער|-c/Two|-d/Three", shown().toStdString());
+}
+
 TEST_F(OutlineTest, wholeSlidesMoveToOthers)
 {
     const int one = place("O"), two = place("T"), three = place("h") - 1, end = text->GetLength() - 1;

@@ -2,6 +2,7 @@
 #include "core/text/font_info.h"
 #include "core/text/text_format.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 #include "core/text/text_styles.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -324,5 +325,27 @@ TEST(SlideText, PiecesForAnimation)
             i->Next();
         }
         EXPECT_EQ(pieces, c.pieces) << QString::fromUtf16(c.text).toStdString();
+    }
+}
+
+TEST(SlideText, FinishedLinesOfAListStayAsTheyAreRead)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    KTextStreamBase *title = say(addPlaceholder(slide, PlaceholderTitle), QStringLiteral("שערים"));
+    txFollowLetters(title, { 0, 5 });
+    // Without others in its list, a line that begins with a foreign name is one of the slide's.
+    const struct { const char *line, *others, *added; bool toLeft; } cases[] = { { "Jaffa Gate (1538), free", "\rLions' Gate\rZion Gate", " שער", false },
+        { "Tel. 02-628-2811", "\rCall Dana", " (דנה)", false }, { "BBC", "", " שידור", true }, { "", "\rLions' Gate", "12", true } };
+    for (const auto &c : cases) {
+        const QString line = QString::fromUtf8(c.line), added = QString::fromUtf8(c.added);
+        KTextStreamBase *list = say(addPlaceholder(slide, PlaceholderBody), line + QString::fromUtf8(c.others));
+        for (int i = 0; i < added.size(); ++i) {
+            list->InsertTextEx(line.size() + i, 0, reinterpret_cast<const WCHAR *>(added.utf16()) + i, 1, nullptr, 0);
+            txFollowLetters(list, { line.size() + i, 1 });
+        }
+        tv_stdptr<KTextParaBase> first;
+        list->GetCurTextPara(0, first.put(), nullptr);
+        EXPECT_EQ(c.toLeft, txRunsToLeft(first.get())) << c.line << c.added;
     }
 }
