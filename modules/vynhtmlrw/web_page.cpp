@@ -72,6 +72,8 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
     zpt::Definitions definitions;
     definitions.store = store;
     SlideImgGenerator generator(presentation->documentLayer());
+    KDrawingEnvParam environment;
+    environment.output = true;
 
     int count = 0;
     presentation->slides()->getCount(&count);
@@ -99,7 +101,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
                 zpt::PainterExt painter(&picture);
                 painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
                 painter.painter()->setTransform(QTransform::fromScale(scale, scale));
-                visual->paint(&painter, {});
+                visual->paint(&painter, environment);
             }
             texts = textElements(slide, visual);
         });

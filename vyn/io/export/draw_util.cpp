@@ -32,7 +32,9 @@ KDrawUtil4IO::KDrawUtil4IO(ISlideBase *slide)
 {
     auto *presentation = static_cast<KPresentation *>(slide->getPresentation());
     m_paint = [=, page = m_size](zpt::PainterExt *painter) {
-        SlideImgGenerator(presentation, ImageView).paint(painter, slide, { {}, page });
+        KDrawingEnvParam environment;
+        environment.output = true;
+        SlideImgGenerator(presentation, ImageView).paint(painter, slide, { {}, page }, environment);
     };
 }
 

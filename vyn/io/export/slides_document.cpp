@@ -12,6 +12,7 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/written_language.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -21,7 +22,6 @@
 #include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
-#include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QBuffer>
@@ -377,7 +377,7 @@ HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
         const QString number = text("Slide %1").arg(i + 1);
         if (!addTitle(slide, &document))
             document.heading({ { number, {} } }, false);
-        document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
+        document.picture(KDrawUtil4IO(slide).image({ PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
         visitSlideTexts(
             slide,
             [&](const drawing::AbstractShape *shape) {

@@ -57,6 +57,8 @@ static bool isInUse(IKDocument *document)
 
 QString folderOfNamesake(KVPresentation *presentation)
 {
+    if (!presentation->hasFile())
+        return {};
     const QFileInfo own(presentation->fullPath());
     KVPresentations *all = presentation->application()->presentations();
     QString folder;

@@ -226,14 +226,19 @@ TEST_F(DocumentTabsTest, whatCanOnlyBeReadIsCalledSo)
 
 TEST_F(DocumentTabsTest, filesOfOneNameAreToldApart)
 {
-    for (const char *name : { "March/Speech.pptx", "May/Speech.pptx" }) {
+    VynOpenArgs args;
+    const auto open = [&](const char *name) {
         const QString path = program->file(name);
         QDir().mkpath(QFileInfo(path).path());
         first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
-        zbase::tv_stdptr<KVPresentation> opened;
-        ASSERT_EQ(S_OK, program->application->presentations()->openFile(path, {}, opened.put()));
-    }
-    EXPECT_EQ(tabs().mid(2), QStringList({ "Speech.pptx (March)", "Speech.pptx (May)" }));
+        EXPECT_EQ(S_OK, program->application->presentations()->openFile(path, args, zbase::tv_stdptr<KVPresentation>().put()));
+    };
+    open("March/Speech.pptx");
+    open("May/Speech.pptx");
+    args.untitled = true;
+    args.displayName = QStringLiteral("Speech.pptx");
+    open("backup.pptx");
+    EXPECT_EQ(tabs().mid(2), QStringList({ "Speech.pptx (March)", "Speech.pptx (May)", "Speech.pptx" })) << "the last has no file yet";
 }
 
 TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)

@@ -66,8 +66,8 @@ bool VynIndividualShapeVisual::needPaint(const KDrawingEnvParam &environment) co
     const AbstractLayerControl *control = vynShape()->isInk() ? getLayerControl() : nullptr;
     if (control && !const_cast<AbstractLayerControl *>(control)->needDisplayInk())
         return false;
-    // Paper doesn't show the sign of a sound that shows leave out.
-    if (environment.printing && vynShape()->isSoundShape()) {
+    // Paper and files don't show the sign of a sound that shows leave out.
+    if (environment.output && vynShape()->isSoundShape()) {
         KEzuOperation timing(m_page);
         if (mediaPlayback(timing, vynShape()->id()).isHidden)
             return false;

@@ -8,6 +8,7 @@
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/show/video/video_file.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -156,9 +157,12 @@ TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
         painter->end();
         return painter->image();
     };
-    const QImage whileHidden = printed();
+    const auto exported = [this] { return KDrawUtil4IO(slide()).image({ 320, 240 }); };
+    const QImage whileHidden = printed(), fileWhileHidden = exported(), listed = paintSlide(slide(), { 320, 240 });
     settings(sound)->put_MediaFlag(zavFalse);
     EXPECT_NE(whileHidden, printed()) << "its sign";
+    EXPECT_NE(fileWhileHidden, exported());
+    EXPECT_EQ(listed, paintSlide(slide(), { 320, 240 })) << "people find it there";
 }
 
 TEST_F(ShapesTest, filmsOnTheirWayFromTheWebSaySo)
