@@ -145,7 +145,15 @@ void KxStyleDialog::setVisible(bool visible)
         fitToWords();
         beginAsSeen(this);
     }
+    const bool isPlaced = visible && !isVisible() && !testAttribute(Qt::WA_Moved);
+    if (isPlaced) {
+        adjustPosition(parentWidget());
+        // The toolkit forgets the title bar: that of a high dialog was above the screen.
+        move(x(), qMax(y(), screen()->availableGeometry().top() + px(32)));
+    }
     QDialog::setVisible(visible);
+    if (isPlaced)
+        setAttribute(Qt::WA_Moved, false); // the next time it is centred again
 }
 
 void KxStyleDialog::keyPressEvent(QKeyEvent *event)

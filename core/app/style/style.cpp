@@ -757,6 +757,8 @@ void KQIVStyle::drawSlider(const QStyleOptionSlider *option, QPainter *painter, 
     painter->setBrush(enabled ? c.accent : c.disabled);
     painter->drawEllipse(handle.center(), size / 2, size / 2);
     painter->restore();
+    if (option->state & State_HasFocus)
+        KDrawHelper::drawFocusBorder(painter, option->rect, dpiScaled(3));
 }
 
 void KQIVStyle::drawComboBox(const QStyleOptionComboBox *option, QPainter *painter, const QWidget *widget) const

@@ -4,6 +4,7 @@
 #include "core/app/style/draw_help.h"
 
 #include <QAction>
+#include <QFocusEvent>
 
 KxLinkLabel::KxLinkLabel(QWidget *parent)
     : QLabel(parent)
@@ -27,6 +28,14 @@ void KxLinkLabel::changeEvent(QEvent *event)
     QLabel::changeEvent(event);
     if ((event->type() == QEvent::EnabledChange || event->type() == QEvent::PaletteChange) && !m_text.isEmpty())
         initText(m_text);
+}
+
+void KxLinkLabel::focusInEvent(QFocusEvent *event)
+{
+    QLabel::focusInEvent(event);
+    // The toolkit frames the link, and takes Enter for it, only after another Tab.
+    if (event->reason() != Qt::MouseFocusReason && !hasSelectedText())
+        focusNextPrevChild(true);
 }
 
 KPwdLineEdit::KPwdLineEdit(QWidget *parent)

@@ -20,6 +20,7 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 
 void returnKeys(KxMainWindow *window)
 {
@@ -107,6 +108,16 @@ static bool takesTab(const QWidget *widget)
     return widget->isVisible() && widget->isEnabled() && !widget->focusProxy() && (widget->focusPolicy() & Qt::TabFocus);
 }
 
+static void giveKeysTo(QWidget *taker, Qt::FocusReason reason)
+{
+    taker->setFocus(reason);
+    // Below the mouse nothing moves by itself.
+    for (QWidget *above = isWorkingByKeys() ? taker->parentWidget() : nullptr; above; above = above->parentWidget()) {
+        if (auto *area = qobject_cast<QScrollArea *>(above))
+            area->ensureWidgetVisible(taker);
+    }
+}
+
 bool giveKeys(QWidget *area)
 {
     QWidget *taker = area;
@@ -116,7 +127,7 @@ bool giveKeys(QWidget *area)
     }
     if (taker->focusPolicy() == Qt::NoFocus)
         return false;
-    taker->setFocus(Qt::ShortcutFocusReason);
+    giveKeysTo(taker, Qt::ShortcutFocusReason);
     return true;
 }
 
@@ -165,7 +176,7 @@ template <class Condition> static bool passTo(QWidget *now, bool next, Condition
     for (QWidget *widget = step(now); widget != now; widget = step(widget)) {
         if (!takesTab(widget) || !isMeant(widget))
             continue;
-        widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        giveKeysTo(widget, next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
         return true;
     }
     return false;

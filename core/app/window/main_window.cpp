@@ -320,6 +320,7 @@ QVector<QWidget *> KxMainWindow::focusStops() const
 
 void KxMainWindow::moveFocus(int direction)
 {
+    noteWorkingByKeys(true); // the toolkit passes on no press of F6
     const QVector<QWidget *> stops = focusStops();
     const QWidget *now = focusWidget();
     int at = 0; // the buttons of the ribbon belong to its tabs
