@@ -12,7 +12,9 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QDataStream>
 #include <QFile>
@@ -120,9 +122,24 @@ void Narration::cut(ISlide *slide, QFile *all, qint64 late)
         m_sounds.emplace_back(slide, file.fileName());
 }
 
+/// What says how the sound of a slide is played.
+static MarkupElement *playedSound(KEzuOperation &timing, unsigned shape)
+{
+    const MarkupElement *use = timing.medium(shape), *time = use ? use->child("p:cTn") : nullptr;
+    return time ? timing.findNode(int(time->number("id"))) : nullptr;
+}
+
+static constexpr char IsNarration[] = "isNarration";
+
 bool Narration::isNarration(const drawing::AbstractShape *shape)
 {
-    return shape->hasMedia() && shape->getOriginalName() == kName;
+    if (!shape->hasMedia())
+        return false;
+    if (shape->getOriginalName() == kName)
+        return true;
+    KEzuOperation timing(getSlideBase(shape));
+    const MarkupElement *sound = playedSound(timing, shape->id());
+    return sound && sound->isOn(IsNarration);
 }
 
 bool Narration::hasSound(const ISlide *slide) const
@@ -143,6 +160,10 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
 {
     const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
     HRESULT hr = presentation ? S_OK : E_FAIL;
+    // Whoever speaks wants to be heard.
+    tv_stdptr<ISlideShowSettings> settings;
+    if (const auto model = m_sounds.empty() ? nullptr : m_sounds.front().first->getPresentation(); model && SUCCEEDED(model->getSlideShowSettings(settings.put())) && settings)
+        settings->SetShowWithoutNarration(false);
     for (auto sound = m_sounds.begin(); SUCCEEDED(hr) && sound != m_sounds.end(); ++sound) {
         using namespace oldapi;
         ISlide *slide = sound->first.get();
@@ -167,6 +188,8 @@ HRESULT Narration::insert(IKPresentationInfo *document) const
         playback.startsByItself = playback.isHidden = true;
         playback.place = KMovieInformation::First;
         setMediaPlayback(timing, id, false, playback, 0);
+        if (MarkupElement *played = playedSound(timing, id))
+            played->set(IsNarration, 1);
         hr = timing.store();
     }
     return hr;

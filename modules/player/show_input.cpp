@@ -223,7 +223,7 @@ void KShowView::runMedia(unsigned shape, const QString &command)
 const drawing::AbstractShape *KShowView::ownMedium(ISlideBase *slide, unsigned medium) const
 {
     const drawing::AbstractShape *object = mediumOfSlide(slide, medium);
-    return object && webPageOf(object->media()).isEmpty() && !(m_narration && Narration::isNarration(object)) ? object : nullptr;
+    return object && webPageOf(object->media()).isEmpty() && !((m_narration || m_show->ShowsWithoutNarration()) && Narration::isNarration(object)) ? object : nullptr;
 }
 
 void KShowView::runMedia(ISlideBase *slide, const SlideTimeLine &timeLine, unsigned shape, const QString &command)

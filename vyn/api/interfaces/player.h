@@ -73,6 +73,7 @@ struct IKPlayerCtrlPara : IKPlayParameter {
     virtual HRESULT GetNamedShow(const QString &name, IKShowSlides **out) = 0;
     virtual QString GetDocumentPath() = 0;
     virtual bool ShowsWithoutAnimation() = 0;
+    virtual bool ShowsWithoutNarration() = 0; ///< somebody speaks
 };
 Z_IID(IKPlayerCtrlPara, "4B6A23B0-D612-44CC-9AD1-543217609840")
 

@@ -35,6 +35,7 @@ public:
     bool IsLoopUntilStopped() override { return false; }
     int GetAdvanceMode() override { return ByHand; }
     int GetShowType() override { return BySpeaker; }
+    bool ShowsWithoutNarration() override { return false; } // nobody speaks over a film
     QString GetDocumentPath() override { return m_folder.isEmpty() ? KPlayerCtrlPara::GetDocumentPath() : m_folder + QLatin1Char('/'); }
 
 protected:

@@ -129,17 +129,19 @@ void KPlayerCtrlPara::readSettings(ISlideShowSettings *settings)
 {
     if (!settings)
         return;
-    int loops = 0, type = BySpeaker, animation = 1;
+    int loops = 0, type = BySpeaker, animation = 1, noNarration = 0;
     settings->GetLoopUntilStopped(&loops);
     settings->GetAdvanceMode(&m_advanceMode);
     settings->GetShowType(&type);
     settings->GetShowWithAnimation(&animation);
+    settings->GetShowWithoutNarration(&noNarration);
     settings->GetRestartTime(&m_restartTime);
     m_showType = type == AtKiosk ? AtKiosk : BySpeaker;
     m_inWindow = type == ISlideShowSettings::ShowInWindow;
     // Nobody stands by a kiosk to start the show again.
     m_loops = loops || m_showType == AtKiosk;
     m_withoutAnimation = !animation;
+    m_withoutNarration = noNarration;
     drawing::Color pen;
     tv_stdptr<ISlide> first;
     m_slides->GetSlide(0, first.put());

@@ -79,6 +79,7 @@ public:
     HRESULT GetNamedShow(const QString &name, IKShowSlides **out) override;
     QString GetDocumentPath() override;
     bool ShowsWithoutAnimation() override { return m_withoutAnimation; }
+    bool ShowsWithoutNarration() override { return m_withoutNarration; }
 
 protected:
     KPlayerCtrlPara() = default;
@@ -97,6 +98,6 @@ private:
     int m_advanceMode = ByTime, m_showType = BySpeaker;
     int m_restartTime = 0;
     uint32_t m_penColor = 0xFFFF0000;
-    bool m_loops = false, m_withoutAnimation = false, m_inWindow = false, m_wantsPresenterView = false;
+    bool m_loops = false, m_withoutAnimation = false, m_withoutNarration = false, m_inWindow = false, m_wantsPresenterView = false;
     bool m_blackAtEnd = true, m_rightClickMenu = true;
 };

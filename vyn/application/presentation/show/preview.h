@@ -30,6 +30,7 @@ public:
     int GetAdvanceMode() override { return ByHand; }
     int GetShowType() override { return BySpeaker; }
     bool ShowsWithoutAnimation() override { return false; }
+    bool ShowsWithoutNarration() override { return false; }
 
     int GetParts() override { return m_parts; }
     ISlideBase *GetPage() override { return m_page.get(); }

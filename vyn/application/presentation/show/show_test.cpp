@@ -144,6 +144,21 @@ struct ShowTest : testing::Test {
                 "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
         slide(2)->getRecord()->setRawParts(parts);
     }
+    /// On the second slide.
+    tv_stdptr<vynoldapi::Shape> addSound()
+    {
+        QFile sound(program.file("beep.wav"));
+        EXPECT_TRUE(sound.open(QIODevice::WriteOnly));
+        sound.write(silence());
+        sound.close();
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> medium;
+        EXPECT_EQ(S_OK, createShapes(presentation, slide(2)->getShapeTree(), shapes.put()));
+        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, medium.put()));
+        return medium;
+    }
+    /// Plays or pauses a sound that is seen.
+    HRESULT altP() { return view->GetViewEvent()->OnKeyboard(KeyDown, 'P', AltKey); }
     bool isRed(int x) { return picture().pixelColor(x, 20) == QColor(255, 0, 0); }
 
     TestProgram program;
@@ -497,16 +512,8 @@ TEST_F(ShowTest, clicksOnButtonsReachWhoListens)
 // Not everybody can click on them.
 TEST_F(ShowTest, keysPlaySounds)
 {
-    QFile sound(program.file("beep.wav"));
-    ASSERT_TRUE(sound.open(QIODevice::WriteOnly));
-    sound.write(silence());
-    sound.close();
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> medium;
-    ASSERT_EQ(S_OK, createShapes(presentation, slide(2)->getShapeTree(), shapes.put()));
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, medium.put()));
+    addSound();
     start();
-    const auto altP = [this] { return view->GetViewEvent()->OnKeyboard(KeyDown, 'P', AltKey); };
     EXPECT_EQ(NotHandled, altP()) << "there is none";
     press("N");
     EXPECT_EQ(S_OK, altP());
@@ -514,6 +521,28 @@ TEST_F(ShowTest, keysPlaySounds)
     EXPECT_EQ(NotHandled, altP()) << "nobody sees it";
     press("B");
     EXPECT_EQ(2, shown());
+}
+
+TEST_F(ShowTest, whoeverSpeaksMayLeaveNarrationOut)
+{
+    const tv_stdptr<vynoldapi::Shape> sound = addSound();
+    const struct { const char *name; int isMarked; HRESULT withoutNarration; } cases[] = {
+        { "Music", 0, S_OK }, { "Narration", 0, NotHandled }, { "Voice of others", 1, NotHandled },
+    };
+    for (const auto &c : cases) {
+        sound->put_Name(zbase::tv_bstr(c.name).get());
+        KEzuOperation timing(slide(2));
+        const MarkupElement &use = timing.ensureMedium(getCoreShapeOfApiShape(sound.get())->id(), false);
+        timing.findNode(int(use.child("p:cTn")->number("id")))->set("isNarration", c.isMarked);
+        ASSERT_EQ(S_OK, timing.store());
+        for (const int isLeftOut : { 0, 1 }) {
+            settings()->SetShowWithoutNarration(isLeftOut);
+            start();
+            press("N");
+            EXPECT_EQ(isLeftOut ? c.withoutNarration : S_OK, altP()) << c.name << isLeftOut;
+            presentation->ExitSlideShow();
+        }
+    }
 }
 
 TEST_F(ShowTest, leavesNothingBehind)
@@ -773,6 +802,7 @@ TEST_F(ShowTest, voicesBeginWithTheirSlide)
     constexpr int Appear = 1;
     addPreset(&timing, slide(2)->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
     timing.store();
+    settings()->SetShowWithoutNarration(1);
     ASSERT_EQ(S_OK, presentation->StartRehearsal(2, true));
     view = static_cast<IKVynView *>(presentation->showWindows()->activeWindow()->GetActiveShowView());
     view->SetClientSize(320, 180);
@@ -786,6 +816,12 @@ TEST_F(ShowTest, voicesBeginWithTheirSlide)
     EXPECT_EQ(2, line.stepCount());
     EXPECT_EQ(1u, rehearsedClicks(slide(2)).size());
     EXPECT_LE(Said, slideTransition(slide(2)).advanceTime);
+    int isLeftOut = 1;
+    settings()->GetShowWithoutNarration(&isLeftOut);
+    EXPECT_FALSE(isLeftOut) << "people hear what they record";
+    const KEzuOperation recorded(slide(2));
+    ASSERT_EQ(1u, recorded.media().size());
+    EXPECT_TRUE(recorded.findNode(recorded.media().front())->isOn("isNarration")) << "other programs know it by that";
 }
 
 TEST_F(ShowTest, survivesWhatHappensToTheDocument)
