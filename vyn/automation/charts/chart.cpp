@@ -458,7 +458,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     /// A picture file of any kind that its name, or else the filter, asks for; as fine as a screen.
     HRESULT Export(BSTR fileName, VARIANT filter, VARIANT, VARIANT_BOOL *result) override
     {
-        if (!element())
+        if (!element() || !mayDo(documentOf(chart()), RightExport))
             return E_ACCESSDENIED;
         drawing::AbstractShape *frame = chart()->frame();
         auto *tree = dynamic_cast<VynShapeTree *>(frame->shapeTree());

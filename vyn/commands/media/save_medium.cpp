@@ -3,10 +3,12 @@
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/base/new_file.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -33,11 +35,12 @@ const Words &wordsFor(bool isVideo)
 
 class KCommand_SaveAsMovie final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    /// The only selected shape, if it is a film or sound and the presentation has all of it.
+    /// The only selected shape, if it is a film or sound, and the presentation has all of it and lets it go.
     static const drawing::AbstractShape *selected()
     {
         const drawing::AbstractShape *shape = selection::singleShape();
-        return shape && shape->hasMedia() && shape->media()->data() ? shape : nullptr;
+        const bool isThere = shape && shape->hasMedia() && shape->media()->data();
+        return isThere && mayDo(KVApplication::getInstance()->activePresentation(), RightCopy) ? shape : nullptr;
     }
     /// Media in the presentation have no file any more, only names.
     static QString endingOf(IKExObjAtom *medium, bool isVideo)

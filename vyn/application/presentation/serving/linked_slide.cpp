@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/serving/linked_slide.h"
 
 #include "core/base/units.h"
+#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -35,7 +36,7 @@ KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
 HRESULT KVynOleItemObject::GetData(QImage *picture) const
 {
     if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(m_path))
-        return pictureOfSlide(open->coreDocument(), m_number, picture);
+        return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), m_number, picture) : E_ACCESSDENIED;
     const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
     if (elsewhere == S_OK || elsewhere == LinkedSlideMissing)
         return elsewhere;

@@ -4,6 +4,7 @@
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
 #include "core/drawing/fill.h"
+#include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
@@ -15,6 +16,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/window_makers.h"
@@ -401,6 +403,25 @@ TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
     EXPECT_TRUE(FAILED(inner->SaveAs(zbase::tv_bstr(beside).get(), KVariant::missing(), 11, {}))) << "it would go with that folder";
     EXPECT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
     EXPECT_TRUE(inner->isSaved());
+}
+
+TEST_F(ObjectUpdate, whoMayNotCopyGetsNothingOutByObjectsAndLinks)
+{
+    const QString path = deck(false);
+    drawing::AbstractShape *object = add(path, false);
+    constexpr uint32_t ReadAlone = ~uint32_t(KPresDocProtection::MayCopy | KPresDocProtection::MayPrint | KPresDocProtection::MayExport);
+    presentation->protection().setFlags(ReadAlone);
+    zbase::tv_stdptr<KVPresentation> inner;
+    ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+    for (const DocumentRight right : { RightCopy, RightPrint, RightExport, RightSaveAs })
+        EXPECT_FALSE(mayDo(inner.get(), right)) << right;
+    EXPECT_TRUE(mayDo(inner.get(), RightSave)) << "it goes back into its presentation";
+
+    KVPresentation *source = program.open(path);
+    QImage picture;
+    EXPECT_EQ(S_OK, KVynOleItemObject(path, {}).GetData(&picture));
+    source->protection().setFlags(ReadAlone);
+    EXPECT_EQ(E_ACCESSDENIED, KVynOleItemObject(path, {}).GetData(&picture));
 }
 
 TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)

@@ -10,6 +10,7 @@
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/flash_film.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -148,6 +149,19 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
     return &site;
 }
 
+/// Who may not copy a presentation may not take its objects either. Saved elsewhere, they would have no readers.
+static void forbidAsIn(KVPresentation *container, KVPresentation *opened)
+{
+    const uint32_t before = opened->protection().flags();
+    uint32_t flags = before;
+    if (!mayDo(container, RightCopy))
+        flags &= ~(KPresDocProtection::MayCopy | KPresDocProtection::MayExport);
+    if (!mayDo(container, RightPrint))
+        flags &= ~KPresDocProtection::MayPrint;
+    if (flags != before)
+        opened->protection().setFlags(flags);
+}
+
 HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out)
 {
     const bool isOpen = openHereFrom(site.path);
@@ -158,8 +172,10 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     arguments.readOnly = !mayDo(container, RightEdit); // nothing could come back
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
-    if (opened && !isOpen)
+    if (opened && !isOpen) {
         new KAxVynServer(opened.get(), container, [this] { takeBack(); });
+        forbidAsIn(container, opened.get());
+    }
     if (out)
         *out = opened.detach();
     return FAILED(hr) && withWindow ? IoAlreadyTold : hr;
