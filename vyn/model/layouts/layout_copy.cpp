@@ -118,7 +118,9 @@ static ISlideLayout *lookAlike(IMaster *master, ISlideLayout *layout)
 static void keepTitleFree(ISlideLayout *layout, ISlideLayout *copy)
 {
     const auto isCovered = [](const VynIndividualShape *title) {
-        const QRectF place = title->transform2DFetcher()->rect();
+        const QRectF whole = title->transform2DFetcher()->rect();
+        const double edge = whole.height() / 10; // no words stand there, and many designs let it reach into the contents
+        const QRectF place = whole.adjusted(0, edge, 0, -edge);
         PlaceholderShapes others;
         collectContentPlaceholders(title->getSlideBase(), others);
         return std::any_of(others.begin(), others.end(), [&](const VynIndividualShape *other) {

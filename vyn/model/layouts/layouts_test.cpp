@@ -582,7 +582,7 @@ TEST(Layouts, ThoseThatPeopleMadeGoAlongToAnotherMaster)
 
 TEST(Layouts, theirOwnPlacesDontCoverTheTitleOfAnotherMaster)
 {
-    for (const bool isHigh : { false, true }) {
+    for (const int top : { 70, 126, 200 }) { // the second one reaches only the title's edge, as in many decks
         NewDeck p;
         tv_stdptr<IMaster> other;
         ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
@@ -595,11 +595,11 @@ TEST(Layouts, theirOwnPlacesDontCoverTheTitleOfAnotherMaster)
         own->setSlideLayoutType(LayoutCustom);
         VynIndividualShape *place = GetPlaceholderShape(own.get(), PlaceholderObject);
         place->setPlaceholderType(PlaceholderPicture);
-        place->setOffset({ place->offset().x(), (isHigh ? 70 : 200) * EmuPerPoint });
+        place->setOffset({ place->offset().x(), top * EmuPerPoint });
         ISlide *slide = p.addSlide(own.get());
         ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
         const VynIndividualShape *now = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
-        EXPECT_EQ((isHigh ? title : GetPlaceholderShape(other.get(), PlaceholderTitle))->transform2DFetcher()->rect(), now->transform2DFetcher()->rect()) << isHigh;
+        EXPECT_EQ((top == 70 ? title : GetPlaceholderShape(other.get(), PlaceholderTitle))->transform2DFetcher()->rect(), now->transform2DFetcher()->rect()) << top;
     }
 }
 
