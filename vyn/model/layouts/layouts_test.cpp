@@ -201,6 +201,25 @@ TEST(Layouts, photosInFormsThatPeopleChoseKeepTheirCut)
     }
 }
 
+// Another design took the place from titles that old files have on "blank" layouts.
+TEST(Layouts, titlesKeepAPlaceWhateverTheirLayoutIsCalled)
+{
+    NewDeck deck;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(deck.master, deck.document.get(), -1, other.put()));
+    ISlideLayout *layout = deck.layout(vyLayoutTitleOnly);
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutTitleOnly);
+    say(GetPlaceholderShape(slide, PlaceholderTitle), QStringLiteral("Title"));
+    {
+        const TestStep step(deck);
+        layout->setSlideLayoutType(vyLayoutBlank);
+        layout->setName(u"First page");
+    }
+    EXPECT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    EXPECT_TRUE(GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle));
+}
+
 TEST(Layouts, photosInPlacesForPicturesKeepTheFrameThatPeopleGaveThem)
 {
     for (const bool isCropped : { false, true }) {

@@ -777,7 +777,8 @@ static ISlideLayout *counterpart(IMaster *master, ISlideLayout *layout)
     if (match || layout->slideLayoutType() == LayoutCustom)
         return match;
     match = findLayoutOfType(master, layout->slideLayoutType());
-    return match && placesOf(match).second >= placesOf(layout).second ? match : nullptr;
+    const auto there = placesOf(match), here = placesOf(layout);
+    return there.first >= here.first && there.second >= here.second ? match : nullptr;
 }
 
 /// Of several layouts with one counterpart, that of its name has it, or else the first.

@@ -15,6 +15,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -32,9 +33,10 @@ static KxMainWindow *mainWindowOf(IKVynWindow *document)
     return nullptr;
 }
 
-ShowDesk::ShowDesk(IKSlideShowWindow *show)
+ShowDesk::ShowDesk(IKSlideShowWindow *show, const QWidget *screen)
     : KxWindowCoreNotify(show, this)
     , m_show(show)
+    , m_screen(screen)
     , m_window(mainWindowOf(show->GetDeskWindow()))
 {
     // The show moves first.
@@ -70,6 +72,12 @@ void ShowDesk::findDisplay()
 {
     if (!m_show || !hasWindow())
         return;
+    // Busy desktops bring up the show later, and on a single display it would cover the desk.
+    const QWindow *audience = m_screen ? m_screen->windowHandle() : nullptr;
+    if (!m_wasBrought && audience && !audience->isExposed() && m_patience-- > 0) {
+        QTimer::singleShot(Settled, this, &ShowDesk::findDisplay);
+        return;
+    }
     int x = 0, y = 0;
     m_show->GetPosition(&x, &y);
     const auto hasShow = [place = QPoint(x, y)](const QScreen *screen) { return screen->geometry().contains(place); };

@@ -13,7 +13,7 @@ struct IKSlideShowWindow;
 /// and brings it back at the end. A talk that began without a desk gets one when such a display comes. Goes with its show.
 class ShowDesk : public QObject, public KxWindowCoreNotify {
 public:
-    explicit ShowDesk(IKSlideShowWindow *show);
+    ShowDesk(IKSlideShowWindow *show, const QWidget *screen);
 
 protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
@@ -25,6 +25,8 @@ private:
     void moveTo(QScreen *screen);
 
     IKSlideShowWindow *m_show; ///< null once it is over
+    const QPointer<const QWidget> m_screen; ///< what the audience sees
+    int m_patience = 10; ///< how often it waits for that at most
     QPointer<KxMainWindow> m_window; ///< null as long as there is no desk
     QPointer<QScreen> m_audience; ///< that has the show
     QRect m_place; ///< before the show; null while the window has not been moved

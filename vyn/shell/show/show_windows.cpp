@@ -94,6 +94,6 @@ bool KxSlideShowWindowsCoreNotify::addWindowNotify(IKWindow *window, zavNotify *
     screen->showOnDisplay();
     if (CountDownSettings::read().inEveryShow)
         show->GetCountDownToolBar()->SetVisible(1);
-    new ShowDesk(show);
+    new ShowDesk(show, screen);
     return true;
 }
