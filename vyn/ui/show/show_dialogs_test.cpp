@@ -2,20 +2,25 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/title_list.h"
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/count_down_widget.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
 #include "vyn/ui/show/set_up_show_dialog.h"
 
+#include <QClipboard>
 #include <QCoreApplication>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 #include <gtest/gtest.h>
@@ -99,6 +104,23 @@ TEST(CustomShowsDialog, makesChangesCopiesAndPlaysShows)
     EXPECT_EQ(chosen, 1);
     ASSERT_EQ(presentation->StartNamedSlideShow(QStringLiteral("Custom show 1")), S_OK);
     presentation->ExitSlideShow();
+}
+
+TEST(SpeakerNotesDialog, letsNoWordOutWhereNobodyMayCopy)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    presentation->ensureFirstSlide();
+    for (const bool mayCopy : { true, false }) {
+        presentation->protection().setFlags(mayCopy ? ~0u : ~uint32_t(KPresDocProtection::MayCopy));
+        const std::unique_ptr<KxShellDialog> dialog(dynamic_cast<KxShellDialog *>(makeSpeakerNotesDialog(nullptr)));
+        ASSERT_EQ(dialog->initialize(presentation->coreDocument()->slides()->item(0), nullptr, nullptr, nullptr), S_OK);
+        auto *notes = dialog->findChild<QPlainTextEdit *>();
+        notes->setPlainText(QStringLiteral("salaries"));
+        notes->selectAll();
+        notes->copy();
+        EXPECT_EQ(QGuiApplication::clipboard()->text(), mayCopy ? QStringLiteral("salaries") : QString());
+    }
 }
 
 TEST(TitleList, findsSlidesByLettersAndNumbers)

@@ -2,8 +2,10 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_stream_face.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/commands/dispatch/change_in.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -16,6 +18,7 @@
 
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
 
@@ -23,13 +26,23 @@ namespace {
 
 const NamedText kStep { "Speaker Notes" };
 
+class NotesEdit final : public QPlainTextEdit {
+public:
+    using QPlainTextEdit::QPlainTextEdit;
+    bool letsCopy = true;
+
+protected:
+    /// A drag asks, too.
+    QMimeData *createMimeDataFromSelection() const override { return letsCopy ? QPlainTextEdit::createMimeDataFromSelection() : new QMimeData; }
+};
+
 class KxLecturerRemarkDlg : public KxShellDialog {
     Q_OBJECT
 public:
     explicit KxLecturerRemarkDlg(QWidget *parent)
         : KxShellDialog(parent)
         , m_slideLabel(new QLabel(this))
-        , m_text(new QPlainTextEdit(this))
+        , m_text(new NotesEdit(this))
     {
         setWindowTitle(tr("Speaker Notes"));
         setWndClassName(this, "KxLecturerRemarkDlg");
@@ -58,6 +71,7 @@ public:
         m_text->moveCursor(QTextCursor::End);
         m_text->document()->setModified(false);
         m_text->setReadOnly(!mayChange(m_slide->getSlideLayer()));
+        m_text->letsCopy = mayDo(documentOf(m_slide->getSlideLayer()), RightCopy);
         return S_OK;
     }
 
@@ -78,7 +92,7 @@ public:
 private:
     zbase::tv_stdptr<ISlide> m_slide;
     QLabel *m_slideLabel;
-    QPlainTextEdit *m_text;
+    NotesEdit *m_text;
 };
 
 }
