@@ -73,8 +73,8 @@ void ShowDesk::findDisplay()
     if (!m_show || !hasWindow())
         return;
     // Busy desktops bring up the show later, and on a single display it would cover the desk.
-    const QWindow *audience = m_screen ? m_screen->windowHandle() : nullptr;
-    if (!m_wasBrought && audience && !audience->isExposed() && m_patience-- > 0) {
+    const QWindow *show = m_screen ? m_screen->windowHandle() : nullptr;
+    if (!m_wasBrought && show && !show->isExposed() && m_patience-- > 0) {
         QTimer::singleShot(Settled, this, &ShowDesk::findDisplay);
         return;
     }
