@@ -13,8 +13,10 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -119,6 +121,29 @@ bool KPresentationAutoSave::isDue() const
         && (!m_sinceBackup.isValid() || m_sinceBackup.elapsed() >= m_duration * SmallestPause);
 }
 
+/// What is open in a locked presentation is no less secret, though its own file has no password.
+class LockedAsContainer {
+public:
+    explicit LockedAsContainer(KVPresentation *presentation)
+    {
+        const auto lock = KAxVynServer::lockAround(presentation);
+        m_passwords = lock ? passwordsOf(presentation->coreDocument()) : nullptr;
+        if (!m_passwords)
+            return;
+        m_passwords->setOpenPassword(lock->openPassword());
+        m_passwords->setReaders(lock->readers());
+    }
+    ~LockedAsContainer()
+    {
+        if (m_passwords)
+            m_passwords->setOpenPassword({});
+    }
+    LockedAsContainer(const LockedAsContainer &) = delete;
+
+private:
+    tv_stdptr<IKDocumentPasswords> m_passwords;
+};
+
 struct KPresentationAutoSave::Backup {
     QString path;
     int changes, pending;
@@ -143,6 +168,7 @@ HRESULT KPresentationAutoSave::begin(const QString &folder, bool beside)
     if (path.isEmpty())
         return E_FAIL;
     const std::shared_ptr<Backup> made(new Backup { path, changes, m_pendingChanges });
+    const LockedAsContainer locked(m_presentation);
     const HRESULT hr = beside && !step ? made->file.begin(m_presentation, format()) : made->file.take(m_presentation, format());
     step.reset();
     m_duration = m_sinceBackup.elapsed();

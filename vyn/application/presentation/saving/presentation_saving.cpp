@@ -338,7 +338,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (p->fileLock().holds(path) && !QFileInfo::exists(path))
         p->fileLock().release();
     m_job.reset(new Job { {}, request, path, other });
-    if (!request.copy && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
+    const bool isSecret = KAxVynServer::isServedFile(path) && KAxVynServer::lockAround(p); // its file itself has no password
+    if (!request.copy && !isSecret && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
         const bool isOthers = request.saveAs && path != p->fullPath(), isFirst = !std::exchange(p->m_originalKept, true);
         if (isOthers || isFirst)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());

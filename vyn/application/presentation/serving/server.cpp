@@ -6,6 +6,8 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/model/document/passwords.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -41,6 +43,15 @@ void KAxVynServer::setFinder(std::function<KVPresentation *(const QString &path)
 KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
 {
     return s_find && isServedFile(presentation->fullPath()) ? s_find(presentation->fullPath()) : nullptr;
+}
+
+zbase::tv_stdptr<IKDocumentPasswords> KAxVynServer::lockAround(KVPresentation *served)
+{
+    KVPresentation *outer = containerOf(served);
+    while (KVPresentation *next = outer ? containerOf(outer) : nullptr)
+        outer = next;
+    const auto passwords = passwordsOf(outer ? outer->coreDocument() : nullptr);
+    return passwords && !passwords->openPassword().isEmpty() ? passwords : nullptr;
 }
 
 QString KAxVynServer::titleIn(KVPresentation *container)

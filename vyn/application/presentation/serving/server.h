@@ -1,5 +1,7 @@
 #pragma once
 #include "core/base/notify_sink.h"
+#include "core/base/ptr.h"
+#include "core/markup/document_passwords.h"
 
 #include <QObject>
 
@@ -17,6 +19,8 @@ public:
 
     /// Null for all that isn't embedded anywhere, or not any more. Also of those that only play in a show.
     static KVPresentation *containerOf(KVPresentation *presentation);
+    /// The passwords of the file around it; null where everybody can open that.
+    static zbase::tv_stdptr<IKDocumentPasswords> lockAround(KVPresentation *served);
     /// Whoever keeps the files tells in which presentation the object of one is now; null when it was deleted.
     static void setFinder(std::function<KVPresentation *(const QString &path)> find);
     /// "In the Budget Show". Objects within objects are called after the outermost file.

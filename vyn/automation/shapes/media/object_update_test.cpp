@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
@@ -29,6 +30,7 @@
 #include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 
 #include <QCoreApplication>
@@ -422,6 +424,29 @@ TEST_F(ObjectUpdate, whoMayNotCopyGetsNothingOutByObjectsAndLinks)
     EXPECT_EQ(S_OK, KVynOleItemObject(path, {}).GetData(&picture));
     source->protection().setFlags(ReadAlone);
     EXPECT_EQ(E_ACCESSDENIED, KVynOleItemObject(path, {}).GetData(&picture));
+}
+
+TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
+{
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("Budget.pptx")).get(), KVariant::missing(), 11, {}));
+    passwordsOf(presentation->coreDocument())->setOpenPassword(QStringLiteral("secret"));
+    drawing::AbstractShape *object = add(deck(false), false);
+    zbase::tv_stdptr<KVPresentation> inner;
+    ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+    const auto copies = [&] {
+        std::string kinds;
+        for (const QString &folder : backup::folders()) {
+            for (const backup::Copy &copy : backup::findAll(folder))
+                kinds += copy.document != inner->fullPath() ? "" : read(copy.path).startsWith("PK") ? "open " : "locked ";
+        }
+        return kinds;
+    };
+    cover(inner.get());
+    EXPECT_EQ(S_OK, inner->autoSave().backUp());
+    EXPECT_EQ("locked ", copies());
+    EXPECT_EQ(S_OK, inner->Save());
+    EXPECT_EQ("", copies());
+    EXPECT_TRUE(KVynOleCoreObject(object).file().bytes.startsWith("PK")) << "in its presentation it needs no lock of its own";
 }
 
 TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
