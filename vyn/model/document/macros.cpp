@@ -189,8 +189,16 @@ static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presen
     return isChanged ? markup : given;
 }
 
+static bool holdsMacros(KPresentation *presentation)
+{
+    const std::vector<ISlideBase *> pages = allPages(presentation);
+    return partOf(presentation->getRecord()->rawParts()) || std::any_of(pages.begin(), pages.end(), [](ISlideBase *page) { return partOf(page->getRecord()->rawParts()); });
+}
+
 bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along)
 {
+    if (shape->rawParts().parts().empty() || !holdsMacros(presentation)) // reading large workbooks and films takes seconds
+        return false;
     bool isChanged = false;
     RawParts marked;
     for (RawParts::Part part : shape->rawParts().parts()) {
