@@ -215,7 +215,8 @@ HRESULT KTxFilterHelper::moveToEdge(ULONG key, ZAV_ShiftState shift)
     if (key == KeyHome) {
         moveCaret(shift & CtrlKey ? 0 : text->lineStart(line), __ParseMovement(shift));
     } else {
-        const int last = shift & CtrlKey ? int(text->lines().size()) - 1 : line, pos = text->lineEnd(last);
+        const int last = shift & CtrlKey ? int(text->lines().size()) - 1 : line;
+        const int pos = shift & CtrlKey ? __GetLength() : text->lineEnd(line); // outlines only guess lines that nobody sees
         moveCaret(pos, __ParseMovement(shift), pos > text->lineStart(last));
     }
     return S_OK;

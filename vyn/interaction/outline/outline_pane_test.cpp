@@ -233,6 +233,13 @@ TEST_F(OutlinePaneTest, whatIsSeenIsLaidOut)
         const QRectF caret = text->caret(visual->getRenderTextSelection()->getInsertion());
         EXPECT_TRUE(caret.top() > top - 1 && caret.bottom() < bottom + 1) << (&way - ways) << ' ' << caret.top() << ' ' << top;
     }
+    key(Qt::Key_Home, {}, Qt::ControlModifier);
+    view->resize(view->width() - 20, view->height()); // all lines are broken anew
+    QCoreApplication::processEvents();
+    const auto &last = visual->viewHit()->upToDateCache()->paragraphs().back();
+    ASSERT_FALSE(isLaidOut(last));
+    key(Qt::Key_End, {}, Qt::ControlModifier);
+    EXPECT_EQ(text().size() - 1, visual->getRenderTextSelection()->getInsertion());
 }
 
 TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
