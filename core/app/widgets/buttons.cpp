@@ -33,8 +33,10 @@ void KxLinkLabel::changeEvent(QEvent *event)
 void KxLinkLabel::focusInEvent(QFocusEvent *event)
 {
     QLabel::focusInEvent(event);
-    // The toolkit frames the link, and takes Enter for it, only after another Tab.
-    if (event->reason() != Qt::MouseFocusReason && !hasSelectedText())
+    // The toolkit frames the link, and takes Enter for it, only after another Tab. Dialogs that open tell their first field of
+    // a Tab before it has the keys: Enter means their button then.
+    const Qt::FocusReason way = event->reason();
+    if (hasFocus() && way != Qt::MouseFocusReason && way != Qt::ActiveWindowFocusReason && !hasSelectedText())
         focusNextPrevChild(true);
 }
 

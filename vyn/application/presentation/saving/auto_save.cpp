@@ -127,9 +127,10 @@ public:
     explicit LockedAsContainer(KVPresentation *presentation)
     {
         const auto lock = KAxVynServer::lockAround(presentation);
-        m_passwords = lock ? passwordsOf(presentation->coreDocument()) : nullptr;
-        if (!m_passwords)
+        const auto own = lock ? passwordsOf(presentation->coreDocument()) : nullptr;
+        if (!own || !own->openPassword().isEmpty()) // people may have locked it by itself
             return;
+        m_passwords = own;
         m_passwords->setOpenPassword(lock->openPassword());
         m_passwords->setReaders(lock->readers());
     }

@@ -447,6 +447,11 @@ TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
     EXPECT_EQ(S_OK, inner->Save());
     EXPECT_EQ("", copies());
     EXPECT_TRUE(KVynOleCoreObject(object).file().bytes.startsWith("PK")) << "in its presentation it needs no lock of its own";
+
+    const auto passwords = passwordsOf(inner->coreDocument());
+    passwords->setOpenPassword(QStringLiteral("its own"));
+    EXPECT_EQ(S_OK, inner->autoSave().backUp());
+    EXPECT_EQ(QStringLiteral("its own"), passwords->openPassword());
 }
 
 TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)

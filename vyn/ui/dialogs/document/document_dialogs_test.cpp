@@ -16,11 +16,14 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QStyleOptionGroupBox>
 #include <QTableWidget>
+
+#include <qtestsupport_widgets.h>
 
 #include <gtest/gtest.h>
 
@@ -78,6 +81,12 @@ TEST(DocumentDialogs, readersSeeWhatTheyMayDo)
     ASSERT_EQ(presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}), S_OK);
     KxVynPermissionInformationDlg dialog;
     ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+    QCoreApplication::sendEvent(dialog.focusWidget(), &enter);
+    EXPECT_FALSE(dialog.isVisible()) << "who has read it goes on";
+    EXPECT_EQ(Permissions::users, 0);
     const QPointer<KxLinkLabel> change = dialog.findChild<KxLinkLabel *>();
     Q_EMIT change->clicked();
     QCoreApplication::processEvents();
