@@ -79,7 +79,8 @@ struct SubMenuGuard : QObject {
     SubMenuGuard() { qApp->installEventFilter(this); }
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
-        const QPointer<QMenu> menu(event->type() == QEvent::Timer ? qobject_cast<QMenu *>(receiver) : nullptr);
+        const bool mayOpen = event->type() == QEvent::Timer || event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease;
+        const QPointer<QMenu> menu(mayOpen ? qobject_cast<QMenu *>(receiver) : nullptr);
         if (!menu)
             return false;
         QWindowSystemInterface::flushWindowSystemEvents();
