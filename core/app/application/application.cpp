@@ -262,6 +262,15 @@ static QWidget *scrolledInstead(QObject *receiver)
     return nullptr;
 }
 
+/// A field takes the wheel only from who works in it: fingers that scroll come to rest on many, and would change slides.
+static bool isPassedBy(QWidget *widget)
+{
+    while (widget && !qobject_cast<QComboBox *>(widget) && !qobject_cast<QAbstractSpinBox *>(widget))
+        widget = widget->isWindow() ? nullptr : widget->parentWidget();
+    const QWidget *keys = QApplication::focusWidget();
+    return widget && widget != keys && !widget->isAncestorOf(keys);
+}
+
 /// What people type next is for the window they came from. Some desktops prefer the one used last, such as a slide show.
 static void giveKeysBack(const QWidget *closed)
 {
@@ -345,6 +354,8 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         m_idle->markDirty();
         if (QWidget *form = scrolledInstead(receiver))
             return KCoreApplication::notify(form, event);
+        if (isPassedBy(widget))
+            return true;
         break;
     case QEvent::KeyPress:
     case QEvent::FocusIn:

@@ -19,6 +19,8 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QSpinBox>
+#include <QWheelEvent>
 
 TEST_F(FrontTest, notesOfTheFirstSlideTakeWordsAtOnce)
 {
@@ -325,6 +327,29 @@ TEST_F(FrontTest, arrowsStayAmongTheCommandsOfTheFileMenu)
     EXPECT_EQ(first, after(Qt::Key_Down));
     EXPECT_EQ(last, after(Qt::Key_Up));
     type(Qt::Key_Escape);
+}
+
+// Two fingers on a touchpad changed sizes and times of slides on their way.
+TEST_F(FrontTest, fieldsTakeTheWheelOnlyFromWhoWorksInThem)
+{
+    QSpinBox number(window);
+    QComboBox list(window);
+    list.addItems({ "one", "two", "three" });
+    const auto scroll = [](QWidget *field) {
+        QWheelEvent notch(field->rect().center(), field->mapToGlobal(field->rect().center()), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(field, &notch);
+    };
+    number.setValue(5);
+    for (const bool isUsed : { false, true }) {
+        for (QWidget *field : { static_cast<QWidget *>(&number), static_cast<QWidget *>(&list) }) {
+            field->show();
+            if (isUsed)
+                field->setFocus();
+            scroll(field);
+        }
+        EXPECT_EQ(isUsed ? 4 : 5, number.value());
+        EXPECT_EQ(isUsed ? 1 : 0, list.currentIndex());
+    }
 }
 
 // Delete took slides that nobody saw.
