@@ -116,6 +116,8 @@ void SlideContainerSelection::appendSlide(SlideLayer *slide)
 {
     if (!isSelected(m_state.container))
         selectModel(m_state.container, ReplaceSelection);
+    if (isGone(slide))
+        return;
     m_state.selected.push_back(slide);
     m_state.separator = 0;
     fire(slide, SelectionJoined);
@@ -148,6 +150,8 @@ void SlideContainerSelection::setDisplayedSlide(SlideLayer *slide, int separator
         before->getSelection(m_id)->clearSelection();
         fire(before, SublayerLeft);
     }
+    if (slide && isGone(slide))
+        return;
     m_state.displayed = slide;
     m_state.separator = separatorPosition;
 }
@@ -186,6 +190,8 @@ void SlideContainerSelection::_selectSubLayerSelf(AbstractLayer *layer, int opti
     const DisplayCheck check(this);
     AbstractSelectionImplBase::_selectSubLayerSelf(layer, option, inside);
     auto *slide = static_cast<SlideLayer *>(layer);
+    if (isGone(slide))
+        return;
     // Selecting in a slide makes it the only one, whatever becomes of the selection inside.
     if (option != AddToSelection || inside || m_state.selected.empty()) {
         keepOnly(slide);
@@ -295,14 +301,18 @@ void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
         selectAlone(next);
 }
 
+bool SlideContainerSelection::isGone(const SlideLayer *slide) const
+{
+    return slide->getParent() != m_state.container;
+}
+
 void SlideContainerSelection::leaveRemoved()
 {
-    const auto isGone = [this](const SlideLayer *slide) { return slide && slide->getParent() != m_state.container; };
     auto &selected = m_state.selected;
-    selected.erase(std::remove_if(selected.begin(), selected.end(), isGone), selected.end());
-    if (isGone(m_playerSlide))
+    selected.erase(std::remove_if(selected.begin(), selected.end(), [this](const SlideLayer *slide) { return isGone(slide); }), selected.end());
+    if (m_playerSlide && isGone(m_playerSlide))
         m_playerSlide = nullptr;
-    if (!isGone(m_state.displayed))
+    if (!m_state.displayed || !isGone(m_state.displayed))
         return;
     m_state.displayed = nullptr;
     m_state.separator = 0;

@@ -73,6 +73,8 @@ public:
     void _clearSubLayerSelf(AbstractLayer *layer) override;
 
 private:
+    /// Whoever hears of a choice may delete what is chosen: it isn't to be shown then.
+    bool isGone(const SlideLayer *slide) const;
     struct State {
         SlideContainer *container = nullptr;
         SlideLayer *displayed = nullptr;

@@ -282,6 +282,34 @@ TEST_F(DocumentWindowTest, aSlideThatGoesLeavesTheSelectionWhoeverChoosesItMeanw
     EXPECT_NE(gone->getSlideLayer(), window->documentSelection()->getActiveSlide());
 }
 
+// The same, where a macro that hears of the choice deletes the slide: at the end of a show, say.
+TEST_F(DocumentWindowTest, aSlideThatGoesWhileItIsChosenIsNotShown)
+{
+    struct Deleting : ISelectionListener {
+        void selectionChanged(AbstractLayer *) override
+        {
+            if (std::exchange(isDone, true))
+                return;
+            KTransToolGuard step(&presentation->undo(), u"delete");
+            EXPECT_EQ(S_OK, presentation->coreDocument()->slides()->remove(slide));
+            step.done = 1;
+        }
+        KVPresentation *presentation;
+        ISlide *slide;
+        bool isDone = false;
+    } deleting;
+    const zbase::tv_stdptr<ISlide> gone(presentation->coreDocument()->slides()->item(1));
+    window->selection()->SelectSlide(presentation->coreDocument()->slides()->item(0), 0);
+    deleting.presentation = presentation;
+    deleting.slide = gone.get();
+    VynDocumentLayer *document = getDocumentLayer(gone->getSlideLayer());
+    document->setSelectionListener(window->GetSelectionKey(), &deleting);
+    window->selection()->SelectSlide(gone.get(), 0);
+    document->setSelectionListener(window->GetSelectionKey(), nullptr);
+    EXPECT_TRUE(deleting.isDone);
+    EXPECT_NE(gone.get(), window->documentSelection()->getDisplayedSlide());
+}
+
 TEST_F(DocumentWindowTest, theSlideOfAShowStandsBeforeTheOneOfTheWindow)
 {
     auto *selected = window->documentSelection();
