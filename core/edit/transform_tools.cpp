@@ -56,13 +56,14 @@ QList<Item> present(ShapeTreeControl *control, QList<Item> items)
     return items;
 }
 
-void beginGuides(ShapeTreeControl *control, const QList<Item> &items)
+/// copies: the originals stay, and are neighbours of their copies.
+void beginGuides(ShapeTreeControl *control, const QList<Item> &items, bool copies = false)
 {
     std::set<int> ids;
     for (const Item &item : items)
         ids.insert(int(item.shape->id()));
     if (ISmartGuidesService *guides = control->getSmartGuidesService())
-        guides->beginDrag(control, &ids, false);
+        guides->beginDrag(control, &ids, copies);
 }
 
 // ---- Moving ----
@@ -77,6 +78,7 @@ protected:
         m_items = itemsOf(m_drawing, LockMove);
         m_delta = {};
         m_box = {};
+        m_copies = false;
         for (const Item &item : m_items)
             m_box |= item.toDrawing.mapRect(item.visual->rect());
         if (m_items.isEmpty())
@@ -89,6 +91,8 @@ protected:
 
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
+        if (const bool copies = shift & CtrlKey; std::exchange(m_copies, copies) != copies)
+            beginGuides(m_drawing, m_items, copies);
         m_delta = point - m_from;
         const bool level = std::abs(m_delta.x()) > std::abs(m_delta.y());
         const QPointF free(!(shift & ShiftKey) || level, !(shift & ShiftKey) || !level);
@@ -194,6 +198,7 @@ private:
     QRectF m_box; ///< around all of them
     QPointF m_delta;
     std::unique_ptr<Snapper> m_snapper;
+    bool m_copies = false;
 };
 
 // ---- Sizing ----

@@ -768,3 +768,26 @@ TEST_F(InteractionTest, aNewShapeChangesThePictureOfItsSlideAlone)
     EXPECT_EQ(KPresCache::Rough, quality(0));
     EXPECT_EQ(KPresCache::Good, quality(1));
 }
+
+// It jumped to the middle of the title nearby, and walls got a step.
+TEST_F(InteractionTest, aCopyStandsExactlyBelowItsOriginal)
+{
+    use(SlideView);
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const auto add = [&](const QRectF &box) {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        drawing::AbstractShape *shape = shapes->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        shapes->visualOf(shape)->setAnchorRect(box);
+        step.done = 1;
+        return shape;
+    };
+    add({ 1000, 100, 6000, 300 });
+    drawing::AbstractShape *wall = add({ 3030, 700, 2000, 200 });
+    shapes->getSelection()->selectModel(wall, ReplaceSelection);
+    const int before = shapes->getShapeTree()->childCount();
+    drag({ 175, 40 }, { 175, 70 }, CtrlKey);
+    const drawing::AbstractShape *copy = shapes->getShapeTree()->childAt(before);
+    ASSERT_TRUE(copy);
+    EXPECT_GT(copy->offset().y(), wall->offset().y());
+    EXPECT_NEAR(wall->offset().x(), copy->offset().x(), 100);
+}
