@@ -1,5 +1,6 @@
 #include "modules/pptreader/text.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/macros.h"
 
 #include <QRegularExpression>
 
@@ -54,7 +55,7 @@ void writeAction(Part &part, const Action &action)
     } else if (const int show = kind == NamedShow || (kind == Hyperlink && target == ToShow) ? namedShow(part.deck, link) : -1; show >= 0) {
         verb = QStringLiteral("ppaction://customshow?id=%1&return=%2").arg(show).arg(flags & ReturnsFromShow ? "true" : "false");
     } else if (kind == RunMacro && !run.isEmpty()) {
-        verb = QLatin1String("ppaction://macro?name=") + QString(run).replace(QLatin1Char('&'), QLatin1String("%26"));
+        verb = actionOfMacro(run);
     } else if (kind == RunProgram && !(run + link.target).isEmpty()) {
         id = part.relate("hyperlink", addressOf(run.isEmpty() ? link.target : run), true);
         verb = QStringLiteral("ppaction://program");

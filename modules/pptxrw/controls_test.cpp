@@ -132,6 +132,13 @@ TEST(Controls, stayPicturesWhereTheirMarkupWouldKeepTheirName)
     }
 }
 
+// "Ne%78t" was no macro that a guard knew, and "Next" for the next opening.
+TEST(Buttons, nameTheSameMacroInEachFile)
+{
+    for (const char *macro : { "Next", "Tools & more.js!Next", "Ne%78t", "Ne%2578t", "100%.js!a=b+c" })
+        EXPECT_EQ(macro, macroOfAction(actionOfMacro(macro)).toStdString());
+}
+
 TEST(Buttons, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
 {
     for (const auto &[macro, hasForms] : { std::pair("Next", false), { "Next%26x", false }, { "Next&#xFFFF;", false }, { "Next", true } }) {

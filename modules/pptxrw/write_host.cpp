@@ -12,8 +12,9 @@
 #include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/outside_targets.h"
 #include "modules/pptxrw/words.h"
-#include "vyn/model/document/document_queries.h"
 #include "vyn/io/export/draw_util.h"
+#include "vyn/model/document/document_queries.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -356,7 +357,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         return { c.relate("hyperlink", programOfTarget(kept) == program ? kept : targetOfProgram(program), true), QStringLiteral("program") };
     }
     case RunMacro:
-        return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()).replace(QLatin1Char('&'), QLatin1String("%26")) };
+        return { {}, actionOfMacro(toQString(setting->GetRun())).mid(int(strlen(kActionScheme))) };
     case RunVerb: {
         // Verbs have numbers here; the first one opens.
         bool isNumber = false;

@@ -248,27 +248,22 @@ bool KApplication::forwardPointerEvent(QObject *receiver, QEvent *event)
     return true;
 }
 
-/// Who scrolls a long form must not change the fields that pass below the mouse. Null for everything else.
-static QWidget *scrolledInstead(QObject *receiver)
+/// Who scrolls must not change the fields that pass below the mouse: where a long form can scroll, it does, and elsewhere boxes take
+/// the wheel only from who works in them. Null for nobody.
+static QWidget *takerOfWheel(QWidget *below)
 {
-    QWidget *widget = receiver->isWidgetType() ? static_cast<QWidget *>(receiver) : nullptr;
-    bool isField = false;
-    for (; widget && !widget->isWindow(); widget = widget->parentWidget()) {
-        isField |= qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget);
+    const QWidget *field = nullptr;
+    bool isBox = false;
+    for (QWidget *widget = below; widget && !widget->isWindow(); widget = widget->parentWidget()) {
+        const bool isBoxHere = qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget);
+        if (isBoxHere || qobject_cast<QSlider *>(widget))
+            field = widget, isBox = isBoxHere;
         const auto *area = qobject_cast<QScrollArea *>(widget);
         if (area && area->verticalScrollBar()->maximum() > 0)
-            return isField ? area->viewport() : nullptr;
+            return field ? area->viewport() : below;
     }
-    return nullptr;
-}
-
-/// A field takes the wheel only from who works in it: fingers that scroll come to rest on many, and would change slides.
-static bool isPassedBy(QWidget *widget)
-{
-    while (widget && !qobject_cast<QComboBox *>(widget) && !qobject_cast<QAbstractSpinBox *>(widget))
-        widget = widget->isWindow() ? nullptr : widget->parentWidget();
     const QWidget *keys = QApplication::focusWidget();
-    return widget && widget != keys && !widget->isAncestorOf(keys);
+    return !isBox || field == keys || field->isAncestorOf(keys) ? below : nullptr;
 }
 
 /// What people type next is for the window they came from. Some desktops prefer the one used last, such as a slide show.
@@ -352,10 +347,8 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
         break;
     case QEvent::Wheel:
         m_idle->markDirty();
-        if (QWidget *form = scrolledInstead(receiver))
-            return KCoreApplication::notify(form, event);
-        if (isPassedBy(widget))
-            return true;
+        if (QWidget *taker = widget ? takerOfWheel(widget) : nullptr; widget && taker != widget)
+            return !taker || KCoreApplication::notify(taker, event);
         break;
     case QEvent::KeyPress:
     case QEvent::FocusIn:

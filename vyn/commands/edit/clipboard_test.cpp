@@ -78,6 +78,13 @@ struct ClipboardCommandsTest : WindowTest {
         EXPECT_EQ(S_OK, dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command)) << command;
     }
     VynShapeTree *page() { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
+    QString silentSound() const
+    {
+        QFile file(program->file("silent.wav"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f0000010008006461746108000000") + QByteArray(8, char(0x80)));
+        return file.fileName();
+    }
     drawing::AbstractShape *last() { return page()->childAt(page()->childCount() - 1); }
     static void put(const char *type, const QByteArray &bytes, const char *text = nullptr)
     {
@@ -638,11 +645,7 @@ TEST_F(ClipboardCommandsTest, whatStandsBelowPastedHeadingsIsTheTextOfTheirSlide
 
 TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
 {
-    const QString path = program->file("silent.wav");
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f0000010008006461746108000000") + QByteArray(8, char(0x80)));
-    file.close();
+    const QString path = silentSound();
     QMimeData files;
     files.setUrls({ QUrl::fromLocalFile(path) });
     ISlide *slide = second->coreDocument()->slides()->item(0);
@@ -657,11 +660,7 @@ TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
 
 TEST_F(ClipboardCommandsTest, nobodyWaitsForSoundsAndFilmsWithinTheStep)
 {
-    const QString path = program->file("silent.wav");
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f0000010008006461746108000000") + QByteArray(8, char(0x80)));
-    file.close();
+    const QString path = silentSound();
     const auto files = [&path] {
         auto data = std::make_unique<QMimeData>();
         data->setUrls({ QUrl::fromLocalFile(path) });

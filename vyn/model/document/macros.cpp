@@ -157,7 +157,12 @@ QString guestMacro(const QString &wanted, KPresentation *presentation, const QSt
 QString macroOfAction(const QString &action)
 {
     const bool isMacro = action.section(QLatin1String("//"), 1).section(QLatin1Char('?'), 0, 0) == QLatin1String("macro");
-    return isMacro ? QUrlQuery(action.section(QLatin1Char('?'), 1)).queryItemValue(QStringLiteral("name")) : QString();
+    return isMacro ? QUrlQuery(action.section(QLatin1Char('?'), 1)).queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded) : QString();
+}
+
+QString actionOfMacro(const QString &macro)
+{
+    return QLatin1String("ppaction://macro?name=") + QString(macro).replace(QLatin1Char('%'), QLatin1String("%25")).replace(QLatin1Char('&'), QLatin1String("%26"));
 }
 
 static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presentation, const QStringList &along)
@@ -176,11 +181,10 @@ static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presen
         for (const std::string_view text : reader.valuesOf(xml::nameCode(link), "action"_x)) {
             xml::Reader action("<a action=\"" + QByteArray(text.data(), int(text.size())).replace('"', "&quot;") + "\"/>");
             const QString macro = action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
-            QString now = macro.isEmpty() ? macro : guestMacro(macro, presentation, along);
+            const QString now = macro.isEmpty() ? macro : guestMacro(macro, presentation, along);
             if (now == macro)
                 continue;
-            now.replace(QLatin1Char('&'), QLatin1String("%26"));
-            out.append(done, int(text.data() - done)).append("ppaction://macro?name=" + now.toHtmlEscaped().toUtf8());
+            out.append(done, int(text.data() - done)).append(actionOfMacro(now).toHtmlEscaped().toUtf8());
             done = text.data() + text.size();
             isChanged = true;
         }

@@ -42,6 +42,8 @@ QString guestMacro(const QString &macro, KPresentation *presentation, const QStr
 bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along);
 /// Which macro "ppaction://macro?name=Next" runs; empty for other actions.
 QString macroOfAction(const QString &action);
+/// The other way round: every name comes back as it was. What a guard looked at must be what the next opening reads.
+QString actionOfMacro(const QString &macro);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
 /// The same for the name of such a control. Others keep theirs, as macros find them by it.
