@@ -69,11 +69,12 @@ QString fontOf(const QString &name, IThemeAgent *theme)
 {
     if (!name.startsWith(QLatin1Char('+')))
         return name;
+    const bool isAsian = name.endsWith(QLatin1String("ea"));
     const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
     if (!fonts)
-        return QStringLiteral("Calibri");
+        return isAsian ? QString() : QStringLiteral("Calibri");
     const FontCollection &family = name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont();
-    return (name.endsWith(QLatin1String("ea")) ? family.eastAsianFont() : family.latinFont()).typeface;
+    return (isAsian ? family.eastAsianFont() : family.latinFont()).typeface;
 }
 
 /// Adds what a plain run of words doesn't know.
@@ -88,8 +89,12 @@ void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme,
     writeInCapitals(format, details.capitals);
     format.position = details.position;
     format.spacing += details.spacing;
-    if (!details.asianFont.isEmpty())
-        format.asian = TxFonts::installedFamily(fontOf(details.asianFont, theme));
+    const QString asian = fontOf(details.asianFont.isEmpty() ? QStringLiteral("+mn-ea") : details.asianFont, theme);
+    if (!asian.isEmpty()) {
+        format.asian = TxFonts::installedFamily(asian);
+        if (format.asian.isEmpty())
+            format.asian = TxFonts::substitute(asian);
+    }
     if (!details.line.isNull())
         format.outline = OutlineFetcher(scheme, details.line);
     if (!details.effects.isNull())
@@ -256,8 +261,7 @@ void paintText(QPainter *painter, const SceneText &text, const std::vector<Scene
         out.color = readableOn(!text.aside.isNull() ? Fill() : ground.isNull() ? text.under : ground, run.fill, scheme).color;
         out.align = run.align ? alignmentOf(run.align) : -1;
         isAligned |= run.align != 0;
-        if (run.details || run.fill.type() != FillSolid)
-            out.finish = [&run, theme, &scheme](TxCharFormat &format) { finish(format, run, theme, scheme); };
+        out.finish = [&run, theme, &scheme](TxCharFormat &format) { finish(format, run, theme, scheme); };
         runs.append(out);
     }
     const int align = alignmentOf(text.align);

@@ -4,6 +4,7 @@
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/solid.h"
+#include "core/drawing/document_for_tests.h"
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 
@@ -362,6 +363,29 @@ TEST(ChartScene, labelsOnDarkSlicesCanBeRead)
         EXPECT_LT(light, box.width() * box.height() / 2);
     }
     EXPECT_EQ(2, labels);
+}
+
+TEST(ChartScene, chineseHasTheFontOfTheTheme)
+{
+    struct Theme : drawing::TestTheme {
+        drawing::ThemeFontScheme fonts;
+        const drawing::ThemeFontScheme *fontScheme() override { return &fonts; }
+    };
+    const Scene scene = makeScene(read(chartOf(barsOf({ "4", "5", "6" }).replace("North", "\u5e7f\u5dde"))), { 8000, 6000 });
+    const auto painted = [&scene](const char *font) {
+        Theme theme;
+        drawing::FontCollection body;
+        body.setLatinFont(drawing::FontCollection::Font("Carlito"));
+        body.setEastAsianFont(drawing::FontCollection::Font(font));
+        theme.fonts.setMinorFont(body);
+        QImage picture(800, 600, QImage::Format_RGB32);
+        picture.fill(Qt::white);
+        QPainter painter(&picture);
+        painter.scale(0.1, 0.1);
+        paintScene(&painter, scene, &theme, {}, {});
+        return picture;
+    };
+    EXPECT_NE(painted("Noto Sans CJK SC"), painted("Noto Serif CJK SC"));
 }
 
 static QImage printed(const Scene &scene, zpt::InkColors ink)
