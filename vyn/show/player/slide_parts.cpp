@@ -39,8 +39,38 @@
 #include <limits>
 
 using drawing::AbstractShape;
+using drawing::AbstractTextFrame;
 
 double mostPixelsOfParts = 500e6;
+
+/// The shape's own text or those in the cells of its table, but none of shapes inside it.
+template <class Visit> static void visitTexts(const AbstractModel *model, Visit &&visit)
+{
+    for (AbstractModel *child : model->children()) {
+        if (dynamic_cast<AbstractShape *>(child))
+            continue;
+        if (auto *frame = dynamic_cast<AbstractTextFrame *>(child))
+            visit(frame);
+        visitTexts(child, visit);
+    }
+}
+
+static TimeTold timeToldIn(const AbstractTextFrame *frame)
+{
+    AbstractTextStream *text = frame->textstream();
+    TimeTold told = TimeTold::Nothing;
+    for (int i = 0, count = text ? text->GetPlaceholderCount() : 0; i < count; ++i) {
+        int position = 0;
+        zbase::tv_stdptr<KPlaceholderFilter> field;
+        const auto *date = SUCCEEDED(text->GetPlaceholder(i, position, field.put())) ? dynamic_cast<const KRtfDateTimeFilter *>(field.get()) : nullptr;
+        if (!date)
+            continue;
+        zbase::tv_bstr own;
+        const QString pattern = SUCCEEDED(date->GetDateTimeCustomText(own.put())) ? own.toQString() : _TxGetDateTimeFormat(0, date->formatIndex());
+        told = std::max(told, pattern.contains(QLatin1Char('s'), Qt::CaseInsensitive) ? TimeTold::Seconds : TimeTold::Minutes);
+    }
+    return told;
+}
 
 namespace {
 
@@ -552,9 +582,11 @@ private:
     {
         for (ISlideBase *page = m_slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr) {
             visitShapes(page->getShapeTree(), [slide](AbstractShape *shape) {
-                auto *text = timeToldBy(shape) == TimeTold::Nothing ? nullptr : dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
-                if (text)
-                    text->updateGeometry(text->geometry());
+                visitTexts(shape, [slide](AbstractTextFrame *frame) {
+                    auto *text = timeToldIn(frame) == TimeTold::Nothing ? nullptr : dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(slide->getContext()));
+                    if (text)
+                        text->updateGeometry(text->geometry());
+                });
             });
         }
     }
@@ -849,19 +881,8 @@ QImage paintMovingPart(SlideImgGenerator *generator, ISlideBase *slide, const QS
 
 TimeTold timeToldBy(const AbstractShape *shape)
 {
-    const drawing::AbstractTextFrame *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
-    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
     TimeTold told = TimeTold::Nothing;
-    for (int i = 0, count = text ? text->GetPlaceholderCount() : 0; i < count; ++i) {
-        int position = 0;
-        zbase::tv_stdptr<KPlaceholderFilter> field;
-        const auto *date = SUCCEEDED(text->GetPlaceholder(i, position, field.put())) ? dynamic_cast<const KRtfDateTimeFilter *>(field.get()) : nullptr;
-        if (!date)
-            continue;
-        zbase::tv_bstr own;
-        const QString pattern = SUCCEEDED(date->GetDateTimeCustomText(own.put())) ? own.toQString() : _TxGetDateTimeFormat(0, date->formatIndex());
-        told = std::max(told, pattern.contains(QLatin1Char('s'), Qt::CaseInsensitive) ? TimeTold::Seconds : TimeTold::Minutes);
-    }
+    visitTexts(shape, [&told](const AbstractTextFrame *frame) { told = std::max(told, timeToldIn(frame)); });
     return told;
 }
 

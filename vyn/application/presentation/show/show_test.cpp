@@ -663,21 +663,34 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
 
 TEST_F(ShowTest, secondsGoOnWhileTheSlideIsShown)
 {
-    for (ISlideBase *page : std::initializer_list<ISlideBase *> { slide(1), slide(2)->getFollowedSlide() }) {
+    const struct {
+        int slide;
+        ISlideBase *page;
+        const char *where;
+    } cases[] = { { 1, slide(1), "on the slide" }, { 2, slide(2)->getFollowedSlide(), "on its layout" }, { 3, slide(3), "in a table" } };
+    for (const auto &c : cases) {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> table;
+        ASSERT_EQ(S_OK, createShapes(presentation, c.page->getShapeTree(), shapes.put()));
+        if (c.slide == 3) {
+            ASSERT_EQ(S_OK, shapes->AddTable(1, 1, 0, 0, 700, 200, table.put()));
+        }
         KTransToolGuard step(&presentation->undo(), u"shape");
-        drawing::AbstractShape *shape = page->getShapeTree()->createIndividualShape(drawing::ShapeRect);
-        shape->setExtents({ 9000000, 3000000 });
+        drawing::AbstractShape *shape = table ? getCoreShapeOfApiShape(table.get()) : c.page->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        if (!table)
+            shape->setExtents({ 9000000, 3000000 });
+        drawing::AbstractTextFrame *text = table ? dynamic_cast<drawing::IShapeContent *>(shape->getGraphicData())->innerTexts().front() : shape->makeTextFrame();
         tv_stdptr<KPlaceholderFilter> time;
         ASSERT_EQ(S_OK, _TxCreateDateTimeText(u"datetime11", time.put()));
-        ASSERT_EQ(S_OK, shape->makeTextFrame()->ensureTextStream()->InsertPlaceholder(0, time.get(), nullptr));
+        ASSERT_EQ(S_OK, text->ensureTextStream()->InsertPlaceholder(0, time.get(), nullptr));
         step.done = 1;
-        start(page == slide(1) ? 1 : 2);
+        start(c.slide);
         shown();
         const QImage before = picture();
         QElapsedTimer patience;
         for (patience.start(); patience.elapsed() < 10000 && picture() == before;)
             QThread::msleep(50);
-        EXPECT_NE(picture(), before) << (page == slide(1) ? "on the slide" : "on its layout");
+        EXPECT_NE(picture(), before) << c.where;
         presentation->ExitSlideShow();
     }
 }
