@@ -15,6 +15,7 @@
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/document_parts.h"
 #include "core/markup/save_medium.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
@@ -91,6 +92,8 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
             lock->password = readers.isEmpty() ? password.toQString() : openReaders(readers, password.toQString(), &lock->readers);
             if (lock->password.isEmpty())
                 continue;
+            if (!rightsOf(lock->readers)) // his last day is over
+                return IoNoReadPermission;
         }
         const opc::Unlocked result = locked.unlock(lock->password, &content);
         if (result == opc::Unlocked::Unknown)

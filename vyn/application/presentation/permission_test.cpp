@@ -63,7 +63,7 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     const struct {
         const char *password, *name;
         bool edits, saves, savesElsewhere, prints;
-    } cases[] = { { "b", "Bob", false, false, false, false }, { "c", "Cleo", true, true, true, false }, { "d", "Dan", false, false, false, false },
+    } cases[] = { { "b", "Bob", false, false, false, false }, { "c", "Cleo", true, true, true, false },
         { "a", "Ann", true, true, true, true } };
     for (const auto &c : cases) {
         KVPresentation *own = openAs(program, path, c.password);
@@ -84,11 +84,12 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
         EXPECT_EQ(SUCCEEDED(saveAs(own, program.file("copy.pptx"))), c.savesElsewhere) << c.name;
         own->Close(VARIANT_TRUE);
     }
+    EXPECT_FALSE(openAs(program, path, "d")) << "his last day is over";
     // Nor may other presentations take its slides.
     KVPresentation *other = program.addPresentation();
     zbase::tv_stdptr<vynoldapi::Slides> slides;
     ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
-    for (const auto &[password, result] : { std::pair { "b", E_ACCESSDENIED }, { "a", S_OK } }) {
+    for (const auto &[password, result] : { std::pair { "b", E_ACCESSDENIED }, { "d", IoNoReadPermission }, { "a", S_OK } }) {
         program.shell.password = password;
         EXPECT_EQ(result, slides->InsertFromFile(zbase::tv_bstr(path).get(), 1, 1, -1, nullptr)) << password;
     }
