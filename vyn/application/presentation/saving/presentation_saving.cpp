@@ -338,8 +338,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (p->fileLock().holds(path) && !QFileInfo::exists(path))
         p->fileLock().release();
     m_job.reset(new Job { {}, request, path, other });
-    const bool isSecret = KAxVynServer::isServedFile(path) && KAxVynServer::lockAround(p); // its file itself has no password
-    if (!request.copy && !isSecret && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
+    // An embedded one is in the original of the file around it, and that may have a password.
+    if (!request.copy && !KAxVynServer::isServedFile(path) && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path)) {
         const bool isOthers = request.saveAs && path != p->fullPath(), isFirst = !std::exchange(p->m_originalKept, true);
         if (isOthers || isFirst)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
@@ -501,10 +501,13 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
     if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {
         zpt::dropFilePreview(path);
-        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), path, password, readers = passwords->readers()] {
+        const QStringList files = QStringList(path) + KAxVynServer::filesIn(p);
+        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);
-            for (const QString &folder : folders)
-                backup::lockCopies(folder, path, password, packed);
+            for (const QString &folder : folders) {
+                for (const QString &file : files)
+                    backup::lockCopies(folder, file, password, packed);
+            }
         });
     }
     // What was done meanwhile is not in the file.

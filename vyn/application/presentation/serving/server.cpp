@@ -13,6 +13,11 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <algorithm>
+
+static std::function<KVPresentation *(const QString &path)> s_find;
+static QStringList s_served; ///< in this run
+
 KAxVynServer::KAxVynServer(KVPresentation *served, KVPresentation *container, std::function<void()> saved)
     : QObject(&served->notices())
     , KxDocumentCoreNotify(served, this)
@@ -22,6 +27,8 @@ KAxVynServer::KAxVynServer(KVPresentation *served, KVPresentation *container, st
     , m_saved(std::move(saved))
 {
     addCoreObject(m_container);
+    if (!s_served.contains(m_path))
+        s_served.append(m_path);
 }
 
 bool KAxVynServer::isServed() const { return m_served->fullPath() == m_path; }
@@ -36,8 +43,6 @@ bool KAxVynServer::hasPlace()
     return now;
 }
 
-static std::function<KVPresentation *(const QString &path)> s_find;
-
 void KAxVynServer::setFinder(std::function<KVPresentation *(const QString &path)> find) { s_find = std::move(find); }
 
 KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
@@ -45,11 +50,24 @@ KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
     return s_find && isServedFile(presentation->fullPath()) ? s_find(presentation->fullPath()) : nullptr;
 }
 
+static KVPresentation *outermostAround(const QString &path)
+{
+    KVPresentation *outer = s_find && KAxVynServer::isServedFile(path) ? s_find(path) : nullptr;
+    while (KVPresentation *next = outer ? KAxVynServer::containerOf(outer) : nullptr)
+        outer = next;
+    return outer;
+}
+
+QStringList KAxVynServer::filesIn(KVPresentation *container)
+{
+    QStringList files;
+    std::copy_if(s_served.cbegin(), s_served.cend(), std::back_inserter(files), [container](const QString &path) { return outermostAround(path) == container; });
+    return files;
+}
+
 zbase::tv_stdptr<IKDocumentPasswords> KAxVynServer::lockAround(KVPresentation *served)
 {
-    KVPresentation *outer = containerOf(served);
-    while (KVPresentation *next = outer ? containerOf(outer) : nullptr)
-        outer = next;
+    KVPresentation *outer = outermostAround(served->fullPath());
     const auto passwords = passwordsOf(outer ? outer->coreDocument() : nullptr);
     return passwords && !passwords->openPassword().isEmpty() ? passwords : nullptr;
 }

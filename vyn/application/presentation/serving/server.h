@@ -4,6 +4,7 @@
 #include "core/markup/document_passwords.h"
 
 #include <QObject>
+#include <QStringList>
 
 #include <functional>
 
@@ -19,6 +20,8 @@ public:
 
     /// Null for all that isn't embedded anywhere, or not any more. Also of those that only play in a show.
     static KVPresentation *containerOf(KVPresentation *presentation);
+    /// Files of those that were opened from it or from one of them, also when they are closed again.
+    static QStringList filesIn(KVPresentation *container);
     /// The passwords of the file around it; null where everybody can open that.
     static zbase::tv_stdptr<IKDocumentPasswords> lockAround(KVPresentation *served);
     /// Whoever keeps the files tells in which presentation the object of one is now; null when it was deleted.

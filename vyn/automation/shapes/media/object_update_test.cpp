@@ -43,6 +43,7 @@
 #include <QPainter>
 #include <QThread>
 #include <QUrl>
+#include <qtestsupport_core.h>
 
 namespace {
 
@@ -428,8 +429,6 @@ TEST_F(ObjectUpdate, whoMayNotCopyGetsNothingOutByObjectsAndLinks)
 
 TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
 {
-    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("Budget.pptx")).get(), KVariant::missing(), 11, {}));
-    passwordsOf(presentation->coreDocument())->setOpenPassword(QStringLiteral("secret"));
     drawing::AbstractShape *object = add(deck(false), false);
     zbase::tv_stdptr<KVPresentation> inner;
     ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
@@ -441,6 +440,12 @@ TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
         }
         return kinds;
     };
+    cover(inner.get());
+    EXPECT_EQ(S_OK, inner->autoSave().backUp());
+    EXPECT_EQ("open ", copies());
+    passwordsOf(presentation->coreDocument())->setOpenPassword(QStringLiteral("secret"));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("Budget.pptx")).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return copies() == "locked "; }, 20000)) << "the one that was there before";
     cover(inner.get());
     EXPECT_EQ(S_OK, inner->autoSave().backUp());
     EXPECT_EQ("locked ", copies());
