@@ -460,6 +460,17 @@ TEST_F(EditCommandsTest, namesInTheDataOfChartsAreReplacedToo)
         EXPECT_EQ("Poland", each.categories.front());
     EXPECT_EQ("Ships", layer->workbook()->cell(0, 1).text);
     EXPECT_EQ("Poland", layer->workbook()->cell(1, 0).text);
+    what.text = "Poland";
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, QStringLiteral("广州")));
+    for (const bool isSelected : { true, false }) {
+        if (!isSelected)
+            selection::info()->SelectSlide(document()->slides()->item(0), 0);
+        EXPECT_EQ(S_OK, run(CmdTranslateToTraditionalChinese)) << isSelected;
+        EXPECT_EQ("廣州", layer->workbook()->cell(1, 0).text);
+        EXPECT_EQ("廣州", layer->source()->groups.front().series.front().categories.front());
+        second->undo().Undo(0, 1);
+    }
+    second->undo().Undo(0, 1);
     second->undo().Undo(0, 1);
     second->undo().Undo(0, 1);
     EXPECT_EQ(before, layer->dataNames());

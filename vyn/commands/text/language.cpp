@@ -3,6 +3,7 @@
 
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
+#include "core/chart/chart_layer.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -16,6 +17,8 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/model/text/find_text.h"
+
+#include <set>
 
 /// Letters that differ change one by one, so that each keeps its look.
 static int convert(const KFoundText &part, ChineseScript script, bool inContext)
@@ -37,18 +40,31 @@ static int convert(const KFoundText &part, ChineseScript script, bool inContext)
 HRESULT convertChinese(ChineseScript script, bool inContext)
 {
     const TextTarget selected = selectedTexts(selection::view()).stored();
+    const auto converted = [&](const QString &text) { return toChineseScript(text, script, inContext); };
     std::vector<KFoundText> parts;
-    for (const TextPiece &piece : selected.pieces())
+    std::set<chart::KCTChartLayer *> charts; // selected as a whole, with the names in their data
+    int changed = 0;
+    for (const TextPiece &piece : selected.pieces()) {
         parts.push_back({ piece.frame(), piece.visible() });
+        auto *chart = dynamic_cast<chart::KCTChartLayer *>(piece.frame()->getParent());
+        if (chart && chart->selectedElement().part == chart::Part::None)
+            charts.insert(chart);
+    }
     // A caret says where people are, not what they mean.
     if (std::all_of(parts.begin(), parts.end(), [](const KFoundText &part) { return !part.range.length; })) {
         parts.clear();
+        charts.clear();
+        changed += changeUnseenTexts(selection::presentation(), [&](QString &text) {
+            const QString old = std::exchange(text, converted(text));
+            return int(text != old);
+        });
         for (drawing::AbstractTextFrame *frame : textsOf(selection::presentation()))
             parts.push_back({ frame, wholeText(frame).visible() });
     }
-    int changed = 0;
     for (const KFoundText &part : parts)
         changed += convert(part, script, inContext);
+    for (chart::KCTChartLayer *chart : charts)
+        changed += chart->renameData(converted);
     return changed ? S_OK : S_FALSE;
 }
 

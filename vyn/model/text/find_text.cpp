@@ -618,30 +618,36 @@ static int replaceIn(QString &unseen, const KFindTextMatcher &what, const QStrin
     return int(matches.size());
 }
 
-int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
+int changeUnseenTexts(IPresentation *presentation, const std::function<int(QString &)> &change)
 {
     int count = 0;
     for (ISlideBase *page : allPages(presentation)) {
         for (chart::KCTChartLayer *chart : chartsOf(page)) {
             count += chart->renameData([&](QString name) {
-                replaceIn(name, what, text);
+                change(name);
                 return name;
             });
         }
     }
     visitAllShapes(presentation, [&](drawing::AbstractShape *shape) {
         QString title = shape->title(), description = shape->description();
-        count += replaceIn(title, what, text) + replaceIn(description, what, text);
+        count += change(title) + change(description);
         shape->setTitle(title);
         shape->setDescription(description);
     });
     for (ISection *section : sectionsOf(presentation)) {
         QString name = toQString(section->getName());
-        if (const int found = replaceIn(name, what, text)) {
+        if (const int found = change(name)) {
             section->setName(wstr(name));
             count += found;
         }
     }
+    return count;
+}
+
+int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
+{
+    int count = changeUnseenTexts(presentation, [&](QString &unseen) { return replaceIn(unseen, what, text); });
     for (AbstractTextFrame *frame : textsOf(presentation)) {
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         const int before = count;
