@@ -1111,7 +1111,7 @@ TEST_F(PreviewTest, wordsThatNeverShrankStayOnThePageOfAnotherDesign)
     EXPECT_GT(1, text->fontScale());
 }
 
-TEST_F(PreviewTest, textsFollowTheirFirstDesignWhenItComesBack)
+TEST_F(PreviewTest, textsFollowEachDesignAndTheFirstOneWhenItComesBack)
 {
     constexpr double Clear = 0.5;
     using drawing::TextAutoFit;
@@ -1136,17 +1136,17 @@ TEST_F(PreviewTest, textsFollowTheirFirstDesignWhenItComesBack)
         place->setTransform2D(*place->transform2DFetcher());
         place->setExtents({ place->extents().width(), height * text.room });
     }
-    for (IMaster *design : { other.get(), master })
+    for (IMaster *design : { other.get(), master }) {
         ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, design));
-    for (const auto &text : texts) {
-        drawing::AbstractTextFrame *frame = GetPlaceholderShape(slide.get(), text.type)->textFrame();
-        EXPECT_EQ(TextAutoFit::None, frame->autoFit()) << text.type;
-        EXPECT_FALSE(frame->testAutoFit()) << text.type;
-        tv_stdptr<KTextFontBase> font;
-        int isInherited = 0;
-        ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(frame->textstream())->GetCurTextFont(0, font.put(), nullptr));
-        font->GetPropA(Chp::FontSize, &isInherited);
-        EXPECT_TRUE(isInherited) << text.type;
+        for (const auto &text : texts) {
+            drawing::AbstractTextFrame *frame = GetPlaceholderShape(slide.get(), text.type)->textFrame();
+            EXPECT_TRUE(design == other.get() || (frame->autoFit() == TextAutoFit::None && !frame->testAutoFit())) << text.type;
+            tv_stdptr<KTextFontBase> font;
+            int isInherited = 0;
+            ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(frame->textstream())->GetCurTextFont(0, font.put(), nullptr));
+            font->GetPropA(Chp::FontSize, &isInherited);
+            EXPECT_TRUE(isInherited) << text.type << ": as large as in other slides";
+        }
     }
 }
 
