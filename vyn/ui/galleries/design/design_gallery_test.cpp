@@ -597,6 +597,38 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
     }
 }
 
+TEST_F(PreviewTest, wordsAboveABandNeedNoGlow)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"band"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> box;
+    createShapes(second, slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 20, 100, 500, 130, box.put()));
+    drawing::AbstractShape *shape = slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1);
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Future", 6, nullptr, 0);
+    zav::KPropertyBagRef large(getDefaultTextPropTable());
+    large.set(Chp::FontSize, 100 * TwipsPerPoint);
+    text->SetTextProp({ 0, 6 }, large.get(), TxMerge, 0, 0, nullptr);
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
+    const QRectF line = visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0));
+    constexpr double EndOfLetters = 0.82; // none of them goes below the others
+    const double band = (line.top() + EndOfLetters * line.height()) / slideSize(second->coreDocument()).height();
+    const SlideGrounds grounds(second->coreDocument());
+    drawing::Fill bands(drawing::FillGradient);
+    bands.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
+    bands.setStops({ { Color::fromQColor(Qt::white), 0 }, { Color::fromQColor(Qt::white), band }, { Color::fromQColor(Qt::black), band }, { Color::fromQColor(Qt::black), 1 } });
+    master->getBackground(1)->setFill(bands);
+    grounds.keepWordsSeen();
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_FALSE(font->GetTextEffects().hasGlow());
+}
+
 TEST_F(PreviewTest, wordsOnAPhotoFollowWhatIsSeenOfIt)
 {
     const QTemporaryDir folder;
