@@ -333,6 +333,8 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         if (visible.isValid()
             && (line.top + 2 * box.height < visible.top() || line.top - box.height > visible.bottom()))
             continue;
+        if (!isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength()))
+            continue;
         Item item;
         item.lineIndex = i;
         item.baseline = QPointF(line.x, line.top + box.baseline);
@@ -340,8 +342,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         const auto &formats = para.layout->source().formats;
         const QStringRef letters = para.layout->source().text.midRef(box.start, box.length);
         const TxBullet &mark = para.layout->source().bullet;
-        if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart)
-            && isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength())) {
+        if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart)) {
             Item bullet = item;
             bullet.baseline.rx() += para.layout->bulletX();
             if (mark.picture >= 0)

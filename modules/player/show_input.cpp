@@ -94,26 +94,30 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     return nullptr;
 }
 
-void KShowView::followLink(const QString &address)
+void KShowView::followLink(const QString &address, const std::function<void()> &opened)
 {
     if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
-        zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), address);
+        zavNotfiyArg2<QString, std::function<void()>> link(NotifyShowLink, window.get(), address, opened);
         window->FireCoreNotify(&link);
     }
 }
 
 void KShowView::follow(const SlideAction &action)
 {
-    if (!action.shape && action.kind == OpenLink && action.event == SlideAction::OnClick) {
-        markFollowed(m_order->slide(), action.address, action.slide);
-        documentChanged(PresentationEvent::SlideContent, m_order->slide());
-    }
+    const auto markLink = [show = zbase::tv_stdptr<KShowView>(this), slide = zbase::tv_stdptr<ISlide>(m_order->slide()), action] {
+        if (action.shape || action.kind != OpenLink || action.event != SlideAction::OnClick || !show->m_order)
+            return;
+        markFollowed(slide.get(), action.address, action.slide);
+        show->documentChanged(PresentationEvent::SlideContent, slide.get());
+    };
+    if (action.address.isEmpty())
+        markLink();
     static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
         ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
     if (action.kind > NoAction && action.kind <= EndShow) {
         run(jumps[action.kind]);
     } else if ((action.kind == OpenLink || action.kind == RunProgram) && !action.address.isEmpty()) {
-        followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide);
+        followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide, markLink);
     } else if (action.kind == RunMacro) {
         // Nobody runs anything by moving the mouse. Not within the click: the macro may close what was clicked.
         if (action.event == SlideAction::OnClick)

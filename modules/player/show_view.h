@@ -245,7 +245,8 @@ private:
     /// Null where nothing happens.
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
-    void followLink(const QString &address);
+    /// opened: called once people have agreed and it is open.
+    void followLink(const QString &address, const std::function<void()> &opened = {});
     void hover(const QPoint &point);
     /// For the video or sound under the pointer.
     void showMediaBar(const QPoint &point);

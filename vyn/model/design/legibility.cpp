@@ -939,7 +939,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const std::vector<int> near = hasWords && isClear ? nearTo(place) : std::vector<int>();
         auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(near.begin(), near.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
-            const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
+            // A line has more room than its letters, which may end above what lies below it.
+            QRectF letters;
+            for (const QPainterPath &path : visual->getEffectTextPaths(&range, true, 0).paths)
+                letters |= path.boundingRect();
+            const QPolygonF corners = visual->calcTransFromCurrent2Root().map(QPolygonF(letters.isEmpty() ? visual->calcTextRegion(&range, true, 0) : letters));
             return within({ QPointF(), pageOf(shape).size() / EmuPerTwip }, corners.boundingRect());
         };
         // New slides have the same words in the same colour there.

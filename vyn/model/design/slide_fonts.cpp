@@ -73,18 +73,10 @@ void fitPlaceholders(ISlideBase *slide)
 
 constexpr uint32_t kRoomOfLines[] = { Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter };
 
-/// Letters and the room between lines stay as large as the design makes them now.
-static void keepSizes(KTextStreamBase *text)
+/// The room between lines stays as large as the design makes it now. Letters follow the next design, as those of other slides do.
+static void keepRoomOfLines(KTextStreamBase *text)
 {
     TxBeanGCPRange run;
-    for (int at = 0; at < text->GetLength(); at = run.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-            break;
-        zav::KPropertyBagRef size(getDefaultTextPropTable());
-        size.set(Chp::FontSize, font->GetPropA(Chp::FontSize, nullptr));
-        text->SetTextProp(run, size.get(), TxMerge, 0, 0, nullptr);
-    }
     for (int i = 0; i < text->GetParaCount(); ++i) {
         zbase::tv_stdptr<KTextParaBase> para;
         if (FAILED(text->GetCurTextPara(i, para.put(), &run)))
@@ -96,50 +88,38 @@ static void keepSizes(KTextStreamBase *text)
     }
 }
 
-/// All lines say how much room is between them, and the design wants the same.
-static bool hasKeptSizesOfDesign(KTextStreamBase *text)
-{
-    constexpr int Unsaid = 1; // a bit of the usual room, which files don't keep
-    for (int i = 0; i < text->GetParaCount(); ++i) {
-        zbase::tv_stdptr<KTextParaBase> para;
-        if (FAILED(text->GetCurTextPara(i, para.put(), nullptr)))
-            return false;
-        for (const uint32_t id : kRoomOfLines) {
-            int isInherited = 0;
-            const int own = int(para->GetPropA(id, &isInherited, nullptr));
-            para->ClearProp(id);
-            if (isInherited || (own | Unsaid) != (int(para->GetPropA(id, nullptr, nullptr)) | Unsaid))
-                return false;
-        }
-    }
-    return true;
-}
-
-/// The design whose sizes a text kept may be there again: then it follows that.
+/// The design in which a text ran over its place may be there again: then it follows that. All its lines say how much room is
+/// between them, as keepRoomOfLines() left them.
 static void leaveTextFit(VynIndividualShape *shape)
 {
+    constexpr int Unsaid = 1; // a bit of the usual room, which files don't keep
     const VynIndividualShape *place = shape->follow();
     drawing::AbstractTextFrame *frame = place && place->textFrame() ? shape->textFrame() : nullptr;
     const bool mayBeKept = frame && frame->hasText() && frame->testAutoFit() && frame->autoFit() == drawing::TextAutoFit::None;
     auto *text = mayBeKept && place->textFrame()->autoFit() == drawing::TextAutoFit::None ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-    if (!text || !hasKeptSizesOfDesign(text))
+    std::vector<std::pair<TxBeanGCPRange, zav::KPropertyBagRef>> roomsOfDesign;
+    for (int i = 0; text && i < text->GetParaCount(); ++i) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange run;
+        if (FAILED(text->GetCurTextPara(i, para.put(), &run)))
+            return;
+        zav::KPropertyBagRef room(getDefaultParaPropTable());
+        for (const uint32_t id : kRoomOfLines) {
+            int isInherited = 0;
+            const int own = int(para->GetPropA(id, &isInherited, nullptr));
+            if (isInherited)
+                return;
+            para->ClearProp(id);
+            if ((own | Unsaid) == (int(para->GetPropA(id, nullptr, nullptr)) | Unsaid))
+                room.set(id, 0);
+        }
+        roomsOfDesign.emplace_back(run, room);
+    }
+    if (!text)
         return;
     frame->resetAutoFit();
-    zav::KPropertyBagRef size(getDefaultTextPropTable()), room(getDefaultParaPropTable());
-    size.set(Chp::FontSize, 0);
-    for (const uint32_t id : kRoomOfLines)
-        room.set(id, 0);
-    text->SetParaProp({ 0, text->GetLength() }, room.get(), TxRemoveIds, 0, 0);
-    TxBeanGCPRange run;
-    for (int at = 0; at < text->GetLength(); at = run.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-            return;
-        const ZVALUE own = font->GetPropA(Chp::FontSize, nullptr);
-        font->ClearProp(Chp::FontSize);
-        if (font->GetPropA(Chp::FontSize, nullptr) == own)
-            text->SetTextProp(run, size.get(), TxRemoveIds, 0, 0, nullptr);
-    }
+    for (const auto &[run, room] : roomsOfDesign)
+        text->SetParaProp(run, room.get(), TxRemoveIds, 0, 0);
 }
 
 void keepTextFit(ISlideBase *slide)
@@ -155,7 +135,7 @@ void keepTextFit(ISlideBase *slide)
         if (words.height() * EmuPerTwip <= Clearly * place.height() || !page.contains(words))
             continue;
         text->setAutoFit(drawing::TextAutoFit::None);
-        keepSizes(dynamic_cast<KTextStreamBase *>(text->textstream()));
+        keepRoomOfLines(dynamic_cast<KTextStreamBase *>(text->textstream()));
     }
 }
 

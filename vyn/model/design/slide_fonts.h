@@ -41,8 +41,8 @@ protected:
 
 /// When placeholders may have got another place or size: their texts fit, and connectors reach them.
 void fitPlaceholders(ISlideBase *slide);
-/// Before another design says how texts fit: those that are longer than their places, but not than the page, keep their size, until
-/// a design has the same one.
+/// Before another design says how texts fit: those that are longer than their places, but not than the page, don't shrink for it, and
+/// keep the room between their lines until a design has the same.
 void keepTextFit(ISlideBase *slide);
 /// Both, for a slide that has got another design.
 void followDesign(ISlideBase *slide, const ThemeLook &before);

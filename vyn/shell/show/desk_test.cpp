@@ -8,11 +8,15 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
@@ -684,6 +688,58 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
         EXPECT_EQ(c.expected, progress->GetIndex()) << qPrintable(c.link);
         second->ExitSlideShow();
     }
+}
+
+TEST_F(DeskTest, linksAreFollowedOnceTheyAreOpen)
+{
+    const QString guest = program->file("guest.pptx");
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(guest).get(), KVariant(), {}));
+    Gate::allowLink(Asker::of(second), guest);
+    const struct {
+        QString address;
+        int x;
+        bool isOpened;
+    } cases[] = { { QStringLiteral("https://example.org/"), 0, false }, { guest, 200, true } };
+    VynShapeTree *tree = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const int first = tree->childCount();
+    for (const auto &c : cases) {
+        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+        zbase::tv_stdptr<vynoldapi::Shape> box;
+        zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+        zbase::tv_stdptr<vynoldapi::TextRange> text;
+        zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+        zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+        createShapes(second, tree, shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), c.x, 0, 100, 100, box.put()));
+        box->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(zbase::tv_bstr("words").get());
+        text->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(c.address).get()));
+    }
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    label("");
+    auto *show = static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView());
+    const QSizeF slide = getSlideSizeF(second->coreDocument()) / TwipsPerPoint;
+    show->SetClientSize(qRound(slide.width()), qRound(slide.height()));
+    prepareTestAnswers({ AnswerNo });
+    for (const auto &c : cases) {
+        show->GetViewEvent()->OnMouse(MouseClick, 0, 0, c.x + 50, 50);
+        label("");
+        AbstractTextStream *text = tree->childAt(first + int(&c - cases))->textFrame()->textstream();
+        zbase::tv_stdptr<KTextFontBase> font;
+        ASSERT_EQ(S_OK, text->GetFontByIndex(0, font.put(), nullptr));
+        EXPECT_EQ(c.isOpened, font->TextActionTriggered()) << qPrintable(c.address);
+    }
+    prepareTestAnswers({});
+    const zbase::tv_stdptr<KVPresentation> opened(KVApplication::getInstance()->presentations()->findByPath(guest));
+    ASSERT_TRUE(opened);
+    opened->ExitSlideShow();
+    label("");
 }
 
 TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)

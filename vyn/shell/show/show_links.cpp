@@ -30,10 +30,12 @@ bool isPresentation(const QFileInfo &file)
     return suffixes.match(file.suffix()).hasMatch() && QDir::match(openPatterns(), file.fileName().toLower());
 }
 
-void showPresentation(QWidget *window, const QString &path, const QString &place)
+bool showPresentation(QWidget *window, const QString &path, const QString &place)
 {
-    if (FAILED(playFile(path, QUrl::fromPercentEncoding(place.toUtf8()))))
+    const bool isShown = SUCCEEDED(playFile(path, QUrl::fromPercentEncoding(place.toUtf8())));
+    if (!isShown)
         zMessageBox(window, text("“%1” can't be shown.").arg(QDir::toNativeSeparators(path)), {}, BoxWarning);
+    return isShown;
 }
 
 }
@@ -44,7 +46,8 @@ QWidget *windowOfSpeaker(QWidget *show)
     return active ? active : show;
 }
 
-static void follow(QWidget *show, const QString &address, const Asker &asker)
+/// Whether it has opened.
+static bool follow(QWidget *show, const QString &address, const Asker &asker)
 {
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
@@ -58,16 +61,19 @@ static void follow(QWidget *show, const QString &address, const Asker &asker)
         }
     }
     const QString file = target.toLocalFile();
-    if (!file.isEmpty() && isPresentation(QFileInfo(file))) {
-        if (Gate::mayShow(asker, file, asking))
-            showPresentation(asking, file, place);
-    } else if (Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, true) == Gate::Failed) {
+    if (!file.isEmpty() && isPresentation(QFileInfo(file)))
+        return Gate::mayShow(asker, file, asking) && showPresentation(asking, file, place);
+    const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, true);
+    if (result == Gate::Failed)
         zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
-    }
+    return result == Gate::Opened;
 }
 
-void followShowLink(QWidget *show, const QString &address, const Asker &asker)
+void followShowLink(QWidget *show, const QString &address, const Asker &asker, const std::function<void()> &opened)
 {
     // When the click is done: the show may end while people think about the question.
-    QTimer::singleShot(0, show, [=] { follow(show, address, asker); });
+    QTimer::singleShot(0, show, [=] {
+        if (follow(show, address, asker) && opened)
+            opened();
+    });
 }

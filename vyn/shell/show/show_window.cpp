@@ -274,7 +274,11 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     case NotifyShowCaption:
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
-    case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
+    case NotifyShowLink: {
+        const auto *link = static_cast<zavNotfiyArg2<QString, std::function<void()>> *>(notify);
+        followShowLink(this, link->a1, Asker::of(m_core->GetPresentation()), link->a2);
+        break;
+    }
     case NotifyShowRehearsalBar: addCoreObject(m_core->GetRehearsalToolBar()); break;
     case NotifyRehearsalBarVisible:
     case NotifyRehearsalBarState:
@@ -307,11 +311,6 @@ void KxVynShowWindowFullScreen::followRehearsal()
     }
     m_rehearsal->setVisible(m_core->GetRehearsalToolBar()->IsVisible());
     m_rehearsal->refresh();
-}
-
-void KxVynShowWindowFullScreen::openLink(const QString &address)
-{
-    followShowLink(this, address, Asker::of(m_core->GetPresentation()));
 }
 
 bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)

@@ -45,7 +45,6 @@ private:
     static void pauseCoveredShows();
     /// The audience doesn't wait for a dialog of another window.
     void goOnBesideDialogs();
-    void openLink(const QString &address);
     void followRehearsal();
 
     IKSlideShowWindow *m_core; ///< null once the show is over

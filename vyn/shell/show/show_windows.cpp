@@ -37,8 +37,10 @@ protected:
             m_page = new KxVynWebPageWebView(main->currentView(), m_show);
             m_page->open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
         }
-        if (IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr)
-            followShowLink(main, static_cast<zavNotfiyArg1<QString> *>(notify)->a1, Asker::of(document));
+        if (IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr) {
+            const auto *link = static_cast<zavNotfiyArg2<QString, std::function<void()>> *>(notify);
+            followShowLink(main, link->a1, Asker::of(document), link->a2);
+        }
         return true;
     }
     bool destroyNotify(zavNotify *notify) override

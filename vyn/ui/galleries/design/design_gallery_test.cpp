@@ -597,6 +597,38 @@ TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
     }
 }
 
+TEST_F(PreviewTest, wordsAboveABandNeedNoGlow)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"band"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> box;
+    createShapes(second, slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 20, 100, 500, 130, box.put()));
+    drawing::AbstractShape *shape = slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1);
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Future", 6, nullptr, 0);
+    zav::KPropertyBagRef large(getDefaultTextPropTable());
+    large.set(Chp::FontSize, 100 * TwipsPerPoint);
+    text->SetTextProp({ 0, 6 }, large.get(), TxMerge, 0, 0, nullptr);
+    drawing::AbstractTextframeVisual *visual = upToDateText(shape);
+    const QRectF line = visual->calcTransFromCurrent2Root().mapRect(visual->calcTextRegion(nullptr, true, 0));
+    constexpr double EndOfLetters = 0.82; // none of them goes below the others
+    const double band = (line.top() + EndOfLetters * line.height()) / slideSize(second->coreDocument()).height();
+    const SlideGrounds grounds(second->coreDocument());
+    drawing::Fill bands(drawing::FillGradient);
+    bands.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
+    bands.setStops({ { Color::fromQColor(Qt::white), 0 }, { Color::fromQColor(Qt::white), band }, { Color::fromQColor(Qt::black), band }, { Color::fromQColor(Qt::black), 1 } });
+    master->getBackground(1)->setFill(bands);
+    grounds.keepWordsSeen();
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_FALSE(font->GetTextEffects().hasGlow());
+}
+
 TEST_F(PreviewTest, wordsOnAPhotoFollowWhatIsSeenOfIt)
 {
     const QTemporaryDir folder;
@@ -1111,7 +1143,7 @@ TEST_F(PreviewTest, wordsThatNeverShrankStayOnThePageOfAnotherDesign)
     EXPECT_GT(1, text->fontScale());
 }
 
-TEST_F(PreviewTest, textsFollowTheirFirstDesignWhenItComesBack)
+TEST_F(PreviewTest, textsFollowEachDesignAndTheFirstOneWhenItComesBack)
 {
     constexpr double Clear = 0.5;
     using drawing::TextAutoFit;
@@ -1136,17 +1168,17 @@ TEST_F(PreviewTest, textsFollowTheirFirstDesignWhenItComesBack)
         place->setTransform2D(*place->transform2DFetcher());
         place->setExtents({ place->extents().width(), height * text.room });
     }
-    for (IMaster *design : { other.get(), master })
+    for (IMaster *design : { other.get(), master }) {
         ASSERT_EQ(S_OK, changeSlideDesign({ slide.get() }, design));
-    for (const auto &text : texts) {
-        drawing::AbstractTextFrame *frame = GetPlaceholderShape(slide.get(), text.type)->textFrame();
-        EXPECT_EQ(TextAutoFit::None, frame->autoFit()) << text.type;
-        EXPECT_FALSE(frame->testAutoFit()) << text.type;
-        tv_stdptr<KTextFontBase> font;
-        int isInherited = 0;
-        ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(frame->textstream())->GetCurTextFont(0, font.put(), nullptr));
-        font->GetPropA(Chp::FontSize, &isInherited);
-        EXPECT_TRUE(isInherited) << text.type;
+        for (const auto &text : texts) {
+            drawing::AbstractTextFrame *frame = GetPlaceholderShape(slide.get(), text.type)->textFrame();
+            EXPECT_TRUE(design == other.get() || (frame->autoFit() == TextAutoFit::None && !frame->testAutoFit())) << text.type;
+            tv_stdptr<KTextFontBase> font;
+            int isInherited = 0;
+            ASSERT_EQ(S_OK, static_cast<KTextStreamBase *>(frame->textstream())->GetCurTextFont(0, font.put(), nullptr));
+            font->GetPropA(Chp::FontSize, &isInherited);
+            EXPECT_TRUE(isInherited) << text.type << ": as large as in other slides";
+        }
     }
 }
 
