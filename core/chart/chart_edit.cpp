@@ -1629,6 +1629,7 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
         if (begin && !isPlainNumber(format ? format->text() : QString()))
             return;
         if (node.is("c:v")) {
+            place += QLatin1Char('\n') + node.text(); // some files name one cell for several series
             if (!known.contains(place)) {
                 QString name = newName(node.text());
                 bool isNumber = true;

@@ -679,6 +679,18 @@ TEST(ChartEdit, yearsOfSeriesAreRenamedInTheirCellsTooAndThoseOfAxesStay)
     EXPECT_EQ("1995", shown.groups[0].series[0].categories[0].toStdString());
 }
 
+TEST(ChartEdit, seriesOfOneCellKeepTheirNamesWhenOthersAreRenamed)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(51), book);
+    for (Node *series : seriesOf(*root))
+        series->make("c:tx/c:strRef/c:f")->setText(QStringLiteral("Sheet1!$B$1"));
+    EXPECT_EQ(1, renameData(*root, nullptr, [](QString name) { return name.replace("Series 2", "Ships"); }));
+    const std::vector<Series> series = read(root->toMarkup()).groups[0].series;
+    EXPECT_EQ("Series 1", series[0].name.toStdString());
+    EXPECT_EQ("Ships", series[1].name.toStdString());
+}
+
 TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)
 {
     Workbook book;

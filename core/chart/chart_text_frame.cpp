@@ -192,6 +192,15 @@ static QByteArray lookOf(const SceneText &words, IThemeAgent *theme)
     return words.look.left(begin) + "<a:solidFill>" + ink + End + words.look.mid(end);
 }
 
+/// Chinese keeps the theme's font, too. Where that names none, the text's language would choose one that the chart doesn't show.
+static QByteArray withAsianFont(QByteArray look, IThemeAgent *theme)
+{
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    if (fonts && !fonts->minorFont().eastAsianFont().typeface.isEmpty())
+        look.replace("</a:defRPr>", "<a:ea typeface=\"+mn-ea\"/></a:defRPr>");
+    return look;
+}
+
 /// Letters have the colours of the page while people work on them.
 static QByteArray carried(const QByteArray &markup, IThemeAgent *from, IThemeAgent *to)
 {
@@ -208,7 +217,7 @@ void KCTTextFrame::follow()
         return;
     const SceneText words = shown();
     IThemeAgent *const theme = chart()->theme(), *const page = chart()->pageTheme();
-    const QByteArray look = carried(lookOf(words, theme), theme, page);
+    const QByteArray look = carried(withAsianFont(lookOf(words, theme), theme), theme, page);
     if (!look.isEmpty() && look != m_knownLook) {
         m_knownLook = look;
         m_look.reset();
