@@ -12,6 +12,7 @@
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
@@ -64,6 +65,13 @@ struct PackageTest : testing::Test {
         forScripts(of)->get_Slides(slides.put());
         slides->Item(KVariant(int32_t(1)), first.put());
         return first;
+    }
+    static void linkData(chart::KCTChartLayer *chart, const char *file)
+    {
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : chart->parts().parts())
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(file) } : part);
+        chart->setParts(parts);
     }
     /// A shape on the first slide that leads there.
     void addLink(const char *address) const
@@ -414,10 +422,7 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
         for (ISlideBase *each : std::initializer_list<ISlideBase *> { page, page->getFollowedSlide() })
             each->getBackground(1)->setFill(fill);
         data->media().front()->setText(MediaLink, QStringLiteral("own.wav"));
-        zav::RawParts parts;
-        for (zav::RawParts::Part part : chart->parts().parts())
-            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("own.xlsx") } : part);
-        chart->setParts(parts);
+        linkData(chart, "own.xlsx");
     }
     picture.reset();
     const auto expectNothing = [&](KVPresentation *of, const char *how) {
@@ -447,8 +452,19 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     painted->Apply();
     ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
     expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
+    ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(program.file("one/copy.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     expectNothing(presentation, "saved ");
+    KVPresentation *moved = program.open(program.file("one/copy.pptx"));
+    ASSERT_TRUE(moved);
+    const auto cut = vynMimeData::copyOfPages({ moved->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(slide(moved)->Delete(), S_OK);
+    ASSERT_EQ(moved->SaveAs(tv_bstr(program.file("two/moved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        KTransToolGuard step(&moved->undo(), u"Paste");
+        step.done = SUCCEEDED(pasteSlidesFromPackage(cut.get(), moved->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    }
+    expectNothing(moved, "cut before it moved ");
     for (KVPresentation *each : { receiver, presentation }) {
         const QString path = each->fullPath();
         each->Save();
