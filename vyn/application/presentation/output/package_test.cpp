@@ -465,6 +465,8 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
         step.done = SUCCEEDED(pasteSlidesFromPackage(cut.get(), moved->coreDocument(), 0, PastedDesign::Usual, nullptr));
     }
     expectNothing(moved, "cut before it moved ");
+    moved->Undo(2);
+    expectNothing(moved, "deleted before it moved ");
     for (KVPresentation *each : { receiver, presentation }) {
         const QString path = each->fullPath();
         each->Save();
