@@ -22,6 +22,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -467,6 +468,14 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     expectNothing(moved, "cut before it moved ");
     moved->Undo(2);
     expectNothing(moved, "deleted before it moved ");
+    // Beside its document, an older version has no file.
+    const QString versions = program.application->autoRecoverFolder() + QStringLiteral("/originals"), path = program.file("one/copy.pptx"),
+                  older = backup::nameFor(versions, path, QStringLiteral(".pptx"));
+    ASSERT_TRUE(program.open(path) && QDir().mkpath(versions) && QFile::copy(path, older));
+    KVPresentation *former = program.open(older);
+    ASSERT_TRUE(former);
+    ASSERT_EQ(former->SaveAs(tv_bstr(program.file("two/former.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    expectNothing(former, "an older version ");
     for (KVPresentation *each : { receiver, presentation }) {
         const QString path = each->fullPath();
         each->Save();
