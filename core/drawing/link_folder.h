@@ -81,6 +81,8 @@ private:
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);
+/// What a link of one document becomes in another, where a file of that name may be a private one.
+QString linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to);
 /// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.
 std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
 /// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file

@@ -23,6 +23,8 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -35,6 +37,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QDateTime>
@@ -513,6 +516,41 @@ TEST_F(PackageTest, designsPlayWhatTheyPlayed)
     for (const auto &medium : received->media())
         played += links::fileOfMedium(program.file("two"), medium->text(MediaLink));
     EXPECT_EQ(QStringList({ program.file("one/seen.wav"), program.file("one/own.wav") }), played);
+}
+
+/// Also those that were kept for later, whose folder is another one by then.
+TEST_F(PackageTest, designsBringNoOwnFileIntoTheirCharts)
+{
+    write("two/own.xlsx", "numbers");
+    QDir().mkpath(program.file("one"));
+    IMaster *design = presentation->coreDocument()->designs()->masterItem(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    design->setName(u"Other");
+    createShapes(presentation, design->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "own.xlsx");
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(program.file("one/talk.potx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
+    const QString kept = program.file("one/kept.potx");
+    ASSERT_EQ(S_OK, saveDesign(design, kept));
+    for (IMaster *each : { design, KVDesignTemplatePool::instance().AddTemplate(kept)->design(), KVDesignTemplatePool::instance().AddTemplate(program.file("one/talk.potx"))->design() }) {
+        ASSERT_TRUE(each);
+        KVPresentation *receiver = program.addPresentation();
+        receiver->ensureFirstSlide();
+        ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+        {
+            KTransToolGuard step(&receiver->undo(), u"Design");
+            step.done = SUCCEEDED(applyDesign(receiver->coreDocument(), each, kDesignForAllAlone, {}));
+        }
+        const std::vector<drawing::AbstractShape *> links = KVynOleLinks(receiver).CollectLinks();
+        ASSERT_EQ(1u, links.size());
+        EXPECT_FALSE(links::mayTravel(links.front(), links::fileOf(links.front()))) << links::sourceOf(links.front()).toStdString();
+        receiver->Close(VARIANT_FALSE);
+    }
 }
 
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)
