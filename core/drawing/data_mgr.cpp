@@ -300,8 +300,7 @@ HRESULT CreateDrawingService2(IKDrawingService **out)
     return S_OK;
 }
 
-/// What a link of one document becomes in another, where a file of that name may be a private one.
-static QString linkElsewhere(const QString &link, const drawing::LinkFolder &from, const drawing::LinkFolder &to)
+QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to)
 {
     const QString folder = from.path();
     if (link.isEmpty() || folder.isEmpty() || folder == to.path() || !isFileLink(link) || isExactLink(link))
@@ -333,7 +332,7 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
     IKDataLayer *const old = _zav_GetDataLayer(dynamic_cast<const zav::KDTDAtom *>(source));
     zbase::tv_stdptr<IKDrawingDataMgr> former;
     if (old && old != data && !source->data() && SUCCEEDED(service->createDataMgr(old, former.put())))
-        (*out)->setText(MediaLink, linkElsewhere(source->text(MediaLink), drawing::linkFolderOf(former->pictureStore()), drawing::linkFolderOf(manager->pictureStore())));
+        (*out)->setText(MediaLink, drawing::linkElsewhere(source->text(MediaLink), drawing::linkFolderOf(former->pictureStore()), drawing::linkFolderOf(manager->pictureStore())));
     return S_OK;
 }
 

@@ -44,17 +44,24 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_path;
     }
-    /// While parts of another document come in.
+    /// While parts of another document come in, or of this one from when it lay in another folder.
     using Moved = std::function<IncomingLink(const QString &)>;
-    void setIncoming(Moved moved)
+    void setIncoming(Moved moved, bool isOwn = false)
     {
         const std::lock_guard lock(m_mutex);
         m_moved = std::move(moved);
+        m_isOwn = isOwn;
     }
-    bool isTakingIn() const
+    bool isMoving() const
     {
         const std::lock_guard lock(m_mutex);
         return bool(m_moved);
+    }
+    /// Of another one.
+    bool isTakingIn() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_moved && !m_isOwn;
     }
     IncomingLink incoming(const QString &link) const
     {
@@ -69,10 +76,13 @@ private:
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;
+    bool m_isOwn = false;
     QStringList m_allowed; ///< without links in them
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);
+/// What a link of one document becomes in another, where a file of that name may be a private one.
+QString linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to);
 /// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.
 std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
 /// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file

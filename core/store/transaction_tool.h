@@ -86,6 +86,9 @@ public:
     /// an equal document, unless a later change was merged into that step.
     uint32_t newestSerial() const { return m_undo.empty() ? m_forgotten : m_undo.back().changes->serial; }
 
+    /// Of all steps and levels so far.
+    uint32_t lastSerial() const { return m_lastSerial; }
+
     /// With VYN_CHECK_UNDO=1 in the environment, kinds of objects that are changed outside of any step while there are
     /// steps to undo are told, once each: undo may overwrite such a change later.
     static const bool s_checks;

@@ -6,6 +6,8 @@
 #include "core/drawing/link_folder.h"
 #include "core/markup/shape_markup.h"
 #include "modules/pptxrw/kept.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using chart::Node;
 using drawing::AbstractShape;
@@ -57,7 +59,7 @@ static const Node *controlIn(const Node &parent)
 }
 
 /// At its present place, without the old drawing, which has it at another.
-static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape)
+static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape, const QString &name)
 {
     Node root("p:controls");
     if (std::unique_ptr<Node> whole = Node::parse(markup))
@@ -67,7 +69,7 @@ static QByteArray movedControl(const QByteArray &markup, const AbstractShape *sh
     if (!control)
         return markup;
     control->removeAttribute("spid");
-    control->setAttribute("name", shape->nameValue());
+    control->setAttribute("name", name);
     const auto pair = [&](const char *path, const char *x, double first, const char *y, double second) {
         Node *node = control->make(path);
         node->setAttribute(x, QString::number(qint64(first)));
@@ -88,7 +90,7 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
         c.raw = &shape->rawParts();
         const QByteArray markup = dml::keptMarkup(c, kPlace);
         const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape));
-        all += isSame ? markup : movedControl(markup, shape);
+        all += isSame ? markup : movedControl(markup, shape, isOwnPage ? shape->nameValue() : controlWithoutPage(shape->nameValue(), getSlideBase(shape)));
     }
     c.raw = page;
     if (all.isEmpty())

@@ -5,6 +5,7 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/diagrams.h"
+#include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/action_settings.h"
@@ -118,6 +119,27 @@ TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
             EXPECT_EQ(macroOfControl(name, slide), isGuessed ? "*!TextBox1_Click" : "");
             EXPECT_EQ(name == "TextBox1", !isGuessed) << "macros find the others by their names";
         }
+    }
+}
+
+TEST(Controls, copiedWithoutTheirPageAskBeforeTheyRunMacrosOfPeople)
+{
+    TestPresentation presentation;
+    const TestStep step(presentation);
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+    ISlide *page = presentation->slides()->item(0), *other = presentation.addSlide(presentation.addLayout(presentation.addMaster()));
+    const QString macros = QStringLiteral("function TextBox1_Click() { }");
+    ASSERT_TRUE(setMacros(presentation.document.get(), macros) == S_OK && setMacros(page, macros) == S_OK);
+    for (const bool cameAlong : { false, true }) {
+        if (cameAlong)
+            markArrival(page);
+        zbase::tv_stdptr<IStream> stream;
+        ShapePointers added;
+        _XCreateFastStreamSpecial(stream.put());
+        ASSERT_EQ(S_OK, exportShapes(stream.get(), { page->getShapeTree()->childAt(1) }));
+        ASSERT_EQ(S_OK, importShapes(stream.get(), other->getShapeTree(), &added));
+        ASSERT_EQ(1u, added.size());
+        EXPECT_EQ(macroOfControl(added.front()->nameValue(), other), cameAlong ? "*!TextBox1_Click" : "TextBox1_Click");
     }
 }
 

@@ -523,7 +523,7 @@ bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->p
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
-    if (m_host.hasGuests || (isTakingIn() && showsFiles(*m_package, part)))
+    if (m_host.hasGuests || (drawing::linkFolderOf(m_pictures->pictureStore()).isMoving() && showsFiles(*m_package, part)))
         return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));

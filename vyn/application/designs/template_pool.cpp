@@ -2,6 +2,8 @@
 
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_store.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/designs/apply_design.h"
@@ -39,6 +41,9 @@ IMaster *KVDesignTemplate::design()
     if (!m_read && !m_isUnreadable) {
         auto read = std::make_unique<OpenFreePresentationFileHelper>();
         m_isUnreadable = FAILED(readDesigns(*read, nullptr, m_path, &m_design));
+        tv_stdptr<IKDrawingDataMgr> data;
+        if (!m_isUnreadable && SUCCEEDED(read->document()->getDrawingDataManager(data.put()))) // from there lead its links
+            static_cast<drawing::PictureStore *>(data->pictureStore())->setFolder(QFileInfo(m_path).path());
         if (!m_isUnreadable)
             m_read = std::move(read);
     }

@@ -318,6 +318,21 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.name << ": what its macro runs may lie on it, whatever was allowed to others";
         EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
         EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
+
+        // Without its slide, or in files that have no macros of slides, it doesn't find people's own of that name.
+        ShapeList added;
+        ASSERT_EQ(S_OK, all->Add(2, oldapi::vyLayoutBlank, tv_stdptr<vynoldapi::_Slide>().put()));
+        ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfShapes({ slides->item(0)->getShapeTree()->childAt(slides->item(0)->getShapeTree()->childCount() - 1) }).get(),
+            slides->item(1)->getShapeTree(), {}, &added));
+        prepareTestAnswers({ AnswerNo, AnswerNo });
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 1)) << each.name << ": copied to another slide";
+        const QString saved = program.file("own.vyd");
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(saved).get(), KVariant(), oldapi::zavTriStateMixed));
+        KVPresentation *again = program.open(saved);
+        ASSERT_TRUE(again);
+        Gate::allow(Asker::of(again), Wish::RunMacros, macrosOf(again->coreDocument()));
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(again, 0)) << each.name << ": saved in an old format";
+        again->Close(VARIANT_FALSE);
     }
 }
 

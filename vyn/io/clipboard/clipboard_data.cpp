@@ -180,9 +180,14 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page)
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
 {
     const auto *own = dynamic_cast<const VynMimeData *>(data);
-    if (own && comesFrom(data, target))
+    const QString folder = QString::fromUtf8(ownData(data, SourceFolder));
+    const bool isSame = own && comesFrom(data, target);
+    tv_stdptr<IKDrawingDataMgr> pictures;
+    const bool hasMoved = isSame && !folder.isEmpty() && SUCCEEDED(target->getDrawingDataManager(pictures.put()))
+        && drawing::linkFolderOf(pictures->pictureStore()).path() != folder; // it was saved elsewhere since
+    if (isSame && !hasMoved)
         return {};
-    return { true, QString::fromUtf8(ownData(data, SourceFolder)), own ? own->linkedFiles : QStringList(), !own };
+    return { true, folder, own ? own->linkedFiles : QStringList(), !own, isSame };
 }
 
 // ---- Copying

@@ -112,7 +112,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     for (const QString &file : source.known + places->allowed())
         m_known.allow(file);
     m_folder = places->path();
-    places->setIncoming([this](const QString &picture) { return moved(picture); });
+    places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);
 }
 
 WholeLinks::~WholeLinks()

@@ -138,20 +138,30 @@ static bool hasMacro(const KDTDAtom *record, const QString &name)
     return found->second.contains(name);
 }
 
-bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->getRecord(), name); }
+static bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->getRecord(), name); }
 
-static const QLatin1String kGuest("*!"); ///< of no file that has a name
+static const QLatin1String kGuest("*!"), kWithPage("*+!"); ///< of no file that has a name; the second means a macro that came with its page
 
 QString guestMacro(const QString &wanted, KPresentation *presentation, const QStringList &along)
 {
-    if (along.contains(wanted))
-        return wanted;
     // No file holds these signs: without them it may be the name of a macro, once the presentation is opened again.
-    const QString macro = QString(wanted).remove(QChar(0xFFFE)).remove(QChar(0xFFFF));
+    QString macro = QString(wanted).remove(QChar(0xFFFE)).remove(QChar(0xFFFF));
+    while (macro.startsWith(kWithPage)) // whether it did here is seen anew
+        macro.remove(0, kWithPage.size());
+    const bool isAlong = along.contains(macro);
     const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
     const std::vector<ISlideBase *> pages = allPages(presentation);
-    const bool isThere = hasMacro(presentation->getRecord(), name) || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name); });
-    return isThere && !macro.startsWith(kGuest) ? kGuest + macro : macro;
+    const bool isThere = hasMacro(presentation->getRecord(), name)
+        || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name) && (!isAlong || arrivalOf(page).isEmpty()); });
+    return isThere && !macro.startsWith(kGuest) ? (isAlong ? kWithPage : kGuest) + macro : macro;
+}
+
+QString macroOfPage(ISlideBase *page, const QString &macro)
+{
+    const bool cameAlong = macro.startsWith(kWithPage);
+    const QString name = macro.mid(cameAlong ? kWithPage.size() : 0), module = macroModuleOf(page);
+    const bool isThere = !module.isEmpty() && hasMacro(page, name) && !(cameAlong && arrivalOf(page).isEmpty());
+    return isThere ? module + QLatin1Char('.') + name : QString();
 }
 
 QString macroOfAction(const QString &action)
@@ -221,15 +231,26 @@ bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, 
 
 bool takeGuestMark(QString *macro)
 {
-    const bool isGuest = macro->startsWith(kGuest);
-    if (isGuest)
-        macro->remove(0, kGuest.size());
-    return isGuest;
+    for (const QLatin1String mark : { kWithPage, kGuest }) {
+        if (macro->startsWith(mark)) {
+            macro->remove(0, mark.size());
+            return true;
+        }
+    }
+    return false;
 }
 
 static const QLatin1String kGuestControl(" *"); ///< no macro can be called like that
 
-QString guestControl(const QString &name, ISlideBase *page) { return macroOfControl(name, page).isEmpty() ? name : name + kGuestControl; }
+QString guestControl(const QString &name, ISlideBase *page)
+{
+    return name.endsWith(kGuestControl) || macroOfControl(name, page).isEmpty() ? name : name + kGuestControl;
+}
+
+QString controlWithoutPage(const QString &name, ISlideBase *page)
+{
+    return !arrivalOf(page).isEmpty() && hasMacro(page, name + QLatin1String("_Click")) ? name + kGuestControl : name;
+}
 
 QString macroOfControl(const QString &name, ISlideBase *page)
 {

@@ -24,8 +24,6 @@ void markArrival(ISlideBase *page);
 QString arrivalOf(ISlideBase *page);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
-/// One that the text of the page holds itself.
-bool hasMacro(ISlideBase *page, const QString &name);
 /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
 QStringList mistypedMacroNames(const QString &text);
 /// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout
@@ -35,8 +33,11 @@ QString macroModuleOf(ISlideBase *page);
 // Actions and controls find macros by their names. A stranger may have guessed those of the presentation into which people copy his: so
 // only macros that come along on the same page are found by what comes from elsewhere as before.
 
-/// What an action calls another macro from then on. People are asked before it runs. along: the macros that came with its page.
+/// What an action calls another macro from then on. People are asked before it runs. along: the macros that came with its page; the action may
+/// lose them when it is copied to another page, or saved in a format that has none for pages.
 QString guestMacro(const QString &macro, KPresentation *presentation, const QStringList &along);
+/// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others.
+QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
 /// later, when nobody knows any more where they come from. False where there is none.
 bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along);
@@ -48,6 +49,8 @@ QString actionOfMacro(const QString &macro);
 bool takeGuestMark(QString *macro);
 /// The same for the name of such a control. Others keep theirs, as macros find them by it.
 QString guestControl(const QString &name, ISlideBase *page);
+/// And for one that is copied without its page, whose macros came from elsewhere.
+QString controlWithoutPage(const QString &name, ISlideBase *page);
 /// What a click on the control runs; empty where no such macro is there.
 QString macroOfControl(const QString &name, ISlideBase *page);
 

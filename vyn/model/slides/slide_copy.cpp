@@ -95,11 +95,14 @@ void copyKeptParts(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 void copyContent(ISlideBase *source, ISlideBase *copy)
 {
     Ids ids;
+    const bool isForeign = source->getPresentation() != copy->getPresentation();
     if (const QString macros = macrosOf(source); !macros.isEmpty())
         setMacros(copy, macros); // before the actions that call them
+    if (isForeign)
+        markArrival(copy);
     copyShapes(source, copy, ids);
     copyKeptParts(source, copy, ids);
-    if (source->getPresentation() != copy->getPresentation())
+    if (isForeign)
         markArrival(copy);
 }
 

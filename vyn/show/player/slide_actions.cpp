@@ -65,12 +65,6 @@ static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
-/// "Slide3.Next" when the macro is one of that page: it follows wherever the page is copied.
-static QString macroOfPage(ISlideBase *page, const QString &macro)
-{
-    return page && hasMacro(page, macro) ? macroModuleOf(page) + QLatin1Char('.') + macro : QString();
-}
-
 /// Nothing when the record says nothing.
 static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
 {
@@ -85,7 +79,7 @@ static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
     }
     if (made.kind == RunProgram || made.kind == RunMacro)
         made.address = toQString(record->GetRun());
-    if (const QString own = made.kind == RunMacro ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
+    if (const QString own = made.kind == RunMacro && page ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
         made.address = own;
     made.show = toQString(record->GetSlideShowName());
     made.returns = record->GetShowAndReturn();

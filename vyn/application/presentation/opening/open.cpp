@@ -176,6 +176,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             setFormat(format);
             beginProperties(this);
         }
+    } else if (const QFileInfo former(backup::documentOf(path)); !hasFile() && former.isAbsolute()) { // an older version of one that is open
+        keepLinks(this, former.path(), {});
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         application()->recentFiles()->add(fullPath(), args.readOnly);
     }

@@ -9,12 +9,14 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/layer/format_guard.h"
+#include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/all_pages.h"
@@ -122,22 +124,9 @@ static bool changeKept(zav::RawParts &kept, const LinkChange &change)
     return std::exchange(kept, changed) != changed;
 }
 
-void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
+/// Where pages lead, but for pictures and films.
+static void eachKeptAddress(KVPresentation *presentation, const LinkChange &change)
 {
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
-        return;
-    const std::set<IKBlipAtom *> seen = which == LinkedPictures::Seen ? seenPictures(presentation) : std::set<IKBlipAtom *>();
-    for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
-        const QString now = picture->fileName(), wanted = which == LinkedPictures::All || seen.count(picture.get()) ? change(now) : now;
-        if (wanted != now)
-            picture->setFileName(wanted);
-    }
-    for (const auto &medium : data->media()) {
-        const QString now = medium->data() ? QString() : medium->text(MediaLink), wanted = change(now);
-        if (wanted != now)
-            medium->setText(MediaLink, wanted);
-    }
     if (scriptObjects().eachUpdatedFile)
         scriptObjects().eachUpdatedFile(presentation, change);
     visitAllShapes(presentation->coreDocument(), [&change](drawing::AbstractShape *shape) {
@@ -151,6 +140,29 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     zav::KDTDAtom *const record = presentation->coreDocument()->getRecord();
     if (zav::RawParts ofDocument = record->rawParts(); changeKept(ofDocument, change))
         record->setRawParts(ofDocument);
+}
+
+static void changeLink(IKExObjAtom *medium, const LinkChange &change)
+{
+    const QString now = medium->data() ? QString() : medium->text(MediaLink), wanted = change(now);
+    if (wanted != now)
+        medium->setText(MediaLink, wanted);
+}
+
+void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return;
+    const std::set<IKBlipAtom *> seen = which == LinkedPictures::Seen ? seenPictures(presentation) : std::set<IKBlipAtom *>();
+    for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
+        const QString now = picture->fileName(), wanted = which == LinkedPictures::All || seen.count(picture.get()) ? change(now) : now;
+        if (wanted != now)
+            picture->setFileName(wanted);
+    }
+    for (const auto &medium : data->media())
+        changeLink(medium.get(), change);
+    eachKeptAddress(presentation, change);
 }
 
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
@@ -184,6 +196,7 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
         return address;
     });
     moveLinks(presentation, from, to, *places);
+    presentation->saving().formerLinks.noteMove(presentation, from, to);
     // In the new place these aren't beside it any more.
     shown.removeAll({});
     shown.removeDuplicates();
@@ -191,6 +204,43 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
         places->allow(file);
     if (!shown.isEmpty())
         Gate::allow(Asker::of(presentation), Wish::ReadFile, shown);
+}
+
+void FormerLinks::noteMove(KVPresentation *presentation, const QString &from, const QString &to)
+{
+    m_present.clear();
+    if (!presentation->undo().GetUndoCount() && !presentation->undo().GetRedoCount())
+        return m_moves.clear();
+    const IKDataLayer *layer = _zav_GetDataLayer(presentation->coreDocument()->getRecord());
+    const KTransactionTool *steps = layer ? layer->transactionTool() : nullptr;
+    m_moves.push_back({ steps ? steps->lastSerial() : 0, from, to });
+    eachShownAddress(presentation, [this](const QString &address) {
+        m_present.insert(address);
+        return address;
+    });
+}
+
+void FormerLinks::follow(KVPresentation *presentation)
+{
+    const uint32_t now = presentation->undo().newestSerial();
+    const auto first = std::find_if(m_moves.begin(), m_moves.end(), [now](const Move &move) { return move.serial >= now; });
+    const drawing::LinkFolder *places = first == m_moves.end() ? nullptr : placesOf(presentation);
+    if (!places)
+        return;
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    const LinkChange follow = [&](const QString &address) {
+        QString moved = address;
+        for (auto move = first; !m_present.contains(address) && move != m_moves.end(); ++move)
+            moved = movedSource(moved, move->from, move->to, *places);
+        m_present.insert(moved);
+        return moved;
+    };
+    // Pictures have moved even while they were gone.
+    eachKeptAddress(presentation, follow);
+    visitAllShapes(presentation->coreDocument(), [&follow](const drawing::AbstractShape *shape) {
+        if (IKExObjAtom *medium = shape->media())
+            changeLink(medium, follow);
+    });
 }
 
 LinksOfCopy::LinksOfCopy(KVPresentation *presentation, const QString &to)

@@ -1,9 +1,11 @@
 #pragma once
 // Where a presentation leads to: files that it shows or plays, and what clicks open.
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
 #include <functional>
+#include <vector>
 
 class KVPresentation;
 
@@ -21,6 +23,22 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
 
 /// Before the presentation moves from one folder to another, or loses its own: it goes on showing the same files, and leading to them.
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
+
+/// Undo and redo bring back links from before a presentation moved, which would show what bears their names in the new place.
+class FormerLinks {
+public:
+    void noteMove(KVPresentation *presentation, const QString &from, const QString &to);
+    /// After each undo and redo.
+    void follow(KVPresentation *presentation);
+
+private:
+    struct Move {
+        uint32_t serial; ///< of the last step before it
+        QString from, to;
+    };
+    std::vector<Move> m_moves;
+    QSet<QString> m_present; ///< those that moved along
+};
 
 /// The same for a copy: as long as it lives.
 class LinksOfCopy {

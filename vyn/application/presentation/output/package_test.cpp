@@ -12,6 +12,7 @@
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/links.h"
@@ -21,6 +22,9 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -33,6 +37,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QDateTime>
@@ -64,6 +69,13 @@ struct PackageTest : testing::Test {
         forScripts(of)->get_Slides(slides.put());
         slides->Item(KVariant(int32_t(1)), first.put());
         return first;
+    }
+    static void linkData(chart::KCTChartLayer *chart, const char *file)
+    {
+        zav::RawParts parts;
+        for (zav::RawParts::Part part : chart->parts().parts())
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(file) } : part);
+        chart->setParts(parts);
     }
     /// A shape on the first slide that leads there.
     void addLink(const char *address) const
@@ -414,10 +426,7 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
         for (ISlideBase *each : std::initializer_list<ISlideBase *> { page, page->getFollowedSlide() })
             each->getBackground(1)->setFill(fill);
         data->media().front()->setText(MediaLink, QStringLiteral("own.wav"));
-        zav::RawParts parts;
-        for (zav::RawParts::Part part : chart->parts().parts())
-            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("own.xlsx") } : part);
-        chart->setParts(parts);
+        linkData(chart, "own.xlsx");
     }
     picture.reset();
     const auto expectNothing = [&](KVPresentation *of, const char *how) {
@@ -447,8 +456,29 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     painted->Apply();
     ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
     expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
+    ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(program.file("one/copy.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     expectNothing(presentation, "saved ");
+    KVPresentation *moved = program.open(program.file("one/copy.pptx"));
+    ASSERT_TRUE(moved);
+    const auto cut = vynMimeData::copyOfPages({ moved->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(slide(moved)->Delete(), S_OK);
+    ASSERT_EQ(moved->SaveAs(tv_bstr(program.file("two/moved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        KTransToolGuard step(&moved->undo(), u"Paste");
+        step.done = SUCCEEDED(pasteSlidesFromPackage(cut.get(), moved->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    }
+    expectNothing(moved, "cut before it moved ");
+    moved->Undo(2);
+    expectNothing(moved, "deleted before it moved ");
+    // Beside its document, an older version has no file.
+    const QString versions = program.application->autoRecoverFolder() + QStringLiteral("/originals"), path = program.file("one/copy.pptx"),
+                  older = backup::nameFor(versions, path, QStringLiteral(".pptx"));
+    ASSERT_TRUE(program.open(path) && QDir().mkpath(versions) && QFile::copy(path, older));
+    KVPresentation *former = program.open(older);
+    ASSERT_TRUE(former);
+    ASSERT_EQ(former->SaveAs(tv_bstr(program.file("two/former.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    expectNothing(former, "an older version ");
     for (KVPresentation *each : { receiver, presentation }) {
         const QString path = each->fullPath();
         each->Save();
@@ -486,6 +516,41 @@ TEST_F(PackageTest, designsPlayWhatTheyPlayed)
     for (const auto &medium : received->media())
         played += links::fileOfMedium(program.file("two"), medium->text(MediaLink));
     EXPECT_EQ(QStringList({ program.file("one/seen.wav"), program.file("one/own.wav") }), played);
+}
+
+/// Also those that were kept for later, whose folder is another one by then.
+TEST_F(PackageTest, designsBringNoOwnFileIntoTheirCharts)
+{
+    write("two/own.xlsx", "numbers");
+    QDir().mkpath(program.file("one"));
+    IMaster *design = presentation->coreDocument()->designs()->masterItem(0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    design->setName(u"Other");
+    createShapes(presentation, design->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "own.xlsx");
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(program.file("one/talk.potx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
+    const QString kept = program.file("one/kept.potx");
+    ASSERT_EQ(S_OK, saveDesign(design, kept));
+    for (IMaster *each : { design, KVDesignTemplatePool::instance().AddTemplate(kept)->design(), KVDesignTemplatePool::instance().AddTemplate(program.file("one/talk.potx"))->design() }) {
+        ASSERT_TRUE(each);
+        KVPresentation *receiver = program.addPresentation();
+        receiver->ensureFirstSlide();
+        ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+        {
+            KTransToolGuard step(&receiver->undo(), u"Design");
+            step.done = SUCCEEDED(applyDesign(receiver->coreDocument(), each, kDesignForAllAlone, {}));
+        }
+        const std::vector<drawing::AbstractShape *> links = KVynOleLinks(receiver).CollectLinks();
+        ASSERT_EQ(1u, links.size());
+        EXPECT_FALSE(links::mayTravel(links.front(), links::fileOf(links.front()))) << links::sourceOf(links.front()).toStdString();
+        receiver->Close(VARIANT_FALSE);
+    }
 }
 
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)

@@ -1,5 +1,6 @@
 #pragma once
 #include "vyn/application/presentation/file_lock.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/io_scheduler.h"
 
@@ -30,6 +31,7 @@ public:
     /// The same for people, who are told why not.
     bool maySaveTo(const QString &path) const;
 
+    FormerLinks formerLinks;
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
     QByteArray unknownPassword; ///< the hash of the one to modify the file, when people were asked and couldn't tell it
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold

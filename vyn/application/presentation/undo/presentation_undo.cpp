@@ -252,6 +252,7 @@ HRESULT KPresentationUndo::replay(int count)
     const HRESULT hr = count < 0 ? m_tool->Redo(0, steps) : m_tool->Undo(0, steps);
     if (FAILED(hr))
         return hr;
+    m_presentation->saving().formerLinks.follow(m_presentation);
     KxLogger::writeOperation(
         m_presentation, (count < 0 ? QStringLiteral("Redo %1 times") : QStringLiteral("Undo %1 times")).arg(steps));
     m_presentation->historyMoved(isAtSavedMark());
