@@ -166,6 +166,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_model->getDrawingDataManager(data.put());
         for (const QString &file : Gate::filesToRead(Asker::of(this)))
             drawing::linkFolderOf(data->pictureStore()).allow(file);
+        // An older version of what is open has no place of its own.
+        if (const QString document = backup::documentOf(path); !hasFile() && document.contains(QLatin1Char('/')))
+            keepLinks(this, QFileInfo(document).path(), {});
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());

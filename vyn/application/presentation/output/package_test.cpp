@@ -21,6 +21,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -447,6 +448,12 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     painted->Apply();
     ASSERT_EQ(receiver->SaveCopyAs(tv_bstr(program.file("two/painted.pptx")).get(), KVariant(), oldapi::zavTriStateMixed), S_OK);
     expectNothing(program.open(program.file("two/painted.pptx")), "with its format ");
+    const QString older = backup::nameFor(program.application->autoRecoverFolder(), presentation->fullPath(), QStringLiteral(".pptx"));
+    ASSERT_TRUE(presentation->Save() == S_OK && QDir().mkpath(QFileInfo(older).path()) && QFile::copy(presentation->fullPath(), older));
+    KVPresentation *second = program.open(older);
+    ASSERT_TRUE(second && !second->hasFile());
+    ASSERT_EQ(second->SaveAs(tv_bstr(program.file("two/older.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    expectNothing(second, "an older version ");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     expectNothing(presentation, "saved ");
     for (KVPresentation *each : { receiver, presentation }) {
