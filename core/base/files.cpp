@@ -70,7 +70,11 @@ QStringList spellingsOf(const QString &link)
 {
     if (isExactLink(link))
         return { pathOfLink(link) };
-    const auto all = [](const QString &name) { return QStringList { name, pathOfLink(name), QString(name).replace(QLatin1Char(' '), QLatin1String("%20")) }; };
+    const auto all = [](const QString &name) {
+        QStringList names { name, pathOfLink(name), QString(name).replace(QLatin1Char(' '), QLatin1String("%20")) };
+        names.removeDuplicates(); // the disk is asked for each
+        return names;
+    };
     // On a memory stick, files travel beside the document that names their old place.
     const QString scheme = QUrl(link).scheme(), name = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
     const bool isPath = scheme.size() <= 1 || scheme == QLatin1String("file"); // "C:"

@@ -221,6 +221,9 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
     make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
     QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
+    make("papers/a.doc", Hour);
+    ASSERT_TRUE(QFile::link("papers", folder.filePath(".vyn-" + nobody + "-jjjjjj"))); // may lead to more than anybody can look through
+    left << "papers" << ".vyn-" + nobody + "-jjjjjj";
     if (!::getuid()) { // others could fill theirs with more than anybody can look through
         make(".vyn-" + nobody + "-iiiiii/begun", Hour);
         left.append(".vyn-" + nobody + "-iiiiii");

@@ -129,9 +129,10 @@ void removeLeftovers(const QString &folder)
     constexpr int Minutes = 10; // people on other machines may be at work here: theirs are younger
     const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
     const QStringList patterns { QStringLiteral(".~*-*.tmp"), QStringLiteral(".vyn-*-*") };
-    for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden)) {
+    // Links are never ours. One that a packed folder brought may lead to a whole disk.
+    for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
         const bool isLeft = hasEnded(file) && lastWritten(file) < old;
-        if (isLeft && file.isDir() && !file.isSymLink())
+        if (isLeft && file.isDir())
             HeldFolder(file.filePath()).remove();
         else if (isLeft)
             QFile::remove(file.filePath());

@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -18,7 +19,8 @@
 
 void keepFirstSlidePicture(KVPresentation *presentation)
 {
-    if (!presentation->coreDocument() || !presentation->isSaved() || presentation->fullPath().isEmpty())
+    // One in a slide is no file that people look for, and its slide may lie behind a password.
+    if (!presentation->coreDocument() || !presentation->isSaved() || presentation->fullPath().isEmpty() || KAxVynServer::isServedFile(presentation->fullPath()))
         return;
     // Who wants no list of files wants no traces of them elsewhere.
     int32_t most = 0;

@@ -1,5 +1,6 @@
 #include "vyn/io/html/drawings.h"
 
+#include <QHash>
 #include <QRegularExpression>
 #include <QSet>
 
@@ -77,19 +78,26 @@ QString drawingAsPicture(const QString &markup, int open, const std::function<QB
         if (!start.contains(QLatin1String(prefix)))
             drawing.insert(4, QStringLiteral(" %1\"%2\"").arg(QLatin1String(prefix), QLatin1String(name)));
     }
-    for (int at = 0;;) {
-        const QRegularExpressionMatch picture = address.match(drawing, at);
-        if (!picture.hasMatch())
-            break;
-        at = picture.capturedEnd();
+    // Ours name each picture once. Others may show a large one a hundred thousand times.
+    qint64 room = 64 << 20, roomAgain = 8 << 20;
+    QHash<QString, QByteArray> known;
+    QString filled;
+    int done = 0;
+    for (auto pictures = address.globalMatch(drawing); pictures.hasNext();) {
+        const QRegularExpressionMatch picture = pictures.next();
         const QString where = picture.captured(2);
-        const QByteArray bytes = where.startsWith(QLatin1String("data:")) ? QByteArray() : pictureAt(where);
-        if (bytes.isEmpty())
+        if (where.startsWith(QLatin1String("data:")))
             continue;
-        const QString data = "data:image/png;base64," + QString::fromLatin1(bytes.toBase64()); // the kind shows in the bytes
-        drawing.replace(picture.capturedStart(2), where.size(), data);
-        at += data.size() - where.size();
+        const bool isAgain = known.contains(where);
+        const QByteArray bytes = isAgain ? known[where] : known[where] = pictureAt(where);
+        qint64 &left = isAgain ? roomAgain : room;
+        if (bytes.isEmpty() || bytes.size() > left)
+            continue;
+        left -= bytes.size();
+        filled += drawing.midRef(done, picture.capturedStart(2) - done) + QLatin1String("data:image/png;base64,") + QLatin1String(bytes.toBase64()); // the kind shows in the bytes
+        done = picture.capturedEnd(2);
     }
+    drawing = filled + drawing.midRef(done);
     drawing.replace(QLatin1String("&nbsp;"), QLatin1String("&#160;"));
     return "<img src=\"data:image/svg+xml;base64," + drawing.toUtf8().toBase64() + "\">";
 }

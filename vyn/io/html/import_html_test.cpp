@@ -1,4 +1,5 @@
 #include "core/text/text_ids.h"
+#include "vyn/io/html/drawings.h"
 #include "vyn/io/html/html_table.h"
 
 #include <gtest/gtest.h>
@@ -353,6 +354,15 @@ TEST(ImportHtml, drawingsBringWhatTheyUse)
     ASSERT_TRUE(drawing);
     EXPECT_EQ(QSizeF(60, 30), size);
     EXPECT_TRUE(drawing->read().contains("<circle id=\"own\" r=\"9\"/></g></defs>"));
+}
+
+TEST(ImportHtml, drawingsShowOneLargePictureOnlySomeTimes)
+{
+    const QString drawing = "<svg width=\"99\">" + QStringLiteral("<image href=\"a.png\"/>").repeated(1000) + "</svg>";
+    const QByteArray picture(8 << 20, 'x');
+    int end = 0;
+    EXPECT_LT(drawingAsPicture(drawing, 0, [&picture](const QString &) { return picture; }, &end).size(), 64 << 20);
+    EXPECT_EQ(drawing.size(), end);
 }
 
 TEST(ImportHtml, endlessMarkupEnds)

@@ -126,7 +126,10 @@ HRESULT placeAll(const QString &from, const QString &path)
         if (folder == to ? !QFileInfo(to).isDir() : !QDir().mkpath(folder))
             return STG_E_PATHNOTFOUND;
         const HeldFolder place(isChosen ? folder + QLatin1String("/.") : folder);
-        hr = zReplaceFile(place.path() + QLatin1Char('/') + QFileInfo(made).fileName(), made);
+        const QString name = QFileInfo(made).fileName(), target = place.path() + QLatin1Char('/') + name;
+        if (name != QFileInfo(path).fileName() && QFileInfo(target).isSymLink())
+            QFile::remove(target); // nobody chose this name, nor what a packed folder put behind it
+        hr = zReplaceFile(target, made);
         if (FAILED(hr))
             return hr;
     }

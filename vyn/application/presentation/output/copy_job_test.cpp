@@ -147,6 +147,21 @@ TEST_F(CopyJobTest, takesTheOldOnesPlaceWhenAllIsThere)
     EXPECT_TRUE(isCleared());
 }
 
+TEST_F(CopyJobTest, picturesOfSlidesReplaceNothingBehindLinks)
+{
+    const QString own = program.file("own.png"), link = program.file("talk/Slide1.png");
+    QFile file(own);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("own") == 3 && file.flush());
+    ASSERT_TRUE(QDir(program.folder.path()).mkdir("talk") && QDir(program.folder.path()).mkdir("temporary") && QFile::link("../own.png", link));
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // among temporary files, no link is followed
+    CopyJob *job = startPictures(presentation, { program.file("talk"), QStringLiteral("png"), 640, 0, { 0 } }, &problem);
+    EXPECT_EQ("", job ? end(job).toStdString() : problem.toStdString());
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+    EXPECT_EQ(3, QFileInfo(own).size());
+    EXPECT_TRUE(QFileInfo::exists(link) && !QFileInfo(link).isSymLink());
+}
+
 TEST_F(CopyJobTest, leavesNothingThatNobodyWants)
 {
     const PictureRequest pictures { program.file("pictures"), QStringLiteral("png"), 640, 0, { 0 } };

@@ -5,6 +5,7 @@
 #include "core/base/compound_file.h"
 #include "core/drawing/fill.h"
 #include "core/layer/document_rights.h"
+#include "core/paint/file_preview.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
@@ -16,6 +17,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -31,12 +33,16 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/passwords.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/view/images/slide_cache.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDesktopServices>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeData>
@@ -457,6 +463,25 @@ TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
     passwords->setOpenPassword(QStringLiteral("its own"));
     EXPECT_EQ(S_OK, inner->autoSave().backUp());
     EXPECT_EQ(QStringLiteral("its own"), passwords->openPassword());
+}
+
+TEST_F(ObjectUpdate, noPictureOfWhatIsOpenInAPresentationStaysBehind)
+{
+    const QString path = program.file("Budget.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    drawing::AbstractShape *object = add(deck(false), false);
+    zbase::tv_stdptr<KVPresentation> inner;
+    ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+    for (KVPresentation *shown : { inner.get(), presentation }) {
+        shown->setSaved(true);
+        KPresCache::GetInstance(shown->model())->DrawOneSlideVisualToCache(shown->model()->slides()->item(0), getSlideSizeF(shown->model()).scaled(256, 256, Qt::KeepAspectRatio).toSize());
+        keepFirstSlidePicture(shown);
+    }
+    QElapsedTimer time;
+    for (time.start(); zpt::filePreview(path).isNull() && time.elapsed() < 20000;)
+        QThread::msleep(20);
+    EXPECT_FALSE(zpt::filePreview(path).isNull());
+    EXPECT_TRUE(zpt::filePreview(inner->fullPath()).isNull());
 }
 
 TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
