@@ -1043,3 +1043,20 @@ TEST(ChartEdit, onlyNamesInLabelsMayBeBroken)
     EXPECT_EQ("none", change([](Node &) {}));
     EXPECT_EQ("", change([](Node &labels) { labels.set("c:showCatName", true); }));
 }
+
+// Other programs had to repair the file.
+TEST(ChartEdit, titlesFromDataTakeOneLookFromATemplate)
+{
+    Workbook book, other;
+    const auto root = newChart(ColumnClustered, book), model = newChart(ColumnClustered, other);
+    setTitle(*root->make("c:chart"), QString(""));
+    setTitle(*model->make("c:chart"), QStringLiteral("Sales"));
+    for (const char *part : { "a:bodyPr", "a:lstStyle", "a:p/a:pPr/a:defRPr" })
+        model->find("c:chart/c:title")->make("c:txPr")->make(part); // today's files have it beside the words
+    applyTemplate(*root, *model);
+    const Node *look = root->find("c:chart/c:title/c:txPr");
+    ASSERT_TRUE(look);
+    for (const char *part : { "a:bodyPr", "a:lstStyle", "a:p" })
+        EXPECT_EQ(1u, look->all(part).size()) << part;
+    EXPECT_EQ(1u, look->find("a:p")->all("a:pPr").size());
+}

@@ -568,6 +568,7 @@ static void keepWords(Node &title, const Node *own)
     }
     // From a cell, or from the data: such words have their look beside them.
     if (const Node *rich = title.find("c:tx/c:rich")) {
+        title.remove("c:txPr"); // some have one beside their own words
         Node *look = title.make("c:txPr");
         for (const char *part : { "a:bodyPr", "a:lstStyle" }) {
             if (const Node *given = rich->find(part))

@@ -564,6 +564,29 @@ TEST(ChartScene, showsLooksOfSinglePointsAndOfWholeSeries)
     EXPECT_EQ(1, colored(bars, Part::Series, drawing::Color(drawing::Color::Background1))) << "the bar below zero";
 }
 
+// What all cast their shadow with showed through: a column without fill stayed, and pale ones were dark.
+TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
+{
+    const QByteArray shadow = "<a:effectLst><a:outerShdw blurRad=\"40000\" dist=\"20000\"><a:srgbClr val=\"000000\"/></a:outerShdw></a:effectLst>";
+    const std::pair<const char *, int> fills[]
+        = { { "<a:noFill/>", 0 }, { "<a:solidFill><a:srgbClr val=\"FF0000\"><a:alpha val=\"50000\"/></a:srgbClr></a:solidFill>", 1 } };
+    for (const char *kind : { "barChart", "pieChart" }) {
+        for (const QByteArray &effects : { QByteArray("<a:effectLst/>"), shadow }) {
+            for (const auto &[fill, painted] : fills) {
+                const QByteArray series = "<c:ser><c:idx val=\"0\"/><c:spPr><a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>" + effects
+                    + "</c:spPr><c:dPt><c:idx val=\"1\"/><c:spPr>" + fill + "</c:spPr></c:dPt>" + points("val", "numCache", { "4", "4", "4" }) + "</c:ser>";
+                const Scene scene = makeScene(read(chartOf(QByteArray("<c:") + kind + ">" + series + "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:" + kind + ">")), { 8000, 6000 });
+                const auto own = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of == PartRef { Part::Series, 0, 1 }; });
+                ASSERT_NE(scene.items.end(), own);
+                const QPointF middle = own->path.boundingRect().center();
+                EXPECT_EQ(painted, std::count_if(scene.items.begin(), scene.items.end(), [&](const SceneItem &item) {
+                    return item.of.part == Part::Series && item.fill.type() != drawing::FillNone && item.path.contains(middle);
+                })) << kind << effects.constData() << fill;
+            }
+        }
+    }
+}
+
 static QByteArray radarOf(const char *value)
 {
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";

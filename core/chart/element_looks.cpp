@@ -55,14 +55,19 @@ QSizeF KCTChartLayer::shownSize() const
 SceneItem KCTChartLayer::lookOf(const PartRef &element) const
 {
     const PartRef wanted = element.part == Part::None ? PartRef { Part::ChartArea } : element;
-    const auto shown = scene(shownSize());
-    for (const SceneItem &item : shown->items) {
-        if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
-            && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis)
-            && (wanted.group < 0 || item.of.group == wanted.group))
+    const auto painted = scene(shownSize());
+    const SceneItem *found = nullptr;
+    for (const SceneItem &item : painted->items) {
+        if (item.of.part != wanted.part || (wanted.series >= 0 && item.of.series != wanted.series)
+            || (wanted.point >= 0 && item.of.point != wanted.point && item.of.point >= 0) || (wanted.axis && item.of.axis != wanted.axis)
+            || (wanted.group >= 0 && item.of.group != wanted.group))
+            continue;
+        // A red column doesn't look like its series, nor the series like it.
+        if (item.of.point == wanted.point || (wanted.point < 0 && !elementOf(shown(), item.of)))
             return item;
+        found = found ? found : &item;
     }
-    return ownLookOf(wanted);
+    return found ? *found : ownLookOf(wanted);
 }
 
 SceneItem KCTChartLayer::ownLookOf(const PartRef &element) const
@@ -98,7 +103,10 @@ Outline KCTChartLayer::lineOf(const PartRef &element) const
 
 EffectList KCTChartLayer::effectsOf(const PartRef &element) const
 {
-    return carried(lookOf(element).effects, theme(), pageTheme());
+    EffectList effects = lookOf(element).effects;
+    if (effects.isNull() && element.part == Part::Series && element.point >= 0) // all columns cast one shadow
+        effects = lookOf({ Part::Series, element.series }).effects;
+    return carried(effects, theme(), pageTheme());
 }
 
 QString KCTChartLayer::relate(const IKBlipAtom *picture)

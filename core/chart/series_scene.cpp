@@ -109,10 +109,18 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         draw(together, isOpen, series.marker.look);
 }
 
+/// All of a series share one shadow below them, which would show through what isn't opaque: that casts its own.
+static QByteArray ownEffects(const Series &series, const Look &own)
+{
+    const QByteArray &fill = own.fill.isEmpty() ? series.look.fill : own.fill;
+    const bool isSeenThrough = fill.contains("noFill") || fill.contains(":alpha");
+    return own.effects.isEmpty() && isSeenThrough ? series.look.effects : own.effects;
+}
+
 void SceneBuilder::addEffects(const QPainterPath &silhouette, const Series &series, const Paint &paint, size_t first)
 {
     const size_t before = m_scene.items.size();
-    if (series.look.effects.isEmpty() || silhouette.isEmpty())
+    if (silhouette.isEmpty() || series.look.effects.isEmpty() || !formOf(series.look.effects, {}).effects.hasVisibleEffect())
         return;
     as({ Part::Series, series.index });
     add(silhouette, paint.look + series.look.effects, paint.style);
@@ -314,7 +322,7 @@ void SceneBuilder::bars(const Group &group)
                 return;
             const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
             as({ Part::Series, series.index });
-            add(std::exchange(together, {}), paint.look, paint.style);
+            add(std::exchange(together, {}), paint.look + ownEffects(series, {}), paint.style);
         };
         const size_t first = m_scene.items.size();
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
@@ -346,6 +354,7 @@ void SceneBuilder::bars(const Group &group)
                         look.line = completeLine({}, colorOf(series.index, m_seriesCount), 9525);
                 }
                 const Paint paint = pointPaint(group, series, i, look);
+                const QByteArray effects = ownEffects(series, look);
                 as({ Part::Series, series.index, i });
                 Solid column;
                 if (!depth.isNull()) {
@@ -361,17 +370,18 @@ void SceneBuilder::bars(const Group &group)
                     addSolid(column, paint);
                 }
                 if (column.isBox()) {
-                    add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
+                    add(box, paint.look + effects, paint.style);
                     if (!m_scene.items.empty())
                         stackPictures(group, series, space, box);
                 }
-                if (look.effects.isEmpty() && column.isBox())
+                if (effects.isEmpty() && column.isBox())
                     silhouette.addRect(box);
-                else if (look.effects.isEmpty())
+                else if (effects.isEmpty())
                     silhouette.addPolygon(column.faces().front().outline); // a flat bar would show behind it
             } else {
                 together.addRect(box);
-                silhouette.addRect(box);
+                if (ownEffects(series, {}).isEmpty())
+                    silhouette.addRect(box);
                 if (together.elementCount() > MostCorners)
                     addTogether();
             }
@@ -724,9 +734,9 @@ void SceneBuilder::pie(const Group &group)
                 begin -= angle;
                 continue;
             }
-            const bool hasOwnEffects = own != series.points.end() && !own->second.look.effects.isEmpty();
-            add(slice, paint.look + (hasOwnEffects ? own->second.look.effects : QByteArray()), paint.style);
-            if (!hasOwnEffects)
+            const QByteArray effects = ownEffects(series, own == series.points.end() ? Look() : own->second.look);
+            add(slice, paint.look + effects, paint.style);
+            if (effects.isEmpty())
                 silhouette.addPath(slice);
             const QPointF edge = center + unit * outer;
             const QByteArray &place = series.labelAt(int(i)).position;

@@ -325,6 +325,18 @@ TEST(FileDialog, beginsWherePeopleKeepFilesOfThatKind)
     prepareTestAnswers({ QVariant::fromValue(look) });
     askForFile(nullptr, "Films", { "Movie Files (*.asf *.dvr-ms *.wm *.avi *.mov *.mp4 *.m4v *.mpg)" });
     EXPECT_EQ(films, begin);
+
+    // Not in the hidden folder of templates where the last dialog ended.
+    const QTemporaryDir templates, album;
+    const KDialogScript accept = [](QDialog *dialog) { dialog->accept(); };
+    prepareTestAnswers({ QVariant::fromValue(accept), QVariant::fromValue(look), album.filePath("a.ogv"), QVariant::fromValue(look) });
+    askForPlace(nullptr, "Save as Template", templates.filePath("chart.crtx"), "Templates (*.crtx)");
+    KROStringsMapImpl parameters;
+    parameters.addString("Filter", "Films|*.ogv");
+    for (const QString &expected : { films, films, album.path() }) {
+        runFileDialog(SaveFileBox, &parameters, nullptr, nullptr);
+        EXPECT_EQ(expected, begin);
+    }
     prepareTestAnswers({});
 }
 

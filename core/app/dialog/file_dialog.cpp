@@ -117,7 +117,6 @@ QString withoutLastDots(QString name)
 /// answer. So it stays behind until it has read what comes last.
 class FileDialog : public QFileDialog {
 public:
-    /// begin: the folder; where the last one ended if it is empty.
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
@@ -223,12 +222,11 @@ private:
         return { findChild<QAbstractItemView *>(QStringLiteral("listView")), findChild<QAbstractItemView *>(QStringLiteral("treeView")) };
     }
     /// The toolkit would take a folder that isn't there for the name of a file.
-    static QString standing(const QString &folder) { return folder.isEmpty() || QFileInfo(folder).isDir() ? folder : QDir::homePath(); }
+    static QString standing(const QString &folder) { return QFileInfo(folder).isDir() ? folder : QDir::homePath(); }
     /// It would first look where the last one ended, and that folder may be the silent one.
     static QWidget *goStraightTo(const QString &begin, QWidget *parent)
     {
-        if (!begin.isEmpty())
-            QSettings(QSettings::UserScope, QStringLiteral("QtProject")).setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(begin).toString());
+        QSettings(QSettings::UserScope, QStringLiteral("QtProject")).setValue(QStringLiteral("FileDialog/lastVisited"), QUrl::fromLocalFile(begin).toString());
         return parent;
     }
 };
@@ -423,6 +421,15 @@ static QString usualFolder(const QString &kind)
     return QFileInfo::exists(folder) ? folder : QDir::homePath();
 }
 
+/// Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
+static QHash<QString, QString> s_lastFolders;
+
+static QString firstFolder(const QString &kind)
+{
+    const QString last = s_lastFolders.value(kind);
+    return QFileInfo(last).isDir() ? last : usualFolder(kind);
+}
+
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback)
 {
     if (answer)
@@ -433,14 +440,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     const QString extension = value(parameters, u"DefaultExt");
 
     const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
-    const bool isThere = QFileInfo(start).isDir();
-    // The dialog would take the name of a folder that isn't there for that of a file.
-    FileDialog dialog(dialogParent(), value(parameters, u"Title"), isThere ? start : QString());
-    // Nobody knows the folder that the program was started in.
-    if (isThere)
-        dialog.setDirectory(start);
-    else if (const QString usual = usualFolder(filters.value(0)); !start.isEmpty() || dialog.directory() == QDir::home())
-        dialog.setDirectory(usual);
+    FileDialog dialog(dialogParent(), value(parameters, u"Title"), QFileInfo(start).isDir() ? start : firstFolder(filters.value(0)));
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile
@@ -503,6 +503,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         dialog.askForAnotherName();
         chosen = QStringList { complete };
     }
+    s_lastFolders[filters.value(0)] = QFileInfo(chosen.first()).absolutePath();
     if (answer) {
         auto *map = new KAnswerMap;
         map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
@@ -521,12 +522,7 @@ static QStringList askForFiles(
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
         return prepared.toStringList();
-    // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
-    static QHash<QString, QString> s_folders;
-    QString &folder = s_folders[kinds.value(0)];
-    if (folder.isEmpty())
-        folder = usualFolder(kinds.value(0));
-    FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : folder);
+    FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : firstFolder(kinds.value(0)));
     dialog.setFileMode(mode);
     dialog.setNameFilters(kinds);
     std::vector<QCheckBox *> boxes;
@@ -541,7 +537,7 @@ static QStringList askForFiles(
     for (size_t i = 0; i < boxes.size(); ++i)
         (*wishes)[i].isOn = boxes[i]->isChecked();
     const QStringList chosen = dialog.selectedFiles();
-    folder = QFileInfo(chosen.value(0)).absolutePath(); // a typed path may lead elsewhere than the dialog shows
+    s_lastFolders[kinds.value(0)] = QFileInfo(chosen.value(0)).absolutePath(); // a typed path may lead elsewhere than the dialog shows
     return chosen;
 }
 

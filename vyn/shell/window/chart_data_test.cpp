@@ -218,6 +218,11 @@ TEST_F(ChartDataTest, shorterTablesLeaveNothingOfTheOldOne)
         EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7", shown()) << "taken back";
         EXPECT_EQ("8", at(4, 2));
     }
+    paste((QByteArray(old).replace("\tRest", "").replace("\t3\n", "\n").chopped(2) + "\nCentre\t9\t9").constData());
+    EXPECT_EQ("Plan|Ist|Rest|North1|West3|East5|South7|Centre9", shown()) << "one more row for some of its columns";
+    EXPECT_EQ("3", at(4, 3));
+    second->undo().Undo(0, 1);
+    wait(250);
     cells->selectionModel()->select({ cells->model()->index(0, 0), cells->model()->index(2, 3) }, QItemSelectionModel::ClearAndSelect);
     pressWithControl(Qt::Key_X);
     pressWithControl(Qt::Key_V);

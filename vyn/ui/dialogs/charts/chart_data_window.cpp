@@ -524,12 +524,12 @@ public:
     }
 
 private:
-    /// Whether columns to the right of a narrower table still go with it: it has the same rows, and none of their names.
+    /// Whether columns to the right of a narrower table still go with it: it has the same rows, maybe new ones below, and none of their names.
     bool hasSameRowsBeside(const QVector<QStringList> &lines, int height, int width, const Range &range) const
     {
         const auto textAt = [&](int row, int column) { return m_book.shownText(m_book.cell(range.sheet, row, column)).trimmed(); };
         bool areSame = width < range.columns();
-        for (int i = 1; i < height && areSame; ++i)
+        for (int i = 1; i < height && range.top + i <= m_range.bottom && areSame; ++i)
             areSame = lines[i].value(0).trimmed() == textAt(range.top + i, range.left);
         for (int column = range.left + width; column <= range.right && areSame; ++column)
             areSame = !lines[0].contains(textAt(range.top, column));

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/dialog/control_names.h"
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
@@ -10,7 +11,6 @@
 #include "vyn/commands/file/macros.h"
 
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -110,8 +110,7 @@ void KxAddInsDlg::setLoaded(bool loaded)
 
 void KxAddInsDlg::addFile()
 {
-    const QString kinds = tr("Add-Ins") + QStringLiteral(" (*.js *.ppam *.ppa *.pptm)");
-    const QString path = QFileDialog::getOpenFileName(this, tr("Browse"), {}, kinds + QStringLiteral(";;") + tr("All Files") + QStringLiteral(" (*)"));
+    const QString path = askForFile(this, tr("Browse"), { tr("Add-Ins") + QStringLiteral(" (*.js *.ppam *.ppa *.pptm)"), tr("All Files") + QStringLiteral(" (*)") });
     tv_stdptr<vynoldapi::AddIn> addIn;
     const uint32_t before = m_addIns ? m_addIns->GetCount() : 0;
     if (path.isEmpty() || !m_addIns || FAILED(m_addIns->Add(zbase::tv_bstr(path).get(), addIn.put())) || m_addIns->GetCount() == before)
