@@ -155,8 +155,12 @@ TEST_F(CopyJobTest, picturesOfSlidesReplaceNothingBehindLinks)
     ASSERT_TRUE(QDir(program.folder.path()).mkdir("talk") && QDir(program.folder.path()).mkdir("temporary") && QFile::link("../own.png", link));
     const QByteArray usual = qgetenv("TMPDIR");
     qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // among temporary files, no link is followed
-    CopyJob *job = startPictures(presentation, { program.file("talk"), QStringLiteral("png"), 640, 0, { 0 } }, &problem);
+    const PictureRequest pictures { program.file("talk"), QStringLiteral("png"), 640, 0, { 0 } };
+    CopyJob *job = startPictures(presentation, pictures, &problem);
     EXPECT_EQ("", job ? end(job).toStdString() : problem.toStdString());
+    EXPECT_TRUE(QFileInfo::exists(link) && !QFileInfo(link).isSymLink());
+    EXPECT_TRUE(QFile::remove(link) && QFile::link("../own.png", link));
+    EXPECT_EQ(S_OK, exportPictures(presentation, pictures, [](int, int) { return true; })) << "by scripts";
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
     EXPECT_EQ(3, QFileInfo(own).size());
     EXPECT_TRUE(QFileInfo::exists(link) && !QFileInfo(link).isSymLink());
