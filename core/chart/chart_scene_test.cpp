@@ -585,6 +585,7 @@ TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
                 EXPECT_EQ(painted, std::count_if(scene.items.begin(), scene.items.end(), [&](const SceneItem &item) {
                     return item.of.part == Part::Series && item.fill.type() != drawing::FillNone && item.path.contains(middle);
                 })) << kind << effects.constData() << fill;
+                EXPECT_TRUE(scene.at(middle, 10) == own->of) << "a click there";
             }
         }
     }
