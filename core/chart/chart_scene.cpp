@@ -780,7 +780,7 @@ PartRef Scene::at(const QPointF &point, double reach) const
         if (text.box.contains(turned.map(point)))
             return text.of;
     }
-    PartRef found { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
+    PartRef found { plot.contains(point) ? Part::PlotArea : Part::ChartArea }, hollow;
     for (size_t i = items.size(); i-- > 0;) {
         const SceneItem &item = items[i];
         const QRectF box = item.path.controlPointRect().adjusted(-reach, -reach, reach, reach);
@@ -793,7 +793,12 @@ PartRef Scene::at(const QPointF &point, double reach) const
             found = item.of;
             break;
         }
+        if (hollow.part == Part::None && item.of.part == Part::Series && item.of.point >= 0 && item.path.contains(point))
+            hollow = item.of;
     }
+    // People find a column without fill again where nothing else is seen.
+    if (hollow.part != Part::None && (found.part == Part::PlotArea || found.part == Part::ChartArea))
+        found = hollow;
     if (found.part == Part::Series && found.point < 0) {
         double nearest = 2 * reach; // as near as a sign would be
         for (const DataPoint &each : unmarked) {

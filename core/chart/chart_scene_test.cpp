@@ -568,22 +568,32 @@ TEST(ChartScene, showsLooksOfSinglePointsAndOfWholeSeries)
 TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
 {
     const QByteArray shadow = "<a:effectLst><a:outerShdw blurRad=\"40000\" dist=\"20000\"><a:srgbClr val=\"000000\"/></a:outerShdw></a:effectLst>";
+    const auto sceneOf = [](const QByteArray &kind, const QByteArray &effects, const QByteArray &fill) {
+        const QByteArray series = "<c:ser><c:idx val=\"0\"/><c:spPr><a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>" + effects
+            + "</c:spPr><c:dPt><c:idx val=\"1\"/><c:spPr>" + fill + "</c:spPr></c:dPt>" + points("val", "numCache", { "4", "4", "4" }) + "</c:ser>";
+        return makeScene(read(chartOf("<c:" + kind + ">" + series + "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:" + kind + ">")), { 8000, 6000 });
+    };
     const std::pair<const char *, int> fills[]
         = { { "<a:noFill/>", 0 }, { "<a:solidFill><a:srgbClr val=\"FF0000\"><a:alpha val=\"50000\"/></a:srgbClr></a:solidFill>", 1 } };
     for (const char *kind : { "barChart", "pieChart" }) {
         for (const QByteArray &effects : { QByteArray("<a:effectLst/>"), shadow }) {
             for (const auto &[fill, painted] : fills) {
-                const QByteArray series = "<c:ser><c:idx val=\"0\"/><c:spPr><a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>" + effects
-                    + "</c:spPr><c:dPt><c:idx val=\"1\"/><c:spPr>" + fill + "</c:spPr></c:dPt>" + points("val", "numCache", { "4", "4", "4" }) + "</c:ser>";
-                const Scene scene = makeScene(read(chartOf(QByteArray("<c:") + kind + ">" + series + "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:" + kind + ">")), { 8000, 6000 });
+                const Scene scene = sceneOf(kind, effects, fill);
                 const auto own = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of == PartRef { Part::Series, 0, 1 }; });
                 ASSERT_NE(scene.items.end(), own);
                 const QPointF middle = own->path.boundingRect().center();
                 EXPECT_EQ(painted, std::count_if(scene.items.begin(), scene.items.end(), [&](const SceneItem &item) {
                     return item.of.part == Part::Series && item.fill.type() != drawing::FillNone && item.path.contains(middle);
                 })) << kind << effects.constData() << fill;
+                EXPECT_TRUE(scene.at(middle, 10) == own->of) << "a click there";
             }
         }
+    }
+    for (const char *kind : { "bar3DChart", "pie3DChart" }) {
+        const Scene scene = sceneOf(kind, {}, fills[0].first);
+        EXPECT_TRUE(std::none_of(scene.items.begin(), scene.items.end(), [](const SceneItem &item) {
+            return item.of == PartRef { Part::Series, 0, 1 } && item.fill.type() != drawing::FillNone;
+        })) << "the shade on its sides: " << kind;
     }
 }
 

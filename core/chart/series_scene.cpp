@@ -223,13 +223,20 @@ QPainterPath cutTo(const QRectF &plot, const QPainterPath &line)
     return inside;
 }
 
+/// What has no fill has no sides that could lie in the shade either.
+static bool isHollow(const QByteArray &look)
+{
+    return look.left(look.indexOf('>')).contains("noFill"); // it begins with its fill
+}
+
 void SceneBuilder::addShaded(const QPolygonF &face, const Paint &paint, int percent)
 {
     QPainterPath path;
     path.addPolygon(face);
     path.closeSubpath();
     add(path, paint.look, paint.style);
-    add(path, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000) + "\"/></a:srgbClr>") + kNoLine);
+    if (!isHollow(paint.look))
+        add(path, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000) + "\"/></a:srgbClr>") + kNoLine);
 }
 
 /// All sides of a bar but the front of a box, which is like that of flat ones.
@@ -250,7 +257,7 @@ void SceneBuilder::addSolid(const Solid &bar, const Paint &paint)
             return "<a:gs pos=\"" + QByteArray::number(place) + "\"><a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000)
                 + "\"/></a:srgbClr></a:gs>";
         };
-        if (face.isCurved)
+        if (face.isCurved && !isHollow(paint.look))
             add(path, "<a:gradFill><a:gsLst>" + black(0, face.shade / 2) + black(30000, 0) + black(100000, face.shade) + "</a:gsLst><a:lin ang=\""
                     + (bar.isUpright() ? "0" : "5400000") + "\"/></a:gradFill>" + kNoLine);
     }
