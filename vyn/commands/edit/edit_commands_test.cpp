@@ -34,6 +34,7 @@
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -802,6 +803,21 @@ TEST_F(EditCommandsTest, screenTipsAreReplacedToo)
     second->undo().Undo(0, 1);
     for (const auto &link : links)
         EXPECT_EQ("Ask Hansen", linkOf(link.get()).tip);
+}
+
+TEST_F(EditCommandsTest, diagramsBecomeShapesAlsoWhileOneOfTheirBoxesIsSelected)
+{
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    const VynShapeTree *const page = document()->slides()->item(0)->getShapeTree();
+    const int count = page->childCount(), boxes = diagrams::active()->childCount();
+    const ULONG convert = commandInfo("DiagramConvert")->id;
+    drawingForNewObjects()->shapeSelection()->selectModel(diagrams::active()->childAt(0), ReplaceSelection);
+    ASSERT_TRUE(isOn(convert));
+    EXPECT_EQ(S_OK, run(convert));
+    EXPECT_EQ(count - 1 + boxes, page->childCount());
+    EXPECT_FALSE(isOn(convert));
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(count, page->childCount());
 }
 
 TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)
