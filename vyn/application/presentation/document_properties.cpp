@@ -195,4 +195,7 @@ void updateBuiltinPropertiesBeforeSave(IKDocumentProperties *builtin, IPresentat
     set(PropSlides, slides);
     set(PropParagraphs, total.paragraphs);
     set(PropCharacters, total.characters);
+    // Only other programs count these, and found them in what the presentation was before.
+    for (const uint32_t id : { PropWords, PropNotes, PropMediaClips })
+        set(id, KVariant());
 }

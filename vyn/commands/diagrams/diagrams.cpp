@@ -283,6 +283,22 @@ void endWriting(GroupShape *group)
         edited->onLeaveUIL();
 }
 
+/// All of it, also while one of its shapes is selected.
+class ConvertToShapesCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    static bool canConvert() { return diagrams::canChange() && !diagrams::active()->testLock(LockGroup); }
+    HRESULT run(const CommandCall &) override
+    {
+        if (!canConvert())
+            return E_FAIL;
+        GroupShape *group = diagrams::active();
+        endWriting(group);
+        select({ group });
+        return runCommand(CommandCall::here(CmdUnGroup));
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(canConvert()); }
+};
+
 }
 
 GroupShape *diagrams::active()
@@ -396,4 +412,5 @@ static KCommand_InsertDiagramDlg insert({ "InsertOrgSmartArt", "Diagram" });
 static ConvertTextCommand convert({ { "TextToSmartArt", "Convert to Diagram" } }, NeedsChange);
 static KCommand_InsertOrgChart organisation({ "OrganizationChart" });
 static BranchCommand branch({ "SmartArtStandardLayout", "SmartArtBothLayout", "SmartArtLeftHangLayout", "SmartArtRightHangLayout" });
+static ConvertToShapesCommand toShapes({ { "DiagramConvert", "Convert to Shapes" } });
 static ResetCommand reset({ { "DiagramReset", "Reset Diagram" }, "OrgChartReset", "OrgChartResetLayout" });

@@ -19,6 +19,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -33,6 +34,7 @@
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -774,6 +776,48 @@ TEST_F(EditCommandsTest, addressesThatAreShownChangeWithTheirWords)
         EXPECT_EQ(c.then, linkOf(actionOf(text, { 3, int(strlen(c.shown)) + 1 }, 1).get()).address.toStdString());
         EXPECT_EQ(0, linkOf(actionOf(text, { 0, 2 }, 1).get()).jump);
     }
+}
+
+TEST_F(EditCommandsTest, screenTipsAreReplacedToo)
+{
+    write(0, 0, "see here");
+    insertNewSlide(nullptr);
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    zbase::tv_stdptr<vynoldapi::ActionSettings> ofBox;
+    zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+    ASSERT_EQ(S_OK, createActionSettings(second, diagrams::active()->childAt(0), ofBox.put()));
+    ASSERT_EQ(S_OK, ofBox->Item(1, click.put()));
+    const std::vector<zbase::tv_stdptr<vynoldapi::ActionSetting>> links { actionOf(text, { 4, 4 }, 1), click };
+    LinkValue value;
+    value.jump = LinkValue::ToFirstSlide;
+    value.tip = "Ask Hansen";
+    for (const auto &link : links)
+        ASSERT_EQ(S_OK, setLink(link.get(), value));
+    KFindTextMatcher what;
+    what.text = "Hansen";
+    EXPECT_EQ(2u, pagesWithUnseenText(document(), what).size());
+    EXPECT_EQ(2, KVFindReplaceIterator::replaceAll(what, "Okonkwo"));
+    for (const auto &link : links)
+        EXPECT_EQ("Ask Okonkwo", linkOf(link.get()).tip);
+    second->undo().Undo(0, 1);
+    for (const auto &link : links)
+        EXPECT_EQ("Ask Hansen", linkOf(link.get()).tip);
+}
+
+TEST_F(EditCommandsTest, diagramsBecomeShapesAlsoWhileOneOfTheirBoxesIsSelected)
+{
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    const VynShapeTree *const page = document()->slides()->item(0)->getShapeTree();
+    const int count = page->childCount(), boxes = diagrams::active()->childCount();
+    const ULONG convert = commandInfo("DiagramConvert")->id;
+    drawingForNewObjects()->shapeSelection()->selectModel(diagrams::active()->childAt(0), ReplaceSelection);
+    ASSERT_TRUE(isOn(convert));
+    EXPECT_EQ(S_OK, run(convert));
+    EXPECT_EQ(count - 1 + boxes, page->childCount());
+    EXPECT_FALSE(isOn(convert));
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(count, page->childCount());
 }
 
 TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)

@@ -21,6 +21,7 @@
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -34,6 +35,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 using drawing::AbstractTextFrame;
 using zbase::tv_stdptr;
@@ -403,12 +405,12 @@ struct ShownAddress {
     QString before, after; ///< the rest of the address: "mailto:", "?subject=Offer"
 };
 
-static tv_stdptr<IKHyperlink> clickLinkOf(IKActionSettingsImpl *actions)
+static tv_stdptr<IKHyperlink> linkOf(IKActionSettingsImpl *actions, int kind = IKActionSettingsImpl::MouseClick)
 {
-    tv_stdptr<IKActionSettingImpl> click;
+    tv_stdptr<IKActionSettingImpl> action;
     tv_stdptr<IKHyperlink> link;
-    if (actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click)
-        click->GetHyperlink(link.put());
+    if (actions && SUCCEEDED(actions->GetItem(kind, action.put())) && action)
+        action->GetHyperlink(link.put());
     return link;
 }
 
@@ -421,7 +423,7 @@ static std::optional<ShownAddress> shownAddressAt(AbstractTextStream *stream, co
         return {};
     links->GetInteraction(&shown.range, found.put());
     shown.actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
-    const tv_stdptr<IKHyperlink> link = clickLinkOf(shown.actions.get());
+    const tv_stdptr<IKHyperlink> link = linkOf(shown.actions.get());
     const QString address = link ? toQString(link->GetAddress()) : QString(), words = stream->text(shown.range.start, shown.range.length).trimmed();
     const int at = words.isEmpty() ? -1 : address.indexOf(words, 0, Qt::CaseInsensitive);
     shown.before = address.left(at), shown.after = address.mid(at + words.size());
@@ -528,7 +530,7 @@ static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
     tv_stdptr<IKTextRange> range;
     if (words.isEmpty() || FAILED(_TxCreateTextRange(stream, address->range, range.put())))
         return hr;
-    clickLinkOf(fresh.get())->SetAddress(wstr(address->before + words + address->after));
+    linkOf(fresh.get())->SetAddress(wstr(address->before + words + address->after));
     return TextTarget({ TextPiece(range.get()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
         return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
     });
@@ -576,6 +578,37 @@ static std::vector<ISection *> sectionsOf(IPresentation *presentation)
     return sections;
 }
 
+/// Where clicks and the mouse lead on a page; its shapes and texts own them, and some texts share one.
+static std::set<IKHyperlink *> linksOf(ISlideBase *page)
+{
+    std::set<IKHyperlink *> links;
+    const auto add = [&links](IKActionSettingsImpl *actions) {
+        for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+            if (const tv_stdptr<IKHyperlink> link = linkOf(actions, kind))
+                links.insert(link.get());
+        }
+    };
+    visitShapes(page->getShapeTree(), [&add](drawing::AbstractShape *shape) {
+        const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+        tv_stdptr<IKActionSettingsImpl> actions;
+        if (data && SUCCEEDED(data->getActionSettings(actions.put())))
+            add(actions.get());
+    });
+    for (const AbstractTextFrame *frame : textsOf(page)) {
+        tv_stdptr<IKTxReadIterator> text;
+        TxBeanGCPRange piece;
+        if (FAILED(frame->textstream()->CreateReadIterator(text.put())))
+            continue;
+        for (HRESULT hr = text->MoveTo(0); SUCCEEDED(hr); hr = text->MoveTo(piece.end())) {
+            tv_stdptr<IUnknown> leads;
+            if (FAILED(text->GetInteraction(&piece, leads.put())) || piece.length <= 0)
+                break;
+            add(zbase::queryInterface<IKActionSettingsImpl>(leads.get()).get());
+        }
+    }
+    return links;
+}
+
 std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what)
 {
     std::vector<ISlideBase *> found;
@@ -588,6 +621,8 @@ std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const
         for (const chart::KCTChartLayer *chart : chartsOf(page))
             unseen += chart->dataNames();
         visitShapes(page->getShapeTree(), [&unseen](const drawing::AbstractShape *shape) { unseen << shape->title() << shape->description(); });
+        for (IKHyperlink *link : linksOf(page))
+            unseen << toQString(link->GetScreenTip());
         if (std::any_of(unseen.begin(), unseen.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }))
             found.push_back(page);
     }
@@ -610,6 +645,21 @@ std::vector<ISlideBase *> slidesWithComment(IPresentation *presentation, const K
     return found;
 }
 
+std::vector<ISlideBase *> slidesWithShapeName(IPresentation *presentation, const KFindTextMatcher &what)
+{
+    std::vector<ISlideBase *> found;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        bool isNamed = false;
+        visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *shape) {
+            const QString name = shape->nameValue();
+            isNamed = isNamed || (!name.isEmpty() && !name.back().isDigit() && !what.matchesIn(name).empty());
+        });
+        if (isNamed)
+            found.push_back(slide);
+    }
+    return found;
+}
+
 static int replaceIn(QString &unseen, const KFindTextMatcher &what, const QString &text)
 {
     const std::vector<TxBeanGCPRange> matches = what.matchesIn(unseen);
@@ -621,12 +671,21 @@ static int replaceIn(QString &unseen, const KFindTextMatcher &what, const QStrin
 int changeUnseenTexts(IPresentation *presentation, const std::function<int(QString &)> &change)
 {
     int count = 0;
+    std::set<IKHyperlink *> links;
     for (ISlideBase *page : allPages(presentation)) {
         for (chart::KCTChartLayer *chart : chartsOf(page)) {
             count += chart->renameData([&](QString name) {
                 change(name);
                 return name;
             });
+        }
+        links.merge(linksOf(page));
+    }
+    for (IKHyperlink *link : links) {
+        QString tip = toQString(link->GetScreenTip());
+        if (const int found = change(tip)) {
+            link->SetScreenTip(wstr(tip));
+            count += found;
         }
     }
     visitAllShapes(presentation, [&](drawing::AbstractShape *shape) {

@@ -55,12 +55,14 @@ KFoundText findText(const std::vector<drawing::AbstractTextFrame *> &texts, cons
 /// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in
 /// texts that can't be changed.
 HRESULT replaceText(const KFoundText &found, const QString &text);
-/// Within the caller's step: alternative texts, names of sections, and those of series and categories in the data of charts.
+/// Within the caller's step: alternative texts, tips of links, names of sections, and those of series and categories in the data of charts.
 /// change answers how often it changed the text, the whole how often all were.
 int changeUnseenTexts(IPresentation *presentation, const std::function<int(QString &)> &change);
 /// Answers how many, with those that nobody sees.
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);
-/// Where no search can stop: in alternative texts, names of sections and the data of charts. A section's page is its first one.
+/// Where no search can stop: in alternative texts, tips of links, names of sections and the data of charts. A section's page is its first one.
 std::vector<ISlideBase *> pagesWithUnseenText(IPresentation *presentation, const KFindTextMatcher &what);
 /// Slides with comments that hold it. These stay as their authors wrote them.
 std::vector<ISlideBase *> slidesWithComment(IPresentation *presentation, const KFindTextMatcher &what);
+/// Slides with shapes to which somebody gave such a name. Programs number theirs: "Title 1".
+std::vector<ISlideBase *> slidesWithShapeName(IPresentation *presentation, const KFindTextMatcher &what);

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -219,7 +220,8 @@ void KxFindReplaceDlg::tell(const QString &text)
     zMessageBox(this, text, {}, BoxInformation);
 }
 
-static QString numbersOf(const std::vector<ISlideBase *> &pages)
+/// "slides 2, 5"; empty without any.
+static QString slidesInWords(const std::vector<ISlideBase *> &pages)
 {
     QStringList numbers;
     int first = 1;
@@ -229,14 +231,15 @@ static QString numbersOf(const std::vector<ISlideBase *> &pages)
         if (dynamic_cast<ISlide *>(page) && SUCCEEDED(page->getIndex(&index)))
             numbers.append(QString::number(first + index));
     }
-    return numbers.join(QStringLiteral(", "));
+    const QString all = numbers.join(QStringLiteral(", "));
+    return numbers.isEmpty() ? QString() : numbers.size() == 1 ? KxFindReplaceDlg::tr("slide %1").arg(all) : KxFindReplaceDlg::tr("slides %1").arg(all);
 }
 
-/// The numbers of slides that have it in alternative texts, names of sections or the data of charts, where nothing can be selected.
+/// The slides that have it in alternative texts, tips of links, names of sections or the data of charts, where nothing can be selected.
 static QString slidesWithUnseenText(const KFindTextMatcher &what)
 {
     IPresentation *presentation = selection::presentation();
-    return presentation ? numbersOf(pagesWithUnseenText(presentation, what)) : QString();
+    return presentation ? slidesInWords(pagesWithUnseenText(presentation, what)) : QString();
 }
 
 /// A line for each place beside the slides where it stands: neither Find nor Replace All gets there.
@@ -246,11 +249,16 @@ static QString besideSlides(const KFindTextMatcher &what)
     if (!presentation)
         return {};
     QString lines;
-    if (const QString slides = numbersOf(slidesWithComment(presentation->coreDocument(), what)); !slides.isEmpty())
-        lines += QLatin1Char('\n') + KxFindReplaceDlg::tr("Comments say “%1”: slides %2.").arg(what.text, slides);
-    const QStringList properties = writtenProperties(presentation);
-    if (std::any_of(properties.begin(), properties.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }))
-        lines += QLatin1Char('\n') + KxFindReplaceDlg::tr("The file's properties say “%1”.").arg(what.text);
+    const auto add = [&lines](const QString &line) { lines += QLatin1Char('\n') + line; };
+    const auto say = [&what](const QStringList &texts) { return std::any_of(texts.begin(), texts.end(), [&what](const QString &text) { return !what.matchesIn(text).empty(); }); };
+    if (const QString slides = slidesInWords(slidesWithComment(presentation->coreDocument(), what)); !slides.isEmpty())
+        add(KxFindReplaceDlg::tr("Comments say “%1”: %2.").arg(what.text, slides));
+    if (const QString slides = slidesInWords(slidesWithShapeName(presentation->coreDocument(), what)); !slides.isEmpty())
+        add(KxFindReplaceDlg::tr("Names of shapes say “%1”: %2.").arg(what.text, slides));
+    if (say(customShowNames(presentation->coreDocument())))
+        add(KxFindReplaceDlg::tr("Names of custom shows say “%1”.").arg(what.text));
+    if (say(writtenProperties(presentation)))
+        add(KxFindReplaceDlg::tr("The file's properties say “%1”.").arg(what.text));
     return lines;
 }
 
@@ -272,7 +280,7 @@ void KxFindReplaceDlg::findNext()
     addToHistory(m_find);
     if (!m_search.next(wanted())) {
         const QString finished = tr("Qiv Presentation has finished searching the document."), slides = slidesWithUnseenText(wanted());
-        const QString unseen = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Alternative texts, sections or the data of charts hold it, too: slides %1.").arg(slides);
+        const QString unseen = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Alternative texts, screen tips, sections or the data of charts hold it, too: %1.").arg(slides);
         return tell(finished + unseen + besideSlides(wanted()));
     }
     stayAside();
@@ -306,7 +314,7 @@ void KxFindReplaceDlg::replaceAll()
     if (!wanted().matchesIn(m_replacement->currentText()).empty())
         return tell(result);
     const QString slides = slidesWithUnseenText(wanted());
-    const QString left = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Slides where charts keep the times on their axes, as their figures do: %1.").arg(slides);
+    const QString left = slides.isEmpty() ? QString() : QLatin1Char('\n') + tr("Charts keep the times on their axes, as their figures do: %1.").arg(slides);
     tell(result + left + besideSlides(wanted()));
 }
 
