@@ -125,6 +125,33 @@ QString brokenInto(double width, const QString &text, const TextLook &look)
     return lines.join(QLatin1Char('\n'));
 }
 
+/// With an ellipsis, if it must be; null where not even two letters have room.
+static QString shortened(const QString &text, double width, const TextLook &look)
+{
+    if (textWidth(text, look) <= width)
+        return text;
+    constexpr int Fewest = 2;
+    int fits = 0, tooLong = text.size();
+    while (tooLong - fits > 1) {
+        const int middle = (fits + tooLong) / 2;
+        (textWidth(text.left(middle).trimmed() + QChar(0x2026), look) <= width ? fits : tooLong) = middle;
+    }
+    return fits < Fewest ? QString() : text.left(fits).trimmed() + QChar(0x2026);
+}
+
+/// In at most so many lines, the last of which ends with an ellipsis where that isn't enough.
+static QString fitted(const QString &text, double width, int lines, const TextLook &look)
+{
+    if (textWidth(text, look) <= width)
+        return text;
+    QStringList all = brokenInto(width, text, look).split(QLatin1Char('\n'));
+    if (all.size() > lines)
+        all = all.mid(0, lines - 1) << QStringList(all.mid(lines - 1)).join(QLatin1Char(' '));
+    for (QString &line : all)
+        line = shortened(line, width, look);
+    return all.join(QLatin1Char('\n'));
+}
+
 double lineHeight(const TextLook &look)
 {
     return measureOf(look).height * look.size / 100;
@@ -543,20 +570,47 @@ void Layout::placeTitle()
 void Layout::placeLegend()
 {
     placeEntries();
+    const bool isMoved = moveLegend();
+    // Names end within the chart, whatever stands beside it.
+    for (LegendEntry &entry : m_legend) {
+        const TextLook look = entryText(entry);
+        const double end = isMoved ? m_chart.right() : std::min(m_chart.right(), entry.box.right() + 2 * Margin);
+        const double room = end - wordsOf(entry).left();
+        if (textWidth(entry.words, look) > room)
+            entry.words = fitted(entry.words, room - Margin, std::max(1, int(entry.box.height() / lineHeight(look))), look);
+    }
+}
+
+bool Layout::moveLegend()
+{
     if (m_legend.empty() || std::isnan(m_source.legend.x) || std::isnan(m_source.legend.y))
-        return;
+        return false;
     const QPointF wanted(m_chart.left() + m_source.legend.x * m_chart.width(), m_chart.top() + m_source.legend.y * m_chart.height());
     const QSizeF size(m_source.legend.width * m_chart.width(), m_source.legend.height * m_chart.height());
     if (!size.isEmpty()) {
         m_legendBox = { wanted, size };
         arrangeEntries();
-        return;
+        return true;
     }
     QRectF all;
     for (const LegendEntry &entry : m_legend)
         all |= entry.box;
     for (LegendEntry &entry : m_legend)
         entry.box.translate(wanted - all.topLeft());
+    return true;
+}
+
+QRectF Layout::wordsOf(const LegendEntry &entry) const
+{
+    const double gap = m_source.legend.text.over(m_text).size / 100.0 * 0.2;
+    return { entry.box.left() + entry.keyWidth + gap, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() };
+}
+
+TextLook Layout::entryText(const LegendEntry &entry) const
+{
+    const TextLook look = m_source.legend.text.over(m_text);
+    const auto own = m_source.legend.texts.find(entry.number);
+    return own == m_source.legend.texts.end() ? look : own->second.over(look);
 }
 
 void Layout::arrangeEntries()
@@ -577,12 +631,12 @@ void Layout::arrangeEntries()
     // Signs that stand below each other stand in one line.
     const bool isColumn = rows.size() == m_legend.size();
     const double height = m_legend[0].box.height(), step = std::max(m_legendBox.height() / double(rows.size()), height * 0.85);
-    double y = m_legendBox.top() + (step - height) / 2;
+    double y = m_legendBox.top();
     size_t next = 0;
     for (const auto &[end, rowWidth] : rows) {
         double x = std::max(m_legendBox.left(), m_legendBox.center().x() - (isColumn ? widest : rowWidth) / 2);
         for (; next < end; ++next) {
-            m_legend[next].box.moveTopLeft({ x, y });
+            m_legend[next].box = { x, y, m_legend[next].box.width(), step };
             x += m_legend[next].box.width() + gap;
         }
         y += step;
@@ -647,9 +701,8 @@ void Layout::placeEntries()
             entry.words = category(entry.point);
         const Group &group = *entry.group;
         const bool isLine = entry.trendline >= 0 || group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
-        const auto own = legend.texts.find(entry.number);
         entry.keyWidth = isLine ? size * 1.2 : size * 0.6;
-        entry.box.setSize({ entry.keyWidth + size * 0.3 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
+        entry.box.setSize({ entry.keyWidth + size * 0.3 + textWidth(entry.words, entryText(entry)), height });
         widest = std::max(widest, entry.box.width());
         m_legend.push_back(entry);
     }
@@ -663,16 +716,26 @@ void Layout::placeEntries()
             std::reverse(m_legend.begin(), m_legend.end());
         widest = std::min(widest, m_chart.width() / 3);
         // Lines close up before names are left out.
-        height = std::clamp(m_free.height() / double(m_legend.size()), height / loose, height);
+        const double share = m_free.height() / double(m_legend.size());
+        height = std::clamp(share, height / loose, height);
         while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height() + 0.01)
             m_legend.pop_back();
-        const double total = double(m_legend.size()) * height;
+        // Long names take more lines where there is room for them.
+        const int mostMore = std::isnan(legend.x) ? std::max(0, int((share - height) / lineHeight(look))) : 0;
+        double total = 0;
+        for (LegendEntry &entry : m_legend) {
+            const double room = widest + Margin - wordsOf(entry).left() + entry.box.left();
+            const bool isTooLong = mostMore && entry.box.width() > widest + 2 * Margin;
+            const int more = isTooLong ? int(brokenInto(room, entry.words, entryText(entry)).count(QLatin1Char('\n'))) : 0;
+            entry.box.setHeight(height + std::min(more, mostMore) * lineHeight(look));
+            total += entry.box.height();
+        }
         double y = std::max(m_free.top(), m_free.center().y() - total / 2);
         constexpr double Air = 6; // between names and the legend's own edge
         const double x = legend.side == 'r' ? m_free.right() - widest - Air : m_free.left() + Air;
         for (LegendEntry &entry : m_legend) {
-            entry.box = { x, y, widest, height };
-            y += height;
+            entry.box = { x, y, widest, entry.box.height() };
+            y += entry.box.height();
         }
         const Group::Kind kind = m_source.groups.empty() ? Group::None : m_source.groups[0].kind;
         const double apart = kind == Group::Radar ? Air : kind == Group::Pie ? 2 * Air : kind == Group::Lines ? 2.25 * Air : 3.5 * Air;
@@ -686,6 +749,7 @@ void Layout::placeEntries()
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
     double width = 0;
     for (size_t i = 0; i < m_legend.size(); ++i) {
+        m_legend[i].box.setWidth(std::min(m_legend[i].box.width(), m_free.width() - apart));
         const double entry = m_legend[i].box.width() + apart;
         if (width > 0 && width + entry > m_free.width()) {
             rows.emplace_back(i, width);
@@ -982,20 +1046,6 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     labelGroups(place, space, depth);
 }
 
-/// With an ellipsis, if it must be; null where not even two letters have room.
-static QString shortened(const QString &text, double width, const TextLook &look)
-{
-    if (textWidth(text, look) <= width)
-        return text;
-    constexpr int Fewest = 2;
-    int fits = 0, tooLong = text.size();
-    while (tooLong - fits > 1) {
-        const int middle = (fits + tooLong) / 2;
-        (textWidth(text.left(middle).trimmed() + QChar(0x2026), look) <= width ? fits : tooLong) = middle;
-    }
-    return fits < Fewest ? QString() : text.left(fits).trimmed() + QChar(0x2026);
-}
-
 /// Where the groups of each level begin. Some tables name the group in each line.
 static std::vector<std::vector<bool>> groupBegins(const std::vector<QStringList> &levels, int count)
 {
@@ -1130,8 +1180,26 @@ QMarginsF Layout::placeAxes()
                     // Its end, or its begin when it leans the other way, points to the tick.
                     const double angle = std::abs(label.rotation) / 60000.0 * M_PI / 180;
                     const double sign = label.rotation < 0 ? -1 : 1;
-                    const QPointF middle(x + sign * std::cos(angle) * width / 2,
-                        top + std::sin(angle) * width / 2 + std::cos(angle) * height / 2);
+                    // The other one stays in the chart, and off what stands below the names.
+                    const double aside = sign < 0 ? x - m_chart.left() : m_chart.right() - x;
+                    const double below = hasOwnPlace() && !farLabels ? m_chart.bottom() - top : std::sin(angle) * width + std::cos(angle) * height + Margin;
+                    const auto most = [&](int lines) {
+                        return std::min(aside / std::max(std::cos(angle), 0.01), (below - std::cos(angle) * height * lines) / std::max(std::sin(angle), 0.01)) - 2;
+                    };
+                    if (textWidth(label.words, look) > most(1)) {
+                        constexpr int MostLines = 3;
+                        const double apart = m_plot.width() / double(place.labels.size()) * std::sin(angle);
+                        QString fullest; // more lines are shorter ones
+                        for (int lines = 1; lines == 1 || lines <= std::min(int(apart / height), MostLines); ++lines) {
+                            const QString words = fitted(label.words, most(lines), lines, look);
+                            fullest = words.size() > fullest.size() ? words : fullest;
+                        }
+                        label.words = fullest;
+                        label.box.setSize({ textWidth(label.words, look) + 2, height * (label.words.count(QLatin1Char('\n')) + 1) });
+                    }
+                    const double length = label.box.width(), thickness = label.box.height();
+                    const QPointF middle(x + sign * std::cos(angle) * length / 2,
+                        top + std::sin(angle) * length / 2 + std::cos(angle) * thickness / 2);
                     label.box.moveCenter(middle);
                     label.align = label.rotation < 0 ? 'r' : 'l';
                     const double out = std::cos(angle) * width;

@@ -111,6 +111,9 @@ public:
     const TextLook &titleText() const { return m_titleText; }
     const std::vector<AxisPlace> &axes() const { return m_axes; }
     const std::vector<LegendEntry> &legend() const { return m_legend; }
+    /// Beside the entry's sign.
+    QRectF wordsOf(const LegendEntry &entry) const;
+    TextLook entryText(const LegendEntry &entry) const;
     /// Null when it is as large as its entries.
     const QRectF &legendBox() const { return m_legendBox; }
     /// What all words look like that don't say it.
@@ -138,6 +141,8 @@ private:
     void placeTitle();
     void placeLegend();
     void placeEntries();
+    /// To where somebody put it; false where nobody did.
+    bool moveLegend();
     /// Into the box that somebody gave them.
     void arrangeEntries();
     /// A surface's legend names the steps of its values.

@@ -65,18 +65,6 @@ private:
     const SchemeColorInterpreter m_scheme;
 };
 
-QString fontOf(const QString &name, IThemeAgent *theme)
-{
-    if (!name.startsWith(QLatin1Char('+')))
-        return name;
-    const bool isAsian = name.endsWith(QLatin1String("ea"));
-    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
-    if (!fonts)
-        return isAsian ? QString() : QStringLiteral("Calibri");
-    const FontCollection &family = name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont();
-    return (isAsian ? family.eastAsianFont() : family.latinFont()).typeface;
-}
-
 /// Adds what a plain run of words doesn't know.
 void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme, const SchemeColorInterpreter &scheme)
 {
@@ -285,6 +273,18 @@ void paintText(QPainter *painter, const SceneText &text, const std::vector<Scene
     painter->restore();
 }
 
+}
+
+QString fontOf(const QString &name, IThemeAgent *theme)
+{
+    if (!name.startsWith(QLatin1Char('+')))
+        return name;
+    const bool isAsian = name.endsWith(QLatin1String("ea"));
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    if (!fonts)
+        return isAsian ? QString() : QStringLiteral("Calibri");
+    const FontCollection &family = name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont();
+    return (isAsian ? family.eastAsianFont() : family.latinFont()).typeface;
 }
 
 FoundColors foundColorsOf(const SceneText &text, IThemeAgent *theme)

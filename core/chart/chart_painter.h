@@ -23,6 +23,9 @@ struct FoundColors {
     const char *text = nullptr, *ground = nullptr;
 };
 
+/// The font that a name like "+mn-lt" means in this theme; others stay.
+QString fontOf(const QString &name, drawing::IThemeAgent *theme);
+
 /// Words on a bar or slice take the page's colour, or that of its texts, where their own would hardly be seen. Those that
 /// reach over its edge would vanish beside it: they get a piece of the page below them instead.
 FoundColors foundColorsOf(const SceneText &text, drawing::IThemeAgent *theme);

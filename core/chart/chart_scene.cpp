@@ -528,8 +528,6 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
 
 void SceneBuilder::legend()
 {
-    const TextLook look = m_source.legend.text.over(m_layout.text());
-    const double size = look.size / 100.0;
     QRectF all;
     for (const LegendEntry &entry : m_layout.legend())
         all |= entry.box;
@@ -551,9 +549,7 @@ void SceneBuilder::legend()
         } else {
             key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
         }
-        const auto own = m_source.legend.texts.find(entry.number);
-        words({ entry.box.left() + entry.keyWidth + size * 0.2, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
-            entry.words, own == m_source.legend.texts.end() ? look : own->second.over(look), 'l');
+        words(m_layout.wordsOf(entry), entry.words, m_layout.entryText(entry), 'l');
     }
 }
 

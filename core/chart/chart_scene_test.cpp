@@ -171,6 +171,46 @@ TEST(ChartScene, namesStayInTheFrameAtAnyWidth)
     }
 }
 
+// Translated names ran over what stood beside the chart, and off the slide.
+TEST(ChartScene, longNamesEndWithinTheChart)
+{
+    constexpr char Long[] = "Einige Hochschulsemester oder Fachhochschulabschluss im deutschsprachigen Raum (Zahlen vorl\u00e4ufig)";
+    const QByteArray series = "<c:ser><c:tx><c:v>" + QByteArray(Long) + "</c:v></c:tx>";
+    const QByteArray pie = chartOf("<c:pieChart><c:varyColors val=\"1\"/><c:ser>" + points("cat", "strCache", { Long, Long }) + points("val", "numCache", { "1", "2" }) + "</c:ser></c:pieChart>");
+    const QRectF frame(0, 0, 400, 300), nearly = frame.adjusted(-1, -1, 1, 1);
+    for (const char *rotation : { "", "-2700000", "-5400000", "2700000" }) {
+        const QByteArray turned = *rotation ? "<c:txPr><a:bodyPr rot=\"" + QByteArray(rotation) + "\"/></c:txPr><c:crossAx val=\"2\"/>" : "<c:crossAx val=\"2\"/>";
+        QByteArray bars = chartOf(barsOf({ "1", "2", "3" }).replace("<c:ser>", series).replace("North", Long).replace("West", "Wettbewerbsvorteile"));
+        bars.replace("<c:crossAx val=\"2\"/>", turned);
+        for (const char *side : { "r", "l", "t", "b" }) {
+            for (const QByteArray &chart : { bars, pie }) {
+                const QByteArray legend = "</c:plotArea><c:legend><c:legendPos val=\"" + QByteArray(side) + "\"/></c:legend>";
+                const Source source = read(QByteArray(chart).replace("</c:plotArea>", legend));
+                const Layout layout(source, frame);
+                ASSERT_EQ(2u, layout.legend().size());
+                for (const LegendEntry &entry : layout.legend()) {
+                    const TextLook look = layout.entryText(entry);
+                    const QSizeF size(textWidth(entry.words, look), lineHeight(look) * (entry.words.count('\n') + 1));
+                    EXPECT_TRUE(nearly.contains(QRectF(layout.wordsOf(entry).left(), entry.box.center().y() - size.height() / 2, size.width(), size.height())))
+                        << side << ' ' << entry.words.toStdString();
+                    EXPECT_TRUE(entry.words.startsWith("Einige ")) << entry.words.toStdString();
+                }
+                for (const AxisPlace &axis : layout.axes()) {
+                    for (const AxisLabel &label : axis.labels) {
+                        if (!label.rotation)
+                            continue;
+                        const double width = textWidth(label.words, layout.text()), left = label.align == 'l' ? -label.box.width() / 2 : label.box.width() / 2 - width;
+                        const QTransform place = QTransform::fromTranslate(label.box.center().x(), label.box.center().y()).rotate(label.rotation / 60000.0);
+                        EXPECT_TRUE(nearly.contains(place.map(QPointF(left, 0))) && nearly.contains(place.map(QPointF(left + width, 0))))
+                            << side << rotation << ' ' << label.words.toStdString();
+                        EXPECT_GE(label.words.size(), 5) << side << rotation;
+                    }
+                }
+            }
+        }
+    }
+}
+
 TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
 {
     const struct {

@@ -211,13 +211,21 @@ static QByteArray carried(const QByteArray &markup, IThemeAgent *from, IThemeAge
     return all->children().front()->toFragment();
 }
 
+/// The page's theme has other fonts under the same names.
+static QByteArray withFonts(QByteArray look, IThemeAgent *theme)
+{
+    for (const char *name : { "+mn-lt", "+mj-lt", "+mn-ea" })
+        look.replace('"' + QByteArray(name) + '"', '"' + fontOf(QLatin1String(name), theme).toHtmlEscaped().toUtf8() + '"');
+    return look;
+}
+
 void KCTTextFrame::follow()
 {
     if (m_isBusy || !chart())
         return;
     const SceneText words = shown();
     IThemeAgent *const theme = chart()->theme(), *const page = chart()->pageTheme();
-    const QByteArray look = carried(withAsianFont(lookOf(words, theme), theme), theme, page);
+    const QByteArray own = carried(withAsianFont(lookOf(words, theme), theme), theme, page), look = theme == page ? own : withFonts(own, theme);
     if (!look.isEmpty() && look != m_knownLook) {
         m_knownLook = look;
         m_look.reset();

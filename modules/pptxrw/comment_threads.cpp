@@ -413,9 +413,14 @@ void ThreadWriter::begin(dml::WriteContext &c, const char *element, IComment *co
     c.xml.attribute("created", date.toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz")));
 }
 
+QString wordsOf(IComment *comment)
+{
+    return toQString(comment->GetText()).replace(QLatin1String("\r\n"), QLatin1String("\n"));
+}
+
 static void writeText(dml::WriteContext &c, IComment *comment)
 {
-    const QString text = toQString(comment->GetText());
+    const QString text = wordsOf(comment);
     const QByteArray kept = dml::keptMarkup(c, "thread/txBody");
     xml::Reader reader(kept);
     QString was;

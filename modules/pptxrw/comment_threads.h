@@ -26,6 +26,9 @@ constexpr char kThreadAuthors[] = "http://schemas.microsoft.com/office/2018/10/r
 /// Adds those that `part`, a slide, leads to as ordinary comments. `main`: the part that knows their authors.
 void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors);
 
+/// With line ends as markup has them.
+QString wordsOf(IComment *comment);
+
 bool leadsToThreads(const opc::Relationships &ways);
 /// All comments of these slides come from threads, and nobody has changed, added or removed one: they can go back as they were,
 /// unless they are to name nobody.

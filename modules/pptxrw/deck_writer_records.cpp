@@ -478,7 +478,7 @@ QString DeckWriter::writeComments(ISlide *slide)
         comment->GetPosition(&x, &y);
         out.empty("p:pos").attribute("x", qRound(x / TwipsPerUnit)).attribute("y", qRound(y / TwipsPerUnit));
         out.start("p:text");
-        out.text(toQString(comment->GetText()));
+        out.text(wordsOf(comment.get()));
         out.end();
         dml::writeKept(c, "cm");
         out.end();

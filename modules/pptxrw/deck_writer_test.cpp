@@ -280,7 +280,7 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
         tv_stdptr<ICommentAuthors> authors;
         p->getCommentAuthors(authors.put());
         signComment(added.get(), authors.get(), "Bo", "B");
-        added->SetText(u"New");
+        added->SetText(u"New\r\none");
         // From a slide with ordinary comments, written an hour east of Greenwich.
         added->SetDate(2024, 1, 2, 2, 10, 1, 0, 0);
         zav::RawParts hours;
@@ -307,7 +307,7 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     for (int i = 0; i < 2; ++i) { // a copied slide has its own
         tv_stdptr<IComments> threads;
         again->slides()->item(i)->getComments(threads.put());
-        EXPECT_EQ("Ann:Who? Ann:So Bo:New", said(threads.get()));
+        EXPECT_EQ("Ann:Who? Ann:So Bo:New\none", said(threads.get()));
     }
     EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/slides/slide1.xml", "comments"));
 }

@@ -7,6 +7,8 @@
 #include "core/markup/languages.h"
 #include "core/markup/ofd_generator.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_format.h"
+#include "core/text/text_stream.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/objects/ole_object.h"
@@ -16,6 +18,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -114,6 +117,19 @@ HRESULT KVynPdfExporter::exportFile(
     return hr;
 }
 
+/// In which readers speak all of it, as the first words are.
+static int languageOf(IPresentation *presentation)
+{
+    ISlide *first = presentation->slides()->item(0);
+    AbstractTextStream *text = first ? textBefore(first) : nullptr;
+    const QString letters = text ? text->text() : QString();
+    const auto begin = std::find_if(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); });
+    tv_stdptr<KTextFontBase> font;
+    const bool isKnown = begin != letters.end() && SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(int(begin - letters.begin())), font.put(), nullptr));
+    const int own = isKnown ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
+    return own > 0 ? own : presentation->getDefaultLanguage();
+}
+
 HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &path, const PrintJob &job)
 {
     tv_stdptr<IPrintService> pages;
@@ -128,7 +144,7 @@ HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &p
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
     generator.setInfo(m_settings.info);
-    generator.setLanguage(dml::languageTag(m_presentation->getDefaultLanguage()));
+    generator.setLanguage(dml::languageTag(languageOf(m_presentation)));
     generator.setFontEmbedding(m_settings.embedsFonts);
     hr = generator.beginDocument(path, 72, 1);
     if (FAILED(hr))

@@ -109,6 +109,21 @@ TEST_F(ChartDataTest, newTitlesAreTypedOverAndTakeFormulasAsWords)
     EXPECT_FALSE(layer->markup().contains("oMath"));
 }
 
+TEST_F(ChartDataTest, horizontalIsWhatLiesAlsoBelowBars)
+{
+    const std::pair<chart::ChartType, chart::AxisKind> cases[] = { { chart::ColumnClustered, chart::CategoryAxis }, { chart::chartTypeFromApi(57), chart::ValueAxis } };
+    for (const auto &[type, below] : cases) {
+        ASSERT_EQ(S_OK, charts::insert({ type, {} }));
+        window->commands()->findCommand("ChartAxisTitleCategory")->trigger();
+        window->commands()->findCommand("ChartAxisCategory")->trigger();
+        const chart::Node &root = charts::active()->chart()->shown();
+        for (const chart::AxisKind kind : { chart::CategoryAxis, chart::ValueAxis }) {
+            EXPECT_EQ(kind == below, bool(chart::axisOf(root, kind)->find("c:title"))) << type;
+            EXPECT_EQ(kind == below, chart::axisOf(root, kind)->flag("c:delete")) << type;
+        }
+    }
+}
+
 TEST_F(ChartDataTest, menusOfSeriesOfferWhatTheirKindCanHave)
 {
     const std::pair<chart::ChartType, bool> cases[] = { { chart::chartTypeFromApi(5), false }, { chart::ColumnClustered, true } };

@@ -23,8 +23,9 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QMap>
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -92,7 +93,11 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
     const QTransform toDevice = visual->calcTransFromCurrent2Device();
     const QFontMetrics metrics(labelFont());
     const QRect page = toDevice.mapRect(visual->rect()).toRect();
-    QMap<std::pair<int, int>, QRect> rows; ///< the last one of those that begin there
+    struct Row {
+        QPoint begin;
+        QRect last; ///< its lowest line
+    };
+    std::vector<Row> rows;
     for (int i = 0; i < comments->Count(); ++i) {
         Marker marker;
         int x = 0, y = 0;
@@ -103,17 +108,22 @@ QVector<KCommentHandler::Marker> KCommentHandler::markers() const
             continue;
         const QPoint corner = toDevice.map(QPointF(x, y)).toPoint();
         marker.rect = QRect(corner, QSize(metrics.horizontalAdvance(marker.label) + 11, metrics.height() + 9));
-        // Answers and comments on the whole slide have the same place. All can be seen and clicked beside each other.
+        // Answers and comments on the whole slide have the same place, or nearly so. All can be seen and clicked beside each other.
         constexpr int Gap = 2;
-        QRect &row = rows[{ corner.x(), corner.y() }];
-        if (!row.isNull()) {
-            marker.rect.moveTopLeft(row.topRight() + QPoint(Gap, 0));
+        const auto row = std::find_if(rows.begin(), rows.end(), [&](const Row &row) {
+            const QPoint way = row.begin - corner;
+            return std::max(std::abs(way.x()), std::abs(way.y())) < marker.rect.height() / 2;
+        });
+        if (row == rows.end()) {
+            rows.push_back({ corner, marker.rect });
+        } else {
+            marker.rect.moveTopLeft(row->last.topRight() + QPoint(Gap, 0));
             if (marker.rect.right() > page.right())
-                marker.rect.moveTopRight(row.topLeft() - QPoint(Gap, 0));
+                marker.rect.moveTopRight(row->last.topLeft() - QPoint(Gap, 0));
             if (marker.rect.left() < page.left())
-                marker.rect.moveTopLeft({ corner.x(), row.bottom() + Gap });
+                marker.rect.moveTopLeft({ row->begin.x(), row->last.bottom() + Gap });
+            row->last = marker.rect.top() == row->last.top() ? row->last | marker.rect : marker.rect;
         }
-        row = marker.rect.top() == row.top() ? row | marker.rect : marker.rect;
         if (m_dragging && marker.comment == m_pressed)
             marker.rect.translate(m_moved);
         found.append(marker);

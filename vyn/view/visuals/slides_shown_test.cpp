@@ -197,7 +197,7 @@ TEST_F(ShownSlide, commentsOfOnePlaceAtTheEdgeCanAllBeClicked)
         zbase::tv_stdptr<IComment> comment;
         comments->Add(comment.put());
         comment->SetAuthorInitials(u"AB");
-        comment->SetPosition(int(shown->rect().right()) - 200, 1000);
+        comment->SetPosition(int(shown->rect().right()) - 200, 1000 + i % 2 * 25); // new ones lie a little beside those of the whole slide
     }
     const QRect page = shown->calcTransFromCurrent2Device().mapRect(shown->rect()).toRect();
     std::set<IComment *> clicked;

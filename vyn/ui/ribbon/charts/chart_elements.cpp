@@ -19,6 +19,7 @@ const NamedText kStep { "Chart Element" };
 
 /// A number of `applyElement`; or a kind of trend line that has none, or `lines` that are there or not, whatever others are.
 /// With `toggles`, the number is that of nothing, and each bit adds one thing to it.
+/// `turned` is the number for charts whose bars lie: their values run from left to right.
 class KxVynChartElementCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
@@ -51,7 +52,13 @@ public:
 
 private:
     enum { NoTrend = 600 };
-    int number() const { return property("element").toInt(); }
+    int number() const
+    {
+        const Node *root = charts::shown();
+        const QVariant turned = property("turned");
+        const bool isTurned = turned.isValid() && root && !groupsOf(*root).empty() && groupsOf(*root).front()->value("c:barDir") == QLatin1String("bar");
+        return isTurned ? turned.toInt() : property("element").toInt();
+    }
     int toggled() const { return property("toggles").toInt(); }
     PartRef shownTitle() const
     {
