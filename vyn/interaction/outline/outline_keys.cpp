@@ -221,7 +221,8 @@ HRESULT KOutlineTxFilterHelper::indent(int by)
     int first = 0, last = 0;
     if (!Outline(outline()).canIndent(range, by))
         return S_OK;
-    if (!CanDeleteSlides(by > 0 && Outline(outline()).titlesIn(range, &first, &last), first, last))
+    const bool slidesGo = by > 0 && Outline(outline()).titlesIn(range, &first, &last);
+    if (!CanDeleteSlides(slidesGo, first, last))
         return S_OK;
     endTyping();
     return change(NoRun, [&] {

@@ -13,6 +13,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -322,6 +323,22 @@ TEST_F(OutlinePaneTest, aNewSlideTakesWhatIsTypedNext)
     QCoreApplication::processEvents();
     type("new");
     EXPECT_EQ(text(), "One|new|Two|");
+}
+
+/// Its notes and pictures would go, too.
+TEST_F(OutlinePaneTest, noSlideBecomesAPointUnasked)
+{
+    ASSERT_TRUE(view);
+    type("One");
+    key(Qt::Key_Return, "\r");
+    type("Two");
+    ASSERT_EQ(S_OK, shapesOf(second, 2)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 100, 100, nullptr));
+    program->shell.answer = AnswerCancel;
+    program->shell.told.clear();
+    key(Qt::Key_Home);
+    key(Qt::Key_Tab, "\t");
+    EXPECT_EQ(1, program->shell.told.size());
+    EXPECT_EQ(2, slides());
 }
 
 TEST_F(OutlinePaneTest, paragraphsMoveFromSlideToSlide)
