@@ -54,9 +54,11 @@ static QString unseenSource(const QString &link, const QString &from)
 
 QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
 {
+    const QString file = isMovable(link) || isExactLink(link) ? shownFile(link, from, known) : QString();
+    if (isExactLink(link) && !to.isEmpty() && cameAlong(file, to)) // else it would stay behind when the folder goes elsewhere
+        return QDir(to).relativeFilePath(file);
     if (!isMovable(link))
         return link;
-    const QString file = shownFile(link, from, known);
     // What comes later, by another mail perhaps, is found beside the document.
     if (file.isEmpty())
         return !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
@@ -73,6 +75,10 @@ QString movedSource(const QString &link, const QString &from, const QString &to,
 
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known)
 {
+    if (from.isEmpty()) { // it was made whole when the document lost its place
+        const QString file = localFile(address, {});
+        return cameAlong(file, to) ? QDir(to).relativeFilePath(file) : address;
+    }
     const bool isRelative = isRelativeLink(address);
     if (address.isEmpty() || (!isRelative && !localFile(address, {}).isEmpty())) // whole paths of files that are there mean the same everywhere
         return address;

@@ -553,6 +553,32 @@ TEST_F(PackageTest, designsBringNoOwnFileIntoTheirCharts)
     }
 }
 
+/// On another computer, whole paths would lead nowhere.
+TEST_F(PackageTest, olderVersionsSavedBesideTheirDocumentTravelWithItsFiles)
+{
+    write("one/notes.txt", "text");
+    write("one/numbers.xlsx", "numbers");
+    addLink("notes.txt");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "numbers.xlsx");
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString versions = program.application->autoRecoverFolder() + QStringLiteral("/originals"), older = backup::nameFor(versions, presentation->fullPath(), QStringLiteral(".pptx"));
+    ASSERT_TRUE(QDir().mkpath(versions) && QFile::copy(presentation->fullPath(), older));
+    KVPresentation *former = program.open(older);
+    ASSERT_TRUE(former && !former->hasFile());
+    ASSERT_EQ(former->SaveAs(tv_bstr(program.file("one/former.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const std::vector<drawing::AbstractShape *> links = KVynOleLinks(former).CollectLinks();
+    ASSERT_EQ(1u, links.size());
+    EXPECT_EQ("numbers.xlsx", links::sourceOf(links.front()));
+    EXPECT_EQ(QStringList("notes.txt"), addresses(former->fullPath()));
+}
+
 TEST_F(PackageTest, wordsTakeTheirLinksAlong)
 {
     write("one/notes.txt", "text");

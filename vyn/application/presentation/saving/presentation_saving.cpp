@@ -317,7 +317,9 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     HRESULT hr = own.isDiskGone(path) ? STG_E_PATHNOTFOUND : agreeOn(path == own.path() ? own : other, request);
     if (FAILED(hr))
         return fail(hr, request, path);
-    if (const QString from = QFileInfo(p->fullPath()).path(), to = QFileInfo(path).path(); request.saveAs && p->hasFile() && from != to)
+    // Older versions and converted files come back to what they were beside.
+    const QString from = p->hasFile() ? QFileInfo(p->fullPath()).path() : QString(), to = QFileInfo(path).path();
+    if (request.saveAs && from != to && (p->hasFile() || !origin.isEmpty()))
         keepLinks(p, from, to);
     std::optional<LinksOfCopy> links;
     if (request.copy && request.isOwn)
