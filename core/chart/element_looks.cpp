@@ -16,6 +16,8 @@
 #include "core/markup/dml.h"
 #include "core/paint/picture_formats.h"
 
+#include <map>
+
 using namespace drawing;
 
 namespace chart {
@@ -165,6 +167,16 @@ static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByte
     });
 }
 
+/// The same colour, more or less transparent.
+static bool hasOtherOpacity(const Fill &before, const Fill &now)
+{
+    const auto opaque = [](Color color) {
+        color.setOpacity(1);
+        return color;
+    };
+    return before.type() == FillSolid && now.type() == FillSolid && before.color() != now.color() && opaque(before.color()) == opaque(now.color());
+}
+
 HRESULT KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
 {
     if (fill.type() == FillBackground)
@@ -180,7 +192,23 @@ HRESULT KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
             return E_FAIL;
         markup.replace(begin, end - begin, id.toLatin1());
     }
-    return putLook(*this, element, markup, chart::setFill);
+    // Slices and columns with other colours than their series keep them when all become transparent, and what has none stays empty.
+    std::map<int, Fill> others;
+    const bool isForAll = element.part == Part::Series && element.point < 0 && hasOtherOpacity(fillOf(element), fill);
+    for (const SceneItem &item : isForAll ? scene(shownSize())->items : std::vector<SceneItem>()) {
+        const bool isPlain = item.fill.type() == FillSolid || (item.fill.type() == FillNone && item.style.isNull());
+        if (item.of.part != Part::Series || item.of.series != element.series || item.of.point < 0 || !isPlain || others.count(item.of.point))
+            continue;
+        Color color = item.fill.color();
+        color.setOpacity(fill.color().opacity());
+        others[item.of.point] = item.fill.type() == FillSolid ? carried(Fill(color), theme(), pageTheme()) : item.fill;
+    }
+    const HRESULT result = putLook(*this, element, markup, chart::setFill);
+    for (const auto &[point, own] : others) {
+        if (SUCCEEDED(result) && own != fill)
+            setFill({ Part::Series, element.series, point }, own);
+    }
+    return result;
 }
 
 HRESULT KCTChartLayer::setLine(const PartRef &element, const Outline &line)

@@ -26,3 +26,28 @@ TEST(ChartLooks, areThoseOfOneColumnOrOfItsSeries)
         EXPECT_EQ(effects == shadow, chart.effectsOf({ Part::Series, 0, 0 }).hasVisibleEffect());
     }
 }
+
+// All slices of a pie became blue.
+TEST(ChartLooks, colorsOfSinglePointsStayWhenAllBecomeTransparent)
+{
+    using drawing::Color;
+    for (const ChartType type : { PieFamily, ColumnClustered }) {
+        Workbook book;
+        KCTChartLayer chart;
+        chart.setMarkup(newChart(type, book)->toMarkup());
+        chart.setFill({ Part::Series, 0, 1 }, drawing::Fill(Color::fromRgb(0xFF0000)));
+        chart.setFill({ Part::Series, 0, 2 }, drawing::Fill(drawing::Fill::No));
+        const Color last = chart.fillOf({ Part::Series, 0, 3 }).color();
+        Color all = chart.fillOf({ Part::Series, 0 }).color();
+        all.setOpacity(0.5);
+        chart.setFill({ Part::Series, 0 }, drawing::Fill(all));
+        const auto paler = [](Color color) {
+            color.setOpacity(0.5);
+            return color;
+        };
+        EXPECT_EQ(all, chart.fillOf({ Part::Series, 0, 0 }).color());
+        EXPECT_EQ(paler(Color::fromRgb(0xFF0000)), chart.fillOf({ Part::Series, 0, 1 }).color());
+        EXPECT_EQ(drawing::FillNone, chart.fillOf({ Part::Series, 0, 2 }).type());
+        EXPECT_EQ(paler(last), chart.fillOf({ Part::Series, 0, 3 }).color());
+    }
+}
