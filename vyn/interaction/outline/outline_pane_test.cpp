@@ -1,5 +1,6 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/command_ids.h"
@@ -333,11 +334,9 @@ TEST_F(OutlinePaneTest, noSlideBecomesAPointUnasked)
     key(Qt::Key_Return, "\r");
     type("Two");
     ASSERT_EQ(S_OK, shapesOf(second, 2)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 100, 100, nullptr));
-    program->shell.answer = AnswerCancel;
-    program->shell.told.clear();
+    prepareTestAnswers({ int(AnswerCancel) });
     key(Qt::Key_Home);
     key(Qt::Key_Tab, "\t");
-    EXPECT_EQ(1, program->shell.told.size());
     EXPECT_EQ(2, slides());
 }
 
