@@ -186,6 +186,20 @@ TEST(GradientStops, theNewStopIsTheChosenOneWhenTheyComeBackSorted)
     EXPECT_EQ(0.5, panel.getStops().at(bar->current()).position);
 }
 
+TEST(GradientStops, colorAndBrightnessFollowEachOther)
+{
+    KGradientStopsPanel panel;
+    panel.refresh({ { KThemeColorItem(drawing::Color::Accent1, 0.0), 0 }, { KThemeColorItem(QColor("#1D3557")), 1 } });
+    auto *color = panel.findChild<KColorCombobox *>();
+    auto *brightness = panel.findChildren<KDoubleSpinBoxBase *>().at(1);
+    KThemeColorItem lighter(drawing::Color::Accent2, 0.0);
+    KGradientStopProxy::putBrightness(lighter, 0.4);
+    color->setCurrentColor(lighter, true);
+    EXPECT_EQ(40, brightness->value());
+    Q_EMIT brightness->valueEdited(-25);
+    EXPECT_NEAR(-0.25, KGradientStopProxy::brightnessOf(color->currentColor()), 0.01);
+}
+
 TEST(GradientStops, moveByAFewPixelsWhenTheyArePulledSlowly)
 {
     KGradientStopsPanel panel;

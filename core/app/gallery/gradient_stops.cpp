@@ -329,6 +329,7 @@ KGradientStopsPanel::KGradientStopsPanel(QWidget *parent)
             const double clear = stop.transparency();
             stop.color = color;
             stop.color.setTransparency(clear);
+            m_brightness->setValue(qRound(stop.brightness() * 100));
         });
         Q_EMIT stopColorChange(m_bar->current(), getStops().value(m_bar->current()).color);
         Q_EMIT stopsChanged(getStops());
@@ -344,7 +345,10 @@ KGradientStopsPanel::KGradientStopsPanel(QWidget *parent)
         Q_EMIT stopsChanged(getStops());
     });
     connect(m_brightness, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
-        edit([&](KGradientStopProxy &stop) { stop.setBrightness(value / 100.0); });
+        edit([&](KGradientStopProxy &stop) {
+            stop.setBrightness(value / 100.0);
+            m_color->setCurrentColor(stop.color, false);
+        });
         Q_EMIT stopBrightnessChange(m_bar->current(), value / 100.0);
         Q_EMIT stopsChanged(getStops());
     });
