@@ -66,6 +66,12 @@ QString pathOfLink(const QString &link)
     return path.isEmpty() || isOfOtherSystem ? link : path;
 }
 
+QString wholePathOfLink(const QString &link, const QString &folder)
+{
+    const QString path = pathOfLink(link);
+    return isAddress(path) ? path : QDir::cleanPath(QDir(folder).absoluteFilePath(path));
+}
+
 QStringList spellingsOf(const QString &link)
 {
     if (isExactLink(link))

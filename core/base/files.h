@@ -31,6 +31,8 @@ bool isAddress(const QString &link);
 QString linkToFile(const QString &path);
 /// The path that such a link means; other addresses stay.
 QString pathOfLink(const QString &link);
+/// The same for one that stands in a document of that folder.
+QString wholePathOfLink(const QString &link, const QString &folder);
 /// What the file of a path or link may be called on the disk, the likeliest first: not every document wrote it well.
 QStringList spellingsOf(const QString &link);
 

@@ -629,7 +629,8 @@ TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
     EXPECT_FALSE(guessedLink(own).contains(QDir::homePath()));
     EXPECT_EQ(QStringList(own), spellingsOf(linkOfTarget(linkToFile(guessedLink(own)))));
     for (const char *path : { "C:\\Talks\\a.png", "file:///C:/Talks/a.png" })
-        EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(path).toStdString());
+        EXPECT_EQ("file://localhost/C:/Talks/a.png", exactLink(wholePathOfLink(path, "/home/ann")).toStdString());
+    EXPECT_EQ("file://localhost/C:/Talks/a%20b.png", exactLink("file:///C:\\Talks\\a%20b.png").toStdString());
     const struct { const char *link; bool isFile; } cases[] = { { "a.png", true }, { "x:a.png", true }, { "note: a.png", true }, { "C:\\a.png", true },
         { "\\\\server\\a.png", true }, { "file:///a.png", true }, { "a b://x/a.png", true }, { "https://example.org/a.png", false }, { "data:image/png,a", false } };
     for (const auto &c : cases)

@@ -73,7 +73,8 @@ QString exactLink(const QString &path)
         whole.remove(QLatin1String("file:///")).replace(QLatin1Char('\\'), QLatin1Char('/'));
     if (!whole.startsWith(QLatin1Char('/')))
         whole.prepend(QLatin1Char('/'));
-    return kExact + QString::fromLatin1(QUrl::toPercentEncoding(whole.mid(1), "/:$&'()+,;=@"));
+    const bool isEncoded = path.startsWith(QLatin1String("file:"));
+    return kExact + QString::fromLatin1(QUrl::toPercentEncoding(whole.mid(1), isEncoded ? "/:$&'()+,;=@%" : "/:$&'()+,;=@"));
 }
 
 QString guessedLink(const QString &path)

@@ -10,8 +10,6 @@
 #include "core/store/atom.h"
 #include "core/store/property_bag.h"
 
-#include <QDir>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -305,7 +303,7 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, cons
     const QString folder = from.path();
     if (link.isEmpty() || folder.isEmpty() || folder == to.path() || !isFileLink(link) || isExactLink(link))
         return link;
-    const QString whole = QDir::cleanPath(QDir(folder).absoluteFilePath(pathOfLink(link)));
+    const QString whole = wholePathOfLink(link, folder);
     return from.mayRead(whole) ? exactLink(whole) : guessedLink(whole);
 }
 

@@ -366,7 +366,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         shown = zbase::byteSource(bytes);
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
-    const QString whole = QDir::cleanPath(QDir(from->path()).absoluteFilePath(pathOfLink(link)));
+    const QString whole = wholePathOfLink(link, from->path());
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, shown ? exactLink(whole) : guessedLink(whole)));
 }
 

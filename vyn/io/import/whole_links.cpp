@@ -46,11 +46,7 @@ static bool isCopy(const QString &path, const QString &original)
 static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactLink(link) && isFileLink(link); }
 
 /// Of what showed nothing.
-static QString unseenSource(const QString &link, const QString &from)
-{
-    const QString path = pathOfLink(link);
-    return guessedLink(isAddress(path) ? path : QDir::cleanPath(QDir(from).absoluteFilePath(path)));
-}
+static QString unseenSource(const QString &link, const QString &from) { return guessedLink(wholePathOfLink(link, from)); }
 
 QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
 {

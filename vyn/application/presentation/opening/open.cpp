@@ -162,6 +162,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             recall(m_lock.file(), fullPath(), path);
         else if (m_lock.file().path() != fullPath())
             m_lock.file().remember(fullPath());
+        // What the document may show, its older versions may, also while it is open.
+        if (KVPresentation *latest = hasFile() ? nullptr : application()->presentations()->findByPath(m_saving->origin))
+            Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(Asker::of(latest)));
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
         for (const QString &file : Gate::filesToRead(Asker::of(this)))

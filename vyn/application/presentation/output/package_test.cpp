@@ -558,14 +558,17 @@ TEST_F(PackageTest, olderVersionsSavedBesideTheirDocumentTravelWithItsFiles)
 {
     write("one/notes.txt", "text");
     write("one/numbers.xlsx", "numbers");
+    write("far/sums.xlsx", "sums");
     addLink("notes.txt");
+    const QStringList workbooks { QStringLiteral("numbers.xlsx"), program.file("far/sums.xlsx") };
+    Gate::allow(Asker::of(presentation), Wish::ReadFile, workbooks.last());
     tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
     slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    {
+    for (const QString &workbook : workbooks) {
+        tv_stdptr<vynoldapi::Shape> made;
+        ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "numbers.xlsx");
+        linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), qPrintable(workbook));
     }
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const QString versions = program.application->autoRecoverFolder() + QStringLiteral("/originals"), older = backup::nameFor(versions, presentation->fullPath(), QStringLiteral(".pptx"));
@@ -573,9 +576,10 @@ TEST_F(PackageTest, olderVersionsSavedBesideTheirDocumentTravelWithItsFiles)
     KVPresentation *former = program.open(older);
     ASSERT_TRUE(former && !former->hasFile());
     ASSERT_EQ(former->SaveAs(tv_bstr(program.file("one/former.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    const std::vector<drawing::AbstractShape *> links = KVynOleLinks(former).CollectLinks();
-    ASSERT_EQ(1u, links.size());
-    EXPECT_EQ("numbers.xlsx", links::sourceOf(links.front()));
+    QStringList sources;
+    for (drawing::AbstractShape *link : KVynOleLinks(former).CollectLinks())
+        sources += links::sourceOf(link);
+    EXPECT_EQ(workbooks, sources);
     EXPECT_EQ(QStringList("notes.txt"), addresses(former->fullPath()));
 }
 
