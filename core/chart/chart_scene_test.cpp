@@ -629,6 +629,10 @@ TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
             }
         }
     }
+    const QByteArray opaque = "<a:solidFill><a:srgbClr val=\"FF0000\"><a:alpha val=\"100000\"/></a:srgbClr></a:solidFill>";
+    const Scene pie = sceneOf("pieChart", shadow, opaque);
+    EXPECT_TRUE(std::none_of(pie.items.begin(), pie.items.end(), [](const SceneItem &item) { return item.of.point == 1 && item.effects.hasVisibleEffect(); }))
+        << "a shadow on its neighbours";
     for (const char *kind : { "bar3DChart", "pie3DChart" }) {
         const Scene scene = sceneOf(kind, {}, fills[0].first);
         EXPECT_TRUE(std::none_of(scene.items.begin(), scene.items.end(), [](const SceneItem &item) {
