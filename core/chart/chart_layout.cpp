@@ -12,6 +12,7 @@
 
 #include <QFontMetricsF>
 #include <QMarginsF>
+#include <QTextBoundaryFinder>
 
 #include <algorithm>
 #include <cmath>
@@ -108,17 +109,33 @@ double textWidth(const QString &text, const TextLook &look)
     return widest / Fine * look.size / 100;
 }
 
+/// Chinese and Japanese have no spaces: their words end where a line may.
+static QStringList partsOf(const QString &word)
+{
+    const auto isIdeograph = [](QChar c) { return c.script() == QChar::Script_Han || c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana; };
+    if (std::none_of(word.begin(), word.end(), isIdeograph))
+        return { word };
+    QStringList parts;
+    QTextBoundaryFinder ends(QTextBoundaryFinder::Line, word);
+    for (int begin = 0, end = ends.toNextBoundary(); end > begin; begin = end, end = ends.toNextBoundary())
+        parts.append(word.mid(begin, end - begin));
+    return parts;
+}
+
 QString brokenInto(double width, const QString &text, const TextLook &look)
 {
     QStringList lines;
     for (const QString &line : text.split(QLatin1Char('\n'))) {
         QString now;
         for (const QString &word : line.split(QLatin1Char(' '))) {
-            const QString longer = now.isEmpty() ? word : now + QLatin1Char(' ') + word;
-            if (!now.isEmpty() && textWidth(longer, look) > width)
-                lines.append(std::exchange(now, word));
-            else
-                now = longer;
+            QString space = now.isEmpty() ? QString() : QStringLiteral(" ");
+            for (const QString &part : partsOf(word)) {
+                const QString longer = now + std::exchange(space, QString()) + part;
+                if (!now.isEmpty() && textWidth(longer, look) > width)
+                    lines.append(std::exchange(now, part));
+                else
+                    now = longer;
+            }
         }
         lines.append(now);
     }

@@ -211,6 +211,23 @@ TEST(ChartScene, longNamesEndWithinTheChart)
     }
 }
 
+// They have no spaces: all were cut after the letters that they share.
+TEST(ChartScene, longChineseNamesBreakIntoLines)
+{
+    constexpr const char *names[] = { "\u4e8c\u96f6\u4e8c\u4e94\u5e74\u7b2c\u4e00\u5b63\u5ea6\u534e\u4e1c\u5730\u533a\u9500\u552e\u603b\u989d",
+        "\u4e8c\u96f6\u4e8c\u4e94\u5e74\u7b2c\u4e00\u5b63\u5ea6\u534e\u4e1c\u5730\u533a\u91c7\u8d2d\u603b\u989d" };
+    const QByteArray series = "<c:ser>" + points("cat", "strCache", { names[0], names[1] }) + points("val", "numCache", { "1", "2" }) + "</c:ser>";
+    const Source source = read(chartOf("<c:pieChart><c:varyColors val=\"1\"/>" + series + "</c:pieChart>")
+                                   .replace("</c:plotArea>", "</c:plotArea><c:legend><c:legendPos val=\"r\"/></c:legend>"));
+    const Layout layout(source, { 0, 0, 300, 200 });
+    ASSERT_EQ(2u, layout.legend().size());
+    for (int i = 0; i < 2; ++i) {
+        const QString &words = layout.legend()[size_t(i)].words;
+        EXPECT_TRUE(words.contains('\n'));
+        EXPECT_EQ(QString::fromUtf8(names[i]), QString(words).remove('\n'));
+    }
+}
+
 TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
 {
     const struct {
@@ -629,6 +646,10 @@ TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
             }
         }
     }
+    const QByteArray opaque = "<a:solidFill><a:srgbClr val=\"FF0000\"><a:alpha val=\"100000\"/></a:srgbClr></a:solidFill>";
+    const Scene pie = sceneOf("pieChart", shadow, opaque);
+    EXPECT_TRUE(std::none_of(pie.items.begin(), pie.items.end(), [](const SceneItem &item) { return item.of.point == 1 && item.effects.hasVisibleEffect(); }))
+        << "a shadow on its neighbours";
     for (const char *kind : { "bar3DChart", "pie3DChart" }) {
         const Scene scene = sceneOf(kind, {}, fills[0].first);
         EXPECT_TRUE(std::none_of(scene.items.begin(), scene.items.end(), [](const SceneItem &item) {

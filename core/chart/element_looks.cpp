@@ -149,22 +149,25 @@ template <class Write> static QByteArray markupOf(Write &&write)
 }
 
 /// set: one of the functions that put a look into an element.
+static HRESULT putLook(Node &root, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
+{
+    Node *node = lookedAt(root, element);
+    if (!node)
+        return E_FAIL;
+    set(*node, markup);
+    // What is said for all goes for each point and label that says it itself.
+    for (const char *single : { "c:dPt", "c:dLbl" }) {
+        for (Node *each : node->all(single)) {
+            if (each->find("c:spPr"))
+                set(*each, markup);
+        }
+    }
+    return S_OK;
+}
+
 static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
 {
-    return chart.edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        if (!node)
-            return E_FAIL;
-        set(*node, markup);
-        // What is said for all goes for each point and label that says it itself.
-        for (const char *single : { "c:dPt", "c:dLbl" }) {
-            for (Node *each : node->all(single)) {
-                if (each->find("c:spPr"))
-                    set(*each, markup);
-            }
-        }
-        return S_OK;
-    });
+    return chart.edit([&](Node &root) { return putLook(root, element, markup, set); });
 }
 
 /// The same colour, more or less transparent.
@@ -183,7 +186,10 @@ HRESULT KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
         return putLook(*this, element, {}, showGround);
     if (fill.type() == FillGroup)
         return E_NOTIMPL;
-    QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, carried(fill, pageTheme(), theme())); });
+    const auto written = [this](const Fill &fill) {
+        return fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, carried(fill, pageTheme(), theme())); });
+    };
+    QByteArray markup = written(fill);
     const int picture = markup.indexOf("r:embed=\"");
     if (picture >= 0) {
         const int begin = picture + 9, end = markup.indexOf('"', begin);
@@ -203,12 +209,14 @@ HRESULT KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
         color.setOpacity(fill.color().opacity());
         others[item.of.point] = item.fill.type() == FillSolid ? carried(Fill(color), theme(), pageTheme()) : item.fill;
     }
-    const HRESULT result = putLook(*this, element, markup, chart::setFill);
-    for (const auto &[point, own] : others) {
-        if (SUCCEEDED(result) && own != fill)
-            setFill({ Part::Series, element.series, point }, own);
-    }
-    return result;
+    return edit([&](Node &root) {
+        const HRESULT result = putLook(root, element, markup, chart::setFill);
+        for (const auto &[point, own] : others) {
+            if (SUCCEEDED(result) && own != fill)
+                putLook(root, { Part::Series, element.series, point }, written(own), chart::setFill);
+        }
+        return result;
+    });
 }
 
 HRESULT KCTChartLayer::setLine(const PartRef &element, const Outline &line)

@@ -112,7 +112,8 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
 /// All of a series share one shadow below them, which would show through what isn't opaque: that casts its own.
 static QByteArray ownEffects(const Series &series, const Look &own)
 {
-    const QByteArray &fill = own.fill.isEmpty() ? series.look.fill : own.fill;
+    QByteArray fill = own.fill.isEmpty() ? series.look.fill : own.fill;
+    fill.replace(":alpha val=\"100000\"", ""); // some programs say of what is opaque that it is
     const bool isSeenThrough = fill.contains("noFill") || fill.contains(":alpha");
     return own.effects.isEmpty() && isSeenThrough ? series.look.effects : own.effects;
 }
