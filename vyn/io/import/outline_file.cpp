@@ -150,9 +150,19 @@ struct ParagraphStyle {
 };
 using Styles = QHash<QString, ParagraphStyle>;
 
+/// One thing that the format of a paragraph or of its style says.
+void readFormat(xml::Reader &reader, ParagraphStyle *style)
+{
+    if (reader.name() == "outlineLvl"_x)
+        style->heading = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
+    else if (reader.name() == "numPr"_x)
+        readPoint(reader, &style->point);
+}
+
 Styles readStyles(const QByteArray &part)
 {
     Styles styles;
+    QHash<QString, int> named; // not for those based on them: a subtitle is no title
     xml::Reader reader(part);
     if (!reader.readRoot())
         return styles;
@@ -161,18 +171,19 @@ Styles readStyles(const QByteArray &part)
         ParagraphStyle style;
         for (xml::Children said(reader); said.next();) {
             if (reader.name() == "name"_x) {
-                style.heading = levelOfStyle(value(reader, "val"_x));
+                if (const int heading = levelOfStyle(value(reader, "val"_x)); heading != NoHeading)
+                    named.insert(id, heading);
             } else if (reader.name() == "basedOn"_x) {
-                style.point = styles.value(value(reader, "val"_x)).point;
+                style = styles.value(value(reader, "val"_x));
             } else if (reader.name() == "pPr"_x) {
-                for (xml::Children format(reader); format.next();) {
-                    if (reader.name() == "numPr"_x)
-                        readPoint(reader, &style.point);
-                }
+                for (xml::Children format(reader); format.next();)
+                    readFormat(reader, &style);
             }
         }
         styles.insert(id, style);
     }
+    for (auto heading = named.cbegin(); heading != named.cend(); ++heading)
+        styles[heading.key()].heading = heading.value();
     return styles;
 }
 
@@ -345,10 +356,8 @@ OutlineLine readParagraph(xml::Reader &reader, const Styles &styles, ListNumbers
         for (xml::Children format(reader); format.next();) {
             if (reader.name() == "pStyle"_x)
                 style = styles.value(value(reader, "val"_x));
-            else if (reader.name() == "outlineLvl"_x)
-                style.heading = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
-            else if (reader.name() == "numPr"_x)
-                readPoint(reader, &style.point);
+            else
+                readFormat(reader, &style);
         }
     }
     OutlineLine line { style.heading, {} };

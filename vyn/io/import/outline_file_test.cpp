@@ -80,7 +80,7 @@ TEST(OutlineFile, HeadingsOfOldFiles)
             bytes[at++] = char(word >> 8);
         }
     };
-    constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 64, Pages = 96, Lists = 128, UsedLists = 256;
+    constexpr int Text = 512, Formats = 1024, TableOf = 154, Pieces = 96, Pages = 128, Lists = 160, UsedLists = 256;
     const QByteArray text = "One\rplain\r\x13 TOC \x14Two\x15\r";
     QByteArray document(Formats + 1024, 0), table;
     put(document, 0, { 0xA5EC, 193 });
@@ -103,9 +103,10 @@ TEST(OutlineFile, HeadingsOfOldFiles)
     put(document, Formats + 512, { Text, 0, Text + 4, 0, Text + 6, 0, Text + text.size(), 0, 100 << 8 });
     put(document, Formats + 512 + 200, { 3, 0x0108 });
     document[Formats + 1023] = 3;
-    put(table, 0, { 6, 3, 10, 0 }); // styles: heading 1, one of people, heading 2
-    for (const int builtin : { 1, 0xFFE, 2 })
-        put(table, table.size(), { 14, builtin, 0, 0, 0, 0, 1, 'x' });
+    put(table, 0, { 6, 4, 10, 0 }); // styles: heading 1, two of people, and what the latter is based on, which says its level
+    for (const auto &[builtin, base] : { std::pair { 1, 0 }, { 0xFFE, 0 }, { 0xFFE, 3 } })
+        put(table, table.size(), { 14, builtin, base << 4, 0, 0, 0, 1, 'x' });
+    put(table, table.size(), { 23, 0xFFE, 0xFFF1, 0, 0, 0, 1, 'x', 0, 5, 3, 0x2640, 1 });
     put(table, Pieces, { 2 });
     put(table, Pieces + 1, { 16, 0, 0, 0, text.size(), 0, 0, Text * 2, 0x4000, 0 });
     for (const int page : { 0, 1 })
@@ -176,6 +177,32 @@ TEST(OutlineFile, HeadingsOfPackages)
             EXPECT_EQ(lines[i].level, wanted[i].level) << i;
             EXPECT_TRUE(lines[i].text.startsWith(wanted[i].text)) << i;
         }
+    }
+}
+
+// Their texts came as body text, or each as a slide of its own.
+TEST(OutlineFile, headingsMayHaveStylesOfTheirOwn)
+{
+    const struct {
+        const char *format, *wanted;
+    } cases[] = {
+        { "<w:pPr><w:outlineLvl w:val='0'/></w:pPr>", "0One|0own|" },
+        { "<w:basedOn w:val='Heading1'/>", "0One|0own|" },
+        { "<w:basedOn w:val='Heading1'/><w:pPr><w:outlineLvl w:val='9'/></w:pPr>", "0One|1own|" }, // that of a table of contents
+        { "<w:basedOn w:val='Title'/>", "0One|1own|" },
+    };
+    const QByteArray space = " xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>";
+    for (const auto &each : cases) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        opc::PackageWriter writer(&file);
+        writer.add("word/styles.xml", "text/xml", "<w:styles" + space + "<w:style w:styleId='Title'><w:name w:val='Title'/></w:style>"
+            "<w:style w:styleId='Heading1'><w:name w:val='heading 1'/><w:pPr><w:outlineLvl w:val='0'/></w:pPr></w:style>"
+            "<w:style w:styleId='Own'><w:name w:val='Own'/>" + each.format + "</w:style></w:styles>");
+        writer.add("word/document.xml", "text/xml", "<w:document" + space + "<w:body><w:p><w:pPr><w:pStyle w:val='Heading1'/></w:pPr><w:r><w:t>One</w:t></w:r></w:p>"
+            "<w:p><w:pPr><w:pStyle w:val='Own'/></w:pPr><w:r><w:t>own</w:t></w:r></w:p></w:body></w:document>");
+        ASSERT_TRUE(writer.finish());
+        EXPECT_EQ(each.wanted, read(file.data())) << each.format;
     }
 }
 

@@ -112,14 +112,21 @@ std::vector<WordParagraph> readStyles(const Numbers &table, const Place &place)
         bases.push_back(base);
         at += size + size % 2;
     }
+    // What a style doesn't say is as in the one that it's based on.
+    const auto origin = [&](size_t style, const auto &says) {
+        for (int steps = 0; steps < 10 && style < styles.size() && !says(styles[style]); ++steps)
+            style = bases[style];
+        return style;
+    };
     for (size_t i = 0; i < styles.size(); ++i) {
-        size_t from = i;
-        for (int steps = 0; steps < 10 && from < styles.size() && !styles[from].list; ++steps)
-            from = bases[from];
-        if (from < styles.size() && from != i) {
-            styles[i].list = styles[from].list;
-            styles[i].listLevel = std::max(styles[i].listLevel, styles[from].listLevel);
+        const size_t list = origin(i, [](const WordParagraph &style) { return style.list; });
+        if (list < styles.size() && list != i) {
+            styles[i].list = styles[list].list;
+            styles[i].listLevel = std::max(styles[i].listLevel, styles[list].listLevel);
         }
+        const size_t heading = origin(i, [](const WordParagraph &style) { return style.outlineLevel >= 0; });
+        if (heading < styles.size())
+            styles[i].outlineLevel = styles[heading].outlineLevel;
     }
     return styles;
 }
