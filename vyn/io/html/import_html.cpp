@@ -95,11 +95,12 @@ QString fileOfPicture(QString reference, const QUrl &base)
 }
 
 /// Where people keep everything, pages only have what was saved with them: in a folder of their name, or beside them by office programs.
+/// By the names in a page or its links, a way may begin there and lead to everything else.
 bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
-    const QString start = page.path() + QLatin1Char('/') + page.completeBaseName();
-    return cameAlong(picture, page.path()) || (picture.startsWith(start) && ending.match(picture.mid(start.size())).hasMatch());
+    const QString real = QFileInfo(picture).canonicalFilePath(), start = QFileInfo(page.path()).canonicalFilePath() + QLatin1Char('/') + page.completeBaseName();
+    return cameAlong(picture, page.path()) || (real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch());
 }
 
 QByteArray contentOf(const QString &path)

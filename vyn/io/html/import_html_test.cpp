@@ -333,11 +333,16 @@ TEST(ImportHtml, whatLiesAmongPeoplesOwnFilesWaits)
     QImage image(40, 20, QImage::Format_RGB32);
     image.fill(Qt::red);
     ASSERT_TRUE(image.save(&own, "PNG") && own.flush() && everything.mkdir(start + "_files") && image.save(saved + "/a.png"));
-    const KImportHtml pictures("<img src='" + start + "_files/a.png'><img width=80 src='" + QFileInfo(own).fileName() + "'>", QUrl::fromLocalFile(page.fileName()));
-    ASSERT_EQ(2u, pictures.pieces().size());
+    ASSERT_TRUE(QFile::link(own.fileName(), saved + "/link.png"));
+    const KImportHtml pictures("<img src='" + start + "_files/a.png'><img width=80 src='" + QFileInfo(own).fileName() + "'><img src='" + start
+            + "_files/link.png'><img src='" + start + "_files/..%2F" + QFileInfo(own).fileName() + "'>",
+        QUrl::fromLocalFile(page.fileName()));
+    ASSERT_EQ(4u, pictures.pieces().size());
     QSizeF size;
     EXPECT_TRUE(pictures.importImage(pictures.pieces()[0]));
     EXPECT_FALSE(pictures.importImage(pictures.pieces()[1]));
+    EXPECT_FALSE(pictures.importImage(pictures.pieces()[2])) << "a packed folder may bring links to all that lies there";
+    EXPECT_FALSE(pictures.importImage(pictures.pieces()[3]));
     EXPECT_EQ(own.fileName(), pictures.fileToAskFor(pictures.pieces()[1], &size));
     EXPECT_EQ(QSizeF(60, 30), size);
     QDir(saved).removeRecursively();

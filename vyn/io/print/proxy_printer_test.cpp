@@ -123,6 +123,10 @@ TEST_F(PrintJobs, tellTheirContext)
 TEST_F(PrintJobs, makePictures)
 {
     params.pictures = folder.filePath(QStringLiteral("deck.xyz"));
+    QFile own(folder.filePath(QStringLiteral("own.txt")));
+    ASSERT_TRUE(own.open(QIODevice::WriteOnly) && own.write("own") == 3 && own.flush());
+    ASSERT_TRUE(QFile::link(QStringLiteral("own.txt"), folder.filePath(QStringLiteral("deck2.png")))); // as a packed folder may bring
     ASSERT_EQ(print(1, 2), KProxyPrinter::Success);
     EXPECT_EQ(QImage(folder.filePath(QStringLiteral("deck2.png"))).size(), QSize(480, 480));
+    EXPECT_EQ(own.size(), 3);
 }
