@@ -127,7 +127,7 @@ static int languageOf(IPresentation *presentation)
     tv_stdptr<KTextFontBase> font;
     const bool isKnown = begin != letters.end() && SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(int(begin - letters.begin())), font.put(), nullptr));
     const int own = isKnown ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
-    return own > 0 ? own : presentation->getDefaultLanguage();
+    return own > 0 && !dml::languageTag(own).isEmpty() ? own : presentation->getDefaultLanguage(); // some words are in none
 }
 
 HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &path, const PrintJob &job)

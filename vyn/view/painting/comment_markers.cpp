@@ -250,16 +250,20 @@ HRESULT KCommentHandler::moveDraggedComment(const QPoint &point)
 HRESULT KCommentHandler::drop()
 {
     const Comment comment = m_pressed;
-    const QPoint moved = m_moved;
+    const QRect shown = commentMarkerRect(comment.get());
+    const bool isMoved = m_dragging && !m_moved.isNull() && !shown.isNull();
     m_pressed.reset();
     m_moved = {};
-    if (!std::exchange(m_dragging, false))
+    m_dragging = false;
+    if (!isMoved)
         return S_OK;
     const auto *document = static_cast<const VynDocumentVisual *>(m_control->getVisual());
     const SlideVisual *slide = document->getDisplayedSlideVisual();
-    const double scale = slide ? slide->calcTransFromCurrent2Device().m11() : 0;
+    const QTransform toDevice = slide ? slide->calcTransFromCurrent2Device() : QTransform();
+    const double scale = slide ? toDevice.m11() : 0;
     int x = 0, y = 0;
     if (scale > 0 && SUCCEEDED(comment->GetPosition(&x, &y))) {
+        const QPoint moved = shown.topLeft() - toDevice.map(QPointF(x, y)).toPoint(); // it may have begun beside others of its place
         KTransToolGuard step(m_control->getTransactionTool(), "Move Object");
         if (SUCCEEDED(
                 comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))

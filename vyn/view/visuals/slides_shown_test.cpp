@@ -182,6 +182,20 @@ TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)
     comment->GetPosition(&x, &y);
     EXPECT_NEAR(x, 3000 + 100 / toDevice.m11(), 30);
     EXPECT_NEAR(y, 4000 + 50 / toDevice.m22(), 30);
+
+    // One that lies beside another stays where people let go of it.
+    zbase::tv_stdptr<IComment> answer;
+    comments->Add(answer.put());
+    answer->SetAuthorInitials(u"AB");
+    answer->SetPosition(x, y);
+    QPoint left = toDevice.map(QPointF(x, y)).toPoint() + QPoint(0, 5);
+    for (const int end = left.x() + 100; pane->control->comments()->selected() != answer.get() && left.x() < end; ++left.rx()) {
+        pane->control->comments()->onMouse(MousePress, 0, left);
+        pane->control->comments()->onMouse(MouseRelease, 0, left);
+    }
+    pane->drag(left, left + QPoint(100, 50));
+    answer->GetPosition(&x, &y);
+    EXPECT_NEAR(left.x() + 100, toDevice.map(QPointF(x, y)).x(), 2);
 }
 
 TEST_F(ShownSlide, commentsOfOnePlaceAtTheEdgeCanAllBeClicked)
