@@ -212,22 +212,23 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
     return texts;
 }
 
-static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream *besides)
-{
-    const AbstractTextFrame *first = findText(page, [besides](AbstractTextFrame *frame) {
-        AbstractTextStream *text = frame->textstream();
-        const QString letters = text == besides ? QString() : text->text();
-        return std::any_of(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); });
-    });
-    return first ? first->textstream() : nullptr;
-}
-
 static bool isHeaderOrFooter(ISlideBase *page, const AbstractTextStream *text)
 {
     const std::vector<VynIndividualShape *> places = slidePlaceholders(page);
     return std::any_of(places.begin(), places.end(), [text](const VynIndividualShape *place) {
         return isHeaderFooterType(place->placeholderType()) && place->hasTextFrame() && place->textFrame()->textstream() == text;
     });
+}
+
+static AbstractTextStream *firstText(ISlideBase *page, const AbstractTextStream *besides)
+{
+    const AbstractTextFrame *first = findText(page, [besides, page](AbstractTextFrame *frame) {
+        AbstractTextStream *text = frame->textstream();
+        const QString letters = text == besides ? QString() : text->text();
+        // A new slide has its footer before anybody wrote there.
+        return std::any_of(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); }) && !isHeaderOrFooter(page, text);
+    });
+    return first ? first->textstream() : nullptr;
 }
 
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun)

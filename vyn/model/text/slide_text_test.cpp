@@ -222,6 +222,26 @@ TEST(SlideText, FormattingAMasterFormatsItsLevels)
     EXPECT_EQ(sizeAt(c.slide, 1), 640);
 }
 
+// A footer that the slide got from its master told the language.
+TEST(SlideText, newTextsAreInTheLanguageOfTheSlidesBefore)
+{
+    constexpr int Australian = 0xC09, German = 0x407;
+    Chain c(PlaceholderBody);
+    const auto mark = [](KTextStreamBase *text, int language) {
+        zav::KPropertyBagRef languages(getDefaultTextPropTable());
+        languages.set(Chp::Language, language);
+        text->SetTextProp({ 0, text->GetLength() }, languages.get(), TxMerge, 0, 0, nullptr);
+    };
+    mark(say(c.slide, QStringLiteral("Kunden")), German);
+    ISlide *next = c.p.addSlide(c.layoutPage);
+    mark(say(addPlaceholder(next, PlaceholderFooter), QStringLiteral("Sales")), Australian);
+    KTextStreamBase *text = say(addPlaceholder(next, PlaceholderBody), QStringLiteral("Umsatz"));
+    txFollowLetters(text, { 0, 6 });
+    tv_stdptr<KTextFontBase> font;
+    text->GetCurTextFont(0, font.put(), nullptr);
+    EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
+}
+
 TEST(SlideText, PartsOfAMastersFooterAreOrdinaryText)
 {
     Chain c(PlaceholderFooter);
