@@ -5,13 +5,16 @@
 #include <dlfcn.h>
 #include <hb.h>
 
+#include <QTextBoundaryFinder>
+
 #include <algorithm>
 #include <vector>
 
 static thread_local const TxLetterShapes *s_shapes = nullptr;
 
-TxLetterShapes::TxLetterShapes(std::vector<int> languages)
+TxLetterShapes::TxLetterShapes(std::vector<int> languages, bool areSpaced)
     : m_languages(std::move(languages))
+    , m_areSpaced(areSpaced)
     , m_outer(s_shapes)
 {
     s_shapes = this;
@@ -44,6 +47,29 @@ static bool needsForms(hb_script_t script, hb_language_t language)
     return script != HB_SCRIPT_ARABIC || !(name.startsWith("ar") || name.startsWith("fa"));
 }
 
+static QString textIn(hb_buffer_t *buffer)
+{
+    unsigned int count = 0;
+    const hb_glyph_info_t *letters = hb_buffer_get_glyph_infos(buffer, &count);
+    QString text;
+    for (unsigned int i = 0; i < count; ++i)
+        text += QString::fromUcs4(&letters[i].codepoint, 1);
+    return text;
+}
+
+/// The toolkit puts room before each glyph that begins a cluster, also behind the half letters of Hindi.
+static void clusterByLetters(hb_buffer_t *buffer, const QString &text)
+{
+    QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text);
+    unsigned int count = 0;
+    hb_glyph_info_t *glyphs = hb_buffer_get_glyph_infos(buffer, &count);
+    for (unsigned int i = 0; i < count; ++i) {
+        letters.setPosition(int(glyphs[i].cluster));
+        if (!letters.isAtBoundary())
+            glyphs[i].cluster = unsigned(letters.toPreviousBoundary());
+    }
+}
+
 /// The toolkit has all its letters shaped by this function of another library. Ours is found first.
 extern "C" hb_bool_t hb_shape_full(hb_font_t *font, hb_buffer_t *buffer, const hb_feature_t *features, unsigned int count, const char *const *shapers)
 {
@@ -56,5 +82,9 @@ extern "C" hb_bool_t hb_shape_full(hb_font_t *font, hb_buffer_t *buffer, const h
     std::vector<hb_feature_t> all(features, features + count);
     if (!needsForms(script, language))
         all.push_back({ HB_TAG('l', 'o', 'c', 'l'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END });
-    return shape(font, buffer, all.data(), unsigned(all.size()), shapers);
+    const QString spaced = s_shapes->areSpaced() ? textIn(buffer) : QString();
+    const hb_bool_t done = shape(font, buffer, all.data(), unsigned(all.size()), shapers);
+    if (!spaced.isEmpty())
+        clusterByLetters(buffer, spaced);
+    return done;
 }

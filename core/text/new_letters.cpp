@@ -182,11 +182,14 @@ static TxBeanGCPRange writingAround(const QString &text, int at)
     return { start, end - start };
 }
 
-/// Single letters stand in formulas, but Chinese has words of one.
+/// Single letters stand in formulas, but Chinese has words of one. Hindi writes vowels as marks of its own, others only add accents.
 static bool hasWords(const QString &text)
 {
     bool wasLetter = writingOf(text[0]) < 0;
-    return std::any_of(text.begin(), text.end(), [&](QChar c) { return std::exchange(wasLetter, c.isLetter()) && wasLetter; });
+    return std::any_of(text.begin(), text.end(), [&](QChar c) {
+        const bool isAccent = c.script() == QChar::Script_Inherited;
+        return !isAccent && std::exchange(wasLetter, c.isLetter() || c.isMark()) && wasLetter;
+    });
 }
 
 static KTextFontBase *fontAt(AbstractTextStream *text, int position, zbase::tv_stdptr<KTextFontBase> *font)
@@ -208,7 +211,10 @@ static int languageBefore(AbstractTextStream *text)
 static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
     const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(QStringView(all).left(part.start)) && !hasLetters(QStringView(all).mid(part.end())); };
-    for (int at = added.start; at < added.end(); ++at) {
+    int first = added.start; // vowels that are typed as marks go with the letter before them
+    while (first > 0 && first < added.end() && all[first].isMark())
+        --first;
+    for (int at = first; at < added.end(); ++at) {
         if (!all[at].isLetter())
             continue;
         const TxBeanGCPRange words = writingAround(all, at);

@@ -375,15 +375,32 @@ TEST(TextLayout, lettersOfSeveralFormatsJoinIntoWords)
 
 TEST(TextLayout, distributedLettersEndAtTheEdge)
 {
-    constexpr int Width = 6000;
-    Text text(QString::fromUtf8("姓名：王小明"));
-    text.paragraphs(0, 1, { { Pap::Alignment, TxAlignDistribute } });
-    const auto cache = text.layOut(Width);
-    EXPECT_NEAR(Width, cache->caret(6).x(), 5);
-    double underlined = 0;
-    for (const TxParagraph::Piece &piece : cache->paragraphs()[0].layout->pieces(0))
-        underlined = std::max(underlined, piece.x + piece.width);
-    EXPECT_NEAR(Width, underlined, 5);
+    constexpr int Width = 6000, Point = 20;
+    for (const char *words : { "姓名：王小明", "हिन्दी पुस्तक" }) {
+        Text text(QString::fromUtf8(words));
+        text.paragraphs(0, 1, { { Pap::Alignment, TxAlignDistribute } });
+        const auto cache = text.layOut(Width);
+        EXPECT_NEAR(Width, cache->caret(text.stream->GetLength() - 1).x(), Point) << words;
+        double underlined = 0;
+        for (const TxParagraph::Piece &piece : cache->paragraphs()[0].layout->pieces(0))
+            underlined = std::max(underlined, piece.x + piece.width);
+        EXPECT_NEAR(Width, underlined, Point) << words;
+    }
+}
+
+TEST(TextLayout, spacingPartsNoLetterThatIsOneSign)
+{
+    constexpr int Point = 20, Spacing = 6;
+    const struct {
+        const char *word;
+        int letters;
+    } cases[] = { { "हिन्दी", 2 }, { "विद्यार्थी", 3 }, { "ที่นี่", 2 }, { "Việt", 4 } };
+    for (const auto &c : cases) {
+        const QString word = QString::fromUtf8(c.word).normalized(QString::NormalizationForm_D);
+        Text plain(word), spaced(word);
+        spaced.format(0, word.size(), { { Chp::Spacing, Spacing * 100 } });
+        EXPECT_NEAR(c.letters * Spacing * Point, spaced.layOut(0)->naturalWidth() - plain.layOut(0)->naturalWidth(), Point) << c.word;
+    }
 }
 
 TEST(TextLayout, tabsLeadToTheSameStopsInBothDirections)

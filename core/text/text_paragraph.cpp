@@ -79,7 +79,9 @@ TxParagraph::TxParagraph(TxParaSource source)
         || txHasLettersToLeft(m_source.text);
 
     const TxParaFormat &para = m_source.para;
-    const TxLetterShapes shapes(languagesOf(m_source.formats));
+    const bool areSpaced = para.align == TxAlignDistribute
+        || std::any_of(m_source.formats.begin(), m_source.formats.end(), [](const TxCharFormat &format) { return format.spacing != 0; });
+    const TxLetterShapes shapes(languagesOf(m_source.formats), areSpaced);
     layOutBullet();
     const double start = startOf(para);
     if (m_source.bullet.exists()) {
