@@ -379,6 +379,35 @@ TEST(FileDialog, offersThePlacesOfTheDesktopAndGoesOnAfterAFolder)
     QDir().rmdir(share);
 }
 
+TEST(FileDialog, enterOpensAllFilesAfterAClickBesideThem)
+{
+    QTemporaryDir folder;
+    for (const char *name : { "a", "b" })
+        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+    const KDialogScript choose = [&](QDialog *dialog) {
+        auto *files = qobject_cast<QFileDialog *>(dialog);
+        files->setDirectory(folder.path());
+        files->setViewMode(QFileDialog::Detail);
+        auto *view = files->findChild<QTreeView *>("treeView");
+        QElapsedTimer time;
+        for (time.start(); view->model()->rowCount(view->rootIndex()) < 2 && time.elapsed() < 5000;)
+            QCoreApplication::processEvents();
+        const QPoint place(20, view->viewport()->height() - 5);
+        for (const auto type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent click(type, place, view->viewport()->mapToGlobal(place), Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            QCoreApplication::sendEvent(view->viewport(), &click);
+        }
+        QKeyEvent all(QEvent::KeyPress, Qt::Key_A, Qt::ControlModifier), enter(QEvent::KeyPress, Qt::Key_Return, {});
+        for (QKeyEvent *key : { &all, &enter })
+            QCoreApplication::sendEvent(view, key);
+        if (dialog->isVisible())
+            dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(choose) });
+    EXPECT_EQ(2, askForFiles(nullptr, "Files", { "All files (*)" }).size());
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, aClickBesideTheProposalsCounts)
 {
     QTemporaryDir folder;

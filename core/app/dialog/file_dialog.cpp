@@ -158,12 +158,12 @@ public:
     std::function<bool(const QString &path)> mayTake = [](const QString &) { return true; };
 
 protected:
-    /// The lists keep the Enter key for what is selected there. Without that, the name counts.
+    /// The lists keep the Enter key for the file on which the keys stand. Without one, or when none is selected, the name counts.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
         const auto *files = key == Qt::Key_Return || key == Qt::Key_Enter ? qobject_cast<QAbstractItemView *>(watched) : nullptr;
-        if (!files || files->selectionModel()->hasSelection())
+        if (!files || (files->selectionModel()->hasSelection() && files->currentIndex().isValid()))
             return QFileDialog::eventFilter(watched, event);
         accept();
         return true;

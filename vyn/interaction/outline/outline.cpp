@@ -35,7 +35,7 @@ KTextStreamBase *streamOf(VynIndividualShape *shape)
     return frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
 }
 
-/// What paragraphs bring along beside their direction. Those that join others look like them, but keep their level and side.
+/// What paragraphs bring along beside their direction. Those that join others look like them, but keep their level, side and list.
 enum ParagraphFormats { NoFormats, TheirPlace, AllFormats };
 
 /// A line that begins with what came from another text is read as it was there.
@@ -82,20 +82,29 @@ void copyRichRange(KTextStreamBase *source, int from, int length, KTextStreamBas
         end = start + para.length;
         if (formats != AllFormats)
             keepDirection(source, at, target, pos + at - from);
-        if (formats == TheirPlace) {
-            zav::KPropertyBagRef place(getDefaultParaPropTable());
-            place.set(Pap::Level, getPropBagValue(para.pap.get(), Pap::Level));
-            if (para.pap->state(Pap::Alignment) == zav::PropertyState::Present)
-                place.set(Pap::Alignment, getPropBagValue(para.pap.get(), Pap::Alignment));
-            target->SetParaProp({ pos + at - from, 0 }, place.get(), TxMerge, 0, 0);
-        }
-        if (formats != AllFormats)
+        if (formats == NoFormats)
             continue;
         zav::KPropertyBagRef format = para.pap;
+        if (formats == TheirPlace) {
+            const TxData &joined = target->data();
+            format = joined.paras.at(joined.paraAt(pos + at - from)).pap;
+            format.set(Pap::Level, para.pap.value(Pap::Level));
+            if (para.pap.has(Pap::Alignment))
+                format.set(Pap::Alignment, para.pap.value(Pap::Alignment));
+            for (const uint32_t id : { Pap::ListType, Pap::ListId, Pap::BulletChar, Pap::OwnBulletChar, Pap::BulletFont, Pap::OwnBulletFont,
+                     Pap::LeftIndent, Pap::FirstIndent, Pap::TabStops }) {
+                if (para.pap.has(id))
+                    format.set(id, para.pap.value(id));
+                else
+                    format.remove(id);
+            }
+        }
         const int list = int(getPropBagValue(format.get(), Pap::ListId));
         if (format->state(Pap::ListId) == zav::PropertyState::Present && list >= 0 && list < data.lists.size())
             format.set(Pap::ListId, target->ensureListEntry(data.lists.at(list)));
         target->SetParaProp({ pos + at - from, 0 }, const_cast<zav::KPropertyBag *>(format.get()), TxReplace, 0, 0);
+        if (formats == TheirPlace)
+            continue;
         // Its mark has a format, too: that of what is typed behind it.
         const TxSpan &mark = data.spans.at(data.spanAt(end - 1));
         target->SetTextProp({ pos + end - 1 - from, 1 }, const_cast<zav::KPropertyBag *>(mark.chp.get()), TxReplace, 0, 0, nullptr);

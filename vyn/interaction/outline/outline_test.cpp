@@ -4,8 +4,10 @@
 #include "core/drawing/shape_place.h"
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
+#include "core/text/list_format.h"
 #include "core/text/text_format.h"
 #include "core/text/text_services.h"
+#include "core/text/text_target.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -246,6 +248,30 @@ TEST_F(OutlineTest, textsThatJoinOthersLookLikeThem)
     ASSERT_EQ("One|-a|--b|-c|-Two|-d/Three", shown());
     EXPECT_FALSE(formatAt("d").has(Pap::LineSpacing));
     EXPECT_EQ(TxAlignCenter, formatAt("d").value(Pap::Alignment)) << "which side it stands on goes along";
+}
+
+TEST_F(OutlineTest, textsThatJoinOthersKeepTheirLists)
+{
+    const auto formatAt = [this](const char *letter) {
+        zbase::tv_stdptr<zav::KPropertyBag> format;
+        text->GetCurPapx(text->LocateParaGCP(place(letter)), format.put(), nullptr, 0);
+        return zav::KPropertyBagRef(format.get());
+    };
+    const auto setList = [this](const char *letter, const TxListFormat &list) {
+        const KVynObjUnit *unit = text->locateUnit(place(letter));
+        return txSetList(TextTarget({ wholeText(unit->text->GetTextFrame()).part({ place(letter) - unit->start, 0 }) }), list);
+    };
+    for (const auto &[before, own] : { std::pair { TxNoList, TxNumberList }, { TxNumberList, TxBulletList } }) {
+        KTransToolGuard step(&presentation->undo(), u"join");
+        ASSERT_EQ(S_OK, setList("c", { before }));
+        ASSERT_EQ(S_OK, setList("d", { own }));
+        const zav::KPropertyBagRef format = formatAt("d");
+        outline.indent({ place("T"), 0 }, 1);
+        ASSERT_EQ("One|-a|--b|-c|-Two|-d/Three", shown());
+        for (const uint32_t id : { Pap::ListType, Pap::LeftIndent, Pap::FirstIndent })
+            EXPECT_EQ(format.value(id), formatAt("d").value(id)) << own;
+        EXPECT_EQ(before, formatAt("T").value(Pap::ListType)) << "a title has none of its own";
+    }
 }
 
 TEST_F(OutlineTest, equationsStayWholeInAnotherText)

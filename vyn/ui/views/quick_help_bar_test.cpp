@@ -6,6 +6,7 @@
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/base/variant.h"
 #include "core/layer/drop_target.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
@@ -17,6 +18,8 @@
 #include "vyn/ui/views/slide_smart_widget.h"
 #include "vyn/ui/views/view_news.h"
 #include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QElapsedTimer>
 #include <QEventLoop>
@@ -93,6 +96,36 @@ TEST_F(SlideToolsTest, theButtonOnThumbnailsRemembersWhatPeopleLike)
     EXPECT_EQ(
         button->property("refrenceCommand").value<KCommand *>(), window->commands()->findCommand("DuplicateSlide"));
     KVApplication::getInstance()->settings()->SetValue(Setting::ThumbNewSlideAction, 0);
+}
+
+// A click that was to choose the slide added one, where letters are large and thumbnails small.
+TEST_F(SlideToolsTest, buttonsOnThumbnailsLeaveTheirMiddleFree)
+{
+    KxVynView *slides = nullptr;
+    for (KxVynView *view : window->findChildren<KxVynView *>())
+        slides = view->paneKind() == ThumbnailsView && view->isVisible() ? view : slides;
+    ASSERT_TRUE(slides);
+    for (const int width : { 120, 150, 180, 280 }) {
+        slides->resize(width, 400);
+        slides->repaint();
+        const auto info = zbase::queryInterface<IKPaneInfo>(slides->coreView());
+        tv_stdptr<ICoordService> coord;
+        tv_stdptr<IRenderInfo> places;
+        info->GetPaneAgent()->QueryService(iidOf<ICoordService>(), coord.putVoid());
+        info->GetPaneAgent()->QueryService(iidOf<IRenderInfo>(), places.putVoid());
+        QRectF slide;
+        ASSERT_EQ(S_OK, places->GetItemRect(0, &slide));
+        QPointF middle = slide.center();
+        coord->TwipsToDeviceF(&middle, 1);
+        QMouseEvent move(QEvent::MouseMove, middle, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(slides, &move);
+        const auto *buttons = slides->findChild<KxVynSlideSmartWidget *>();
+        QElapsedTimer time;
+        for (time.start(); !buttons->isVisible() && time.elapsed() < 500;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        EXPECT_TRUE(buttons->isVisible() || width < 180) << width;
+        EXPECT_FALSE(buttons->isVisible() && buttons->geometry().intersects(QRect(middle.toPoint() - QPoint(12, 12), QSize(24, 24)))) << width;
+    }
 }
 
 // An add-on puts its button beside those on the thumbnails.

@@ -93,17 +93,18 @@ void KxVynSlideSmartWidget::buildButtons()
 bool KxVynSlideSmartWidget::fitButtons(int room)
 {
     constexpr int Always = 2; // the others come from add-ons
-    for (const bool all : { true, false }) {
+    for (const KQuickHelpShadowButton *button : qAsConst(m_buttons))
+        button->command()->instantUpdate();
+    for (int most = m_buttons.size(); most > 0; --most) {
         for (int i = 0; i < m_buttons.size(); ++i) {
-            KCommand *command = m_buttons[i]->command();
-            command->instantUpdate();
+            const KCommand *command = m_buttons[i]->command();
             // A theme is for all slides, and offered once.
             const bool isTheme = command->commandName() == QLatin1String("ChangeThemeOnline");
-            m_buttons[i]->setVisible(i < Always || (all && command->isVisible() && !(isTheme && m_hovered)));
+            m_buttons[i]->setVisible(i < most && (i < Always || (command->isVisible() && !(isTheme && m_hovered))));
         }
         layout()->activate();
         if (sizeHint().width() <= room)
-            return !m_buttons.isEmpty();
+            return true;
     }
     return false;
 }
@@ -161,14 +162,17 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
     const QRect place = thumbnailRect(m_hovered);
     if (!place.isNull())
         buildButtons();
-    if (place.isNull() || !fitButtons(place.width() - px(15))) {
+    // People choose a slide by a click near its middle: a button there would add one.
+    const int besideMiddle = place.width() / 2 - px(16);
+    if (place.isNull() || !fitButtons(besideMiddle - px(4))) {
         hide();
         return;
     }
     adjustSize();
     // Who clicks a small slide wants to see it, and not what the buttons offer.
     constexpr int LeastPart = 4;
-    if (width() * height() * LeastPart > place.width() * place.height()) {
+    const QRect seen = place & m_view->rect();
+    if (width() * height() * LeastPart > seen.width() * seen.height()) {
         hide();
         return;
     }
