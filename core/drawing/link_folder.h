@@ -3,13 +3,17 @@
 #include "core/base/byte_source.h"
 #include "core/base/ptr.h"
 #include "core/base/types.h"
+#include "core/paint/variant_image.h"
 
+#include <QDateTime>
+#include <QHash>
 #include <QStringList>
 
 #include <functional>
 #include <mutex>
 #include <vector>
 
+class QFile;
 struct IKBlipAtom;
 struct IKPictureStore;
 
@@ -34,6 +38,8 @@ public:
     }
     /// Also what lies beside the document, unless it was only guessed.
     bool mayRead(const QString &file, bool isGuessed = false) const;
+    /// What a file shows: read once, however many link to it, until somebody changes it.
+    zpt::VariantImage picture(QFile &file);
     void set(const QString &path)
     {
         const std::lock_guard lock(m_mutex);
@@ -78,6 +84,14 @@ private:
     Moved m_moved;
     bool m_isOwn = false;
     QStringList m_allowed; ///< without links in them
+
+    struct KnownFile {
+        QDateTime time;
+        qint64 size = -1;
+        zpt::VariantImage picture {};
+    };
+    std::mutex m_reading;
+    QHash<QString, KnownFile> m_known; ///< by their paths without links
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);

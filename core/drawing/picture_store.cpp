@@ -69,7 +69,7 @@ public:
     {
         const std::lock_guard lock(m_mutex);
         if (!m_read) {
-            m_image = zpt::VariantImage::fromRawData(m_source ? m_source->read() : linkedFile());
+            m_image = m_source ? zpt::VariantImage::fromRawData(m_source->read()) : linkedFile();
             // A linked file may turn up later.
             m_read = m_source || !m_image.isNull();
         }
@@ -79,7 +79,7 @@ public:
     const LinkFolder *folder() const { return m_folder.get(); }
 
 private:
-    QByteArray linkedFile() const
+    zpt::VariantImage linkedFile() const
     {
         const QString folder = m_folder ? m_folder->path() : QString(), link = fileName();
         for (const QString &name : link.isEmpty() ? QStringList() : spellingsOf(link)) {
@@ -88,7 +88,7 @@ private:
             // In a shared folder, its name may lead elsewhere by now.
             if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
                 && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
-                return file.readAll();
+                return m_folder ? m_folder->picture(file) : zpt::VariantImage::fromRawData(file.readAll());
         }
         return {};
     }
@@ -331,6 +331,18 @@ bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
     return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || allowed().contains(real));
+}
+
+zpt::VariantImage LinkFolder::picture(QFile &file)
+{
+    constexpr qint64 Largest = 600 << 20; // the largest sheets, scanned in colour; a packed folder brings gigabytes of nothing in a small file
+    const std::lock_guard lock(m_reading);
+    KnownFile &known = m_known[QFile::symLinkTarget(pathOfNameless(file))];
+    const QDateTime time = file.fileTime(QFileDevice::FileModificationTime);
+    const qint64 size = file.size();
+    if (known.time != time || known.size != size)
+        known = { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()) };
+    return known.picture;
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -104,6 +104,31 @@ TEST(PictureStore, comparesInOtherThreads)
     EXPECT_EQ(0, reads);
 }
 
+TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plan.png");
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    const auto shown = [&] {
+        tv_stdptr<IKBlipAtom> link;
+        EXPECT_EQ(S_OK, linkPictureFile(document->drawings->pictureStore(), path, link.put()));
+        return link->image();
+    };
+    QImage image(4, 3, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(path));
+    const zpt::VariantImage first = shown();
+    EXPECT_EQ(first.toImage().pixelColor(0, 0), QColor(Qt::red));
+    EXPECT_EQ(first.rawData().constData(), shown().rawData().constData());
+
+    ASSERT_TRUE(image.scaled(40, 30).save(path));
+    EXPECT_EQ(shown().toImage().size(), QSize(40, 30)) << "somebody changed it";
+
+    constexpr qint64 Gigabyte = 1 << 30;
+    ASSERT_TRUE(QFile::resize(path, Gigabyte));
+    EXPECT_TRUE(shown().isNull()) << "a packed folder may bring gigabytes of nothing behind a picture";
+}
+
 TEST(PictureStore, otherFormatsAreConverted)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

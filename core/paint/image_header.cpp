@@ -56,10 +56,16 @@ QSizeF plausible(double x, double y)
     return fine(x) && fine(y) ? QSizeF(x, y) : QSizeF();
 }
 
+/// Whatever may follow the last one is no part of the picture.
+bool isPngChunk(const Reader &r, qint64 at)
+{
+    return at + 12 <= r.size() && r.u8(at + 4) && !r.has(at + 4, "IEND");
+}
+
 QSizeF pngDpi(const QByteArray &bytes)
 {
     const Reader r(bytes, true);
-    for (qint64 at = 8; at + 12 <= r.size();) {
+    for (qint64 at = 8; isPngChunk(r, at);) {
         if (r.has(at + 4, "IDAT"))
             break;
         if (r.has(at + 4, "pHYs") && r.u8(at + 16) == 1)
@@ -120,7 +126,7 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
 int pngHeld(const QByteArray &bytes)
 {
     const Reader r(bytes, true);
-    for (qint64 at = 8; at + 12 <= r.size(); at += qint64(r.u32(at)) + 12) {
+    for (qint64 at = 8; isPngChunk(r, at); at += qint64(r.u32(at)) + 12) {
         if (r.has(at + 4, "eXIf"))
             return tiffFacts(bytes, at + 8).held;
     }
