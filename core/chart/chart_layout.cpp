@@ -156,6 +156,9 @@ static QString shortened(const QString &text, double width, const TextLook &look
     return fits < Fewest ? QString() : text.left(fits).trimmed() + QChar(0x2026);
 }
 
+/// Fewer don't tell names apart. Where people moved the plot or the legend over their room, they rather leave the chart.
+constexpr int FewestLetters = 5;
+
 /// In at most so many lines, the last of which ends with an ellipsis where that isn't enough.
 static QString fitted(const QString &text, double width, int lines, const TextLook &look)
 {
@@ -593,8 +596,10 @@ void Layout::placeLegend()
         const TextLook look = entryText(entry);
         const double end = isMoved ? m_chart.right() : std::min(m_chart.right(), entry.box.right() + 2 * Margin);
         const double room = end - wordsOf(entry).left();
-        if (textWidth(entry.words, look) > room)
-            entry.words = fitted(entry.words, room - Margin, std::max(1, int(entry.box.height() / lineHeight(look))), look);
+        if (textWidth(entry.words, look) <= room)
+            continue;
+        if (const QString words = fitted(entry.words, room - Margin, std::max(1, int(entry.box.height() / lineHeight(look))), look); words.size() >= FewestLetters)
+            entry.words = words;
     }
 }
 
@@ -1211,8 +1216,10 @@ QMarginsF Layout::placeAxes()
                             const QString words = fitted(label.words, most(lines), lines, look);
                             fullest = words.size() > fullest.size() ? words : fullest;
                         }
-                        label.words = fullest;
-                        label.box.setSize({ textWidth(label.words, look) + 2, height * (label.words.count(QLatin1Char('\n')) + 1) });
+                        if (fullest.size() >= FewestLetters) {
+                            label.words = fullest;
+                            label.box.setSize({ textWidth(label.words, look) + 2, height * (label.words.count(QLatin1Char('\n')) + 1) });
+                        }
                     }
                     const double length = label.box.width(), thickness = label.box.height();
                     const QPointF middle(x + sign * std::cos(angle) * length / 2,

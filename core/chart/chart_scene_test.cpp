@@ -228,6 +228,27 @@ TEST(ChartScene, longChineseNamesBreakIntoLines)
     }
 }
 
+// Turned years below a plot that was drawn down to the frame vanished, and so did names in a legend at its right end.
+TEST(ChartScene, namesWithoutRoomLeaveTheChart)
+{
+    QByteArray chart = chartOf(barsOf({ "1", "2", "3" }).replace("<c:ser>", "<c:ser><c:tx><c:v>Enrollment</c:v></c:tx>"));
+    chart.replace("<c:crossAx val=\"2\"/>", "<c:txPr><a:bodyPr rot=\"-2700000\"/></c:txPr><c:crossAx val=\"2\"/>");
+    const auto placed = [](const char *x, const char *y, const QByteArray &size) {
+        return "<c:layout><c:manualLayout><c:layoutTarget val=\"inner\"/><c:xMode val=\"edge\"/><c:yMode val=\"edge\"/><c:x val=\"" + QByteArray(x) + "\"/><c:y val=\"" + y
+            + "\"/>" + size + "</c:manualLayout></c:layout>";
+    };
+    chart.replace("<c:plotArea>", "<c:plotArea>" + placed("0.1", "0.1", "<c:w val=\"0.8\"/><c:h val=\"0.88\"/>"));
+    chart.replace("</c:plotArea>", "</c:plotArea><c:legend><c:legendPos val=\"r\"/>" + placed("0.95", "0.1", {}) + "</c:legend>");
+    const Source source = read(chart);
+    const Layout layout(source, { 0, 0, 400, 300 });
+    ASSERT_EQ(2u, layout.legend().size());
+    EXPECT_EQ("Enrollment", layout.legend()[0].words);
+    for (const AxisPlace &axis : layout.axes()) {
+        for (const AxisLabel &label : axis.labels)
+            EXPECT_FALSE(label.words.isEmpty() || label.words.contains(QChar(0x2026))) << label.words.toStdString();
+    }
+}
+
 TEST(ChartScene, namesStandOnTheSideOfTheLowValues)
 {
     const struct {
