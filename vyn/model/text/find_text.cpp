@@ -97,7 +97,8 @@ static QString withUsualLetters(const QString &text, bool withInvisible, std::ve
             end = isHidden(text[next]) ? end : next + 1;
         QString sign = text.mid(start, end - start);
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
-        joined += isLigature(text[start]) ? sign.normalized(QString::NormalizationForm_KC) : sign.size() > 1 ? sign.normalized(QString::NormalizationForm_C) : sign;
+        // Letters alone, too: those with a dot below have a sign of their own in Hindi, which the usual form never uses.
+        joined += sign.normalized(isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C);
         for (int at = start; int(places->size()) < joined.size(); ++at)
             places->push_back({ std::min(at, end - 1), int(places->size()) + 1 < joined.size() ? 1 : end - std::min(at, end - 1) });
     }
