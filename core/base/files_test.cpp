@@ -295,6 +295,27 @@ TEST(NewFile, goesThroughNoLinkOfStrangers)
     EXPECT_FALSE(openToOverwrite(old));
 }
 
+TEST(NewFile, tellsWhichOtherFileALinkWouldReplace)
+{
+    const QTemporaryDir home;
+    ASSERT_TRUE(QDir(home.path()).mkpath("unpacked/old") && QDir(home.path()).mkpath("temporary"));
+    for (const char *name : { "taxes.pdf", "unpacked/plain.pdf", "unpacked/old/talk.pdf" })
+        fill(home.filePath(name), "own");
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(home.filePath("temporary"))); // among temporary files, no link is followed
+    const struct {
+        const char *target, *told;
+    } cases[] = { { "../taxes.pdf", "taxes.pdf" }, { "old/talk.pdf", "" }, { "../missing.pdf", "" } };
+    for (const auto &one : cases) {
+        const QString link = home.filePath("unpacked/talk.pdf");
+        QFile::remove(link);
+        ASSERT_TRUE(QFile::link(one.target, link));
+        EXPECT_EQ(*one.told ? QFileInfo(home.filePath(one.told)).canonicalFilePath() : QString(), replacedElsewhere(link)) << one.target;
+    }
+    EXPECT_EQ(QString(), replacedElsewhere(home.filePath("unpacked/plain.pdf")));
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+}
+
 TEST(Files, onlyRealOnesAreReadAndReplaced)
 {
     QTemporaryDir folder;

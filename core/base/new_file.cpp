@@ -232,6 +232,13 @@ static QString replacedFile(const QFileInfo &wanted)
     return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(wanted, behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 
+QString replacedElsewhere(const QString &path)
+{
+    const QFileInfo wanted(stdPath(path));
+    const QString file = wanted.isSymLink() ? replacedFile(wanted) : wanted.filePath();
+    return file == wanted.filePath() || !QFileInfo::exists(file) || liesBeside(file, wanted.path()) ? QString() : file;
+}
+
 struct NewFile::Held {
     Held(QString target, FileRights rights)
         : target(std::move(target))

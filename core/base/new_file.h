@@ -55,6 +55,8 @@ private:
     std::shared_ptr<Held> m_held; ///< also of a server that answers too late
 };
 
+/// The file that would be replaced in another folder, as the one of that name is a link: packed folders bring such, too. Empty for most.
+QString replacedElsewhere(const QString &path);
 /// Whether the functions below could put a file there, before minutes go into it.
 HRESULT tryToPlace(const QString &path);
 /// What a folder answers to whoever writes there. For writers that don't tell why they failed: libraries and other programs.

@@ -2,9 +2,11 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/base/file_endings.h"
+#include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/picture_files.h"
@@ -188,7 +190,7 @@ protected:
         }
         // Before anybody answers whether it shall be replaced.
         const QString chosen = acceptMode() == AcceptSave ? selectedFiles().value(0) : QString();
-        if (chosen.isEmpty() || QFileInfo(chosen).isDir() || (isOfferedKind(chosen) && mayTake(chosen)))
+        if (chosen.isEmpty() || QFileInfo(chosen).isDir() || (isOfferedKind(chosen) && mayTake(chosen) && mayFollowLink(chosen)))
             QFileDialog::accept();
         if (acceptMode() == AcceptSave && isVisible())
             askForAnotherName();
@@ -202,6 +204,13 @@ protected:
     }
 
 private:
+    /// The toolkit would ask about the link.
+    bool mayFollowLink(const QString &path)
+    {
+        const QString question = questionBeforeReplacing(path, {});
+        setOption(DontConfirmOverwrite, !question.isEmpty());
+        return question.isEmpty() || zMessageBox(this, question, windowTitle(), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
+    }
     /// Whoever types the ending of another kind would give away one that only seems to be of it.
     bool isOfferedKind(const QString &path)
     {
@@ -352,6 +361,13 @@ int runReadable(QFileDialog &dialog)
 
 void setPreviewMaker(PreviewMaker make) { previewMaker() = std::move(make); }
 
+QString questionBeforeReplacing(const QString &path, const QString &usual)
+{
+    const QString other = replacedElsewhere(path);
+    return other.isEmpty() ? usual
+                           : QFileDialog::tr("“%1” is a link to “%2”.\nDo you want to replace that file?").arg(fileInQuestion(path), readableName(other, 2 * NameLine));
+}
+
 QStringList filterEntries(const QString &filter)
 {
     QStringList entries;
@@ -495,7 +511,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         // The dialog asked about the name that was typed, not about the one that it becomes.
         isSettled = dialog.mayTake(complete)
             && (complete == typed || !QFileInfo::exists(complete)
-                || zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()),
+                || zMessageBox(nullptr, questionBeforeReplacing(complete, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName())),
                        dialog.windowTitle(), BoxYesNo | BoxWarning | BoxSecondDefault)
                     == AnswerYes);
         if (!isSettled && prepared.isValid())

@@ -29,6 +29,9 @@ void setPreviewMaker(PreviewMaker make);
 /// The file dialogs, asked by names and values; `answer` comes with a reference.
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback);
 
+/// What people are asked before they replace a file: behind a link lies another one than they think.
+QString questionBeforeReplacing(const QString &path, const QString &usual);
+
 /// "Pictures|*.png;*.jpg|All files|*.*" as Qt wants it, one entry for each pair.
 QStringList filterEntries(const QString &filter);
 /// The path with the extension of the chosen entry when the user typed none.

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/parameters.h"
@@ -376,7 +377,7 @@ bool KxExportPDFDlg::isPathSound()
     if (!folder.isWritable())
         return complain(
             tr("You do not have permission to write files into this directory."), m_form.browserLineEdit, BoxOk);
-    const QString question = tr("The file you specified already exists. Do you want to replace it and continue?");
+    const QString question = questionBeforeReplacing(path, tr("The file you specified already exists. Do you want to replace it and continue?"));
     if (file.exists() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) == AnswerNo) {
         browse();
         return false;

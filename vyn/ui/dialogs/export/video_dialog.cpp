@@ -148,7 +148,7 @@ public:
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
             || (file.exists() && request.path != m_chosen
-                && zMessageBox(this, tr("“%1” exists. Do you want to replace it?").arg(file.fileName()), windowTitle(), BoxYesNo | BoxQuestion)
+                && zMessageBox(this, questionBeforeReplacing(request.path, tr("“%1” exists. Do you want to replace it?").arg(file.fileName())), windowTitle(), BoxYesNo | BoxQuestion)
                     != AnswerYes))
             return;
         QString problem;
