@@ -342,7 +342,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         const auto &formats = para.layout->source().formats;
         const QStringRef letters = para.layout->source().text.midRef(box.start, box.length);
         const TxBullet &mark = para.layout->source().bullet;
-        if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart)) {
+        if (line.index == 0 && mark.exists() && (!mark.isWaiting || m_content.caret == para.streamStart) && isOrdered(para.streamStart, para.streamStart + para.layout->toStream(box.length))) {
             Item bullet = item;
             bullet.baseline.rx() += para.layout->bulletX();
             if (mark.picture >= 0)

@@ -390,6 +390,13 @@ private:
         const auto *shape = dynamic_cast<const AbstractShape *>(visual->getModel());
         if (const QSizeF beside = shape && shape->hasChart() ? own.size() / 4 : QSizeF(0, 0); !beside.isEmpty())
             own.adjust(-beside.width(), -beside.height(), beside.width(), beside.height());
+        // So do accents and vowel signs of the first line of a text.
+        if (auto *text = dynamic_cast<drawing::AbstractTextframeVisual *>(visual); text && text->hasText()) {
+            const TxBeanGCPRange letter { 0, 1 };
+            const QSizeF line = text->calcTextRegion(&letter, true, 0).size();
+            const double beyond = qMax(line.width(), line.height()) / 2;
+            own.adjust(-beyond, -beyond, beyond, beyond);
+        }
         bounds |= visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(own);
         for (AbstractVisual *child : visual->getSubVisuals())
             addBounds(child, slide, bounds);
@@ -684,7 +691,6 @@ private:
         std::vector<bool> taken(size_t(count), false);
         // Letters may reach beyond their line: what lies between two paragraphs is shared.
         const auto bandOf = [&](int first, int last) {
-            constexpr double Far = 1e5;
             QRectF band(-Far, -Far, 2 * Far, 2 * Far);
             const QRectF &begin = lines[size_t(first)], &end = lines[size_t(last)];
             // Empty paragraphs have no place of their own.
@@ -721,7 +727,12 @@ private:
             if (object >= 0)
                 m_parts.back().lineHeight = lineHeight;
         };
-        const auto takeBand = [&](const QPainterPath &place, int object) { takeFrom(text, place, object); };
+        const auto paintOnly = [&](const TxBeanGCPRange &part) {
+            frame->showOnly(part);
+            const QImage alone = paint();
+            frame->showOnly({ 0, -1 });
+            return alone;
+        };
         const ZavRenderCache *layout = frame->viewHit() ? frame->viewHit()->upToDateCache() : nullptr;
         const bool hasFormula = layout && std::any_of(layout->paragraphs().begin(), layout->paragraphs().end(), [](const auto &para) { return para.layout->source().hasMath; });
         const auto take = [&](int first, int last, int object) {
@@ -735,18 +746,17 @@ private:
             }
             constexpr int Readable = 50; // each is painted for itself
             if (!isTight || count > Readable)
-                return takeBand(areaPath(band), object);
+                return takeFrom(text, areaPath(band), object);
             // No cut parts letters that reach into the next line, as those of formulas do.
-            frame->showOnly({ ranges[size_t(first)].start, ranges[size_t(last)].end() - ranges[size_t(first)].start });
-            takeFrom(paint(), areaPath(band | own.adjusted(-own.height(), -own.height(), own.height(), own.height())), object);
-            frame->showOnly({ 0, -1 });
+            const QImage alone = paintOnly({ ranges[size_t(first)].start, ranges[size_t(last)].end() - ranges[size_t(first)].start });
+            takeFrom(alone, areaPath(band | own.adjusted(-own.height(), -own.height(), own.height(), own.height())), object);
         };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];
             if (!isOf(object, shape) || object.whole >= 0)
                 continue;
-            if (object.pieces) {
-                takePieces(object, *frame, toSlide, takeBand);
+            if (object.pieces && layout) {
+                takePieces(object, *frame, *layout, toSlide, takeFrom, paintOnly);
                 for (int line = 0; line < count; ++line)
                     taken[size_t(line)] = taken[size_t(line)] || object.isWhole() || (line >= object.firstParagraph && line <= object.lastParagraph);
                 continue;
@@ -776,6 +786,8 @@ private:
         }
     }
 
+    static constexpr double Far = 1e5; ///< twips, beyond any text
+
     static QPainterPath areaPath(const QRectF &area)
     {
         QPainterPath path;
@@ -783,40 +795,60 @@ private:
         return path;
     }
 
-    /// Letters or words, cut where the next one begins. A bullet goes with the first of its paragraph.
-    template <class Take>
-    void takePieces(const AnimatedObject &object, drawing::AbstractTextframeVisual &frame, const QTransform &toSlide, Take &&take)
+    /// Letters or words, cut where the next one begins. A bullet goes with the first of its paragraph. Each line is painted for itself,
+    /// since its letters may reach into those beside it.
+    template <class Take, class PaintOnly>
+    void takePieces(const AnimatedObject &object, VynTextFrameVisual &frame, const ZavRenderCache &layout, const QTransform &toSlide, Take &&take, PaintOnly &&paintOnly)
     {
-        std::vector<QRectF> boxes;
-        for (int i = 0; i < object.pieces; ++i) {
-            const AnimatedObject &piece = m_objects[size_t(object.firstPiece + i)];
-            const TxBeanGCPRange range { piece.start, piece.length };
-            boxes.push_back(frame.calcTextRegion(&range, true, 0));
+        /// What a line has of a piece.
+        struct Cell {
+            int object, line;
+            TxBeanGCPRange range;
+            QRectF box; ///< lines of vertical text lie on their side
+        };
+        const auto turned = [&](const QRectF &box) { return frame.isVertical() ? QRectF(box.y(), box.x(), box.height(), box.width()) : box; };
+        std::vector<int> starts; // of lines, unless a date or another field goes on there
+        for (int i = 0; i < int(layout.lines().size()); ++i) {
+            const ZavRenderCache::Paragraph &para = layout.paragraphs()[size_t(layout.lines()[size_t(i)].paragraph)];
+            bool isInField = false;
+            const int start = para.streamStart + para.layout->toStream(layout.lineBox(i).start, &isInField);
+            if (!isInField)
+                starts.push_back(start);
         }
-        const auto isSameLine = [](const QRectF &a, const QRectF &b) { return a.top() < b.center().y() && b.top() < a.center().y(); };
-        for (size_t i = 0; i < boxes.size(); ++i) {
-            QRectF cut = boxes[i];
-            // Bullets stand on either side, and the next letter of the text may be on either side, too.
-            const double room = frame.isVertical() ? 0 : 1.5 * cut.height(), none = std::numeric_limits<double>::infinity();
-            double next = none;
-            bool isFirst = true;
-            for (const QRectF &other : boxes) {
-                if (!isSameLine(other, boxes[i]))
-                    continue;
-                isFirst &= other.left() >= cut.left();
-                if (other.left() > cut.left())
-                    next = qMin(next, other.left());
+        starts.push_back(std::numeric_limits<int>::max());
+        std::vector<Cell> cells;
+        for (int i = object.firstPiece; i < object.firstPiece + object.pieces; ++i) {
+            const TxBeanGCPRange piece { m_objects[size_t(i)].start, m_objects[size_t(i)].length };
+            m_places[size_t(i)] = onSlide(toSlide.mapRect(frame.calcTextRegion(&piece, true, 0)));
+            for (int start = piece.start; start < piece.end(); start = cells.back().range.end()) {
+                const auto next = std::upper_bound(starts.begin(), starts.end(), start);
+                const TxBeanGCPRange range { start, qMin(piece.end(), *next) - start };
+                cells.push_back({ i, int(next - starts.begin()) - 1, range, turned(frame.calcTextRegion(&range, true, 0)) });
             }
-            cut.setRight(next < none ? next : cut.right() + room);
-            if (isFirst)
-                cut.setLeft(cut.left() - room);
-            m_places[size_t(object.firstPiece) + i] = onSlide(toSlide.mapRect(boxes[i]));
+        }
+        QImage picture;
+        int painted = -1;
+        for (const Cell &cell : cells) {
+            if (painted != cell.line)
+                picture = paintOnly({ starts[size_t(cell.line)], starts[size_t(cell.line) + 1] - starts[size_t(cell.line)] });
+            painted = cell.line;
+            // Bullets stand on either side, and the next letter of the text may be on either side, too.
+            double next = Far;
+            bool isFirst = true;
+            for (const Cell &other : cells) {
+                if (other.line != cell.line)
+                    continue;
+                isFirst &= other.box.left() >= cell.box.left();
+                if (other.box.left() > cell.box.left())
+                    next = qMin(next, other.box.left());
+            }
+            const double left = isFirst ? -Far : cell.box.left(), height = cell.box.height();
+            const QRectF cut(left, cell.box.top() - height, next - left, 3 * height);
             const size_t before = m_parts.size();
-            const AnimatedObject &piece = m_objects[size_t(object.firstPiece) + i];
-            const QPainterPath bent = frame.bentRoom({ piece.start, piece.length });
-            take(bent.isEmpty() ? areaPath(cut) : bent, object.firstPiece + int(i));
+            const QPainterPath bent = frame.bentRoom(cell.range);
+            take(picture, bent.isEmpty() ? areaPath(turned(cut)) : bent, cell.object);
             if (object.counts && m_parts.size() > before)
-                m_parts.back().number = numberAt(piece, frame, toSlide);
+                m_parts.back().number = numberAt(m_objects[size_t(cell.object)], frame, toSlide);
         }
     }
 

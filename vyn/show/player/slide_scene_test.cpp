@@ -664,6 +664,47 @@ TEST_F(SlideSceneTest, lettersComeInTheOrderOfReading)
     }
 }
 
+TEST_F(SlideSceneTest, lettersComeWithAllThatReachesOutOfTheirLine)
+{
+    const struct {
+        const char *lines;
+        drawing::TextVerticalType direction;
+    } cases[] = { { "ÅÅÅ\vÅÅÅ", drawing::TextVerticalType::Horizontal }, { "हिन्दी\vहिन्दी", drawing::TextVerticalType::Horizontal }, { "ÅÅÅ\vÅÅÅ", drawing::TextVerticalType::Turned270 } };
+    const auto redIn = [](const QImage &image) {
+        int red = 0;
+        for (int i = 0; i < image.width() * image.height(); ++i) {
+            const QColor color = image.pixelColor(i % image.width(), i / image.width());
+            red += color.red() > 200 && color.green() < 100 && color.blue() < 100;
+        }
+        return red;
+    };
+    for (const auto &c : cases) {
+        const auto shape = box(50, 50, 300, 250);
+        drawing::AbstractShape *model = getCoreShapeOfApiShape(shape.get());
+        auto *text = dynamic_cast<KTextStreamBase *>(model->makeTextFrame()->ensureTextStream());
+        model->textFrame()->setVerticalType(c.direction);
+        const QString lines = QString::fromUtf8(c.lines);
+        text->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
+        const TxBeanGCPRange all { 0, text->GetLength() }, second { lines.size() / 2 + 1, lines.size() / 2 };
+        zbase::tv_stdptr<IKTextPara> para;
+        ASSERT_EQ(S_OK, text->GetTextParas(&all, 0, para.put()));
+        para->SetLineSpacing(0.6f, 1);
+        setInk(text, all, drawing::Color::fromQColor(Qt::black), TxMerge);
+        setInk(text, second, drawing::Color::fromQColor(Qt::red), TxMerge);
+        KEzuOperation timing(slide());
+        const auto made = addPreset(&timing, model, *findEffectCatalogueEntry(KEzuEffect::Entrance, 1));
+        setTextUnit(timing.find(made.front()), KEzuEffect::ByLetter);
+        timing.store();
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        const QImage whole = paintSlide(&generator, slide(), size());
+        EXPECT_GT(redIn(whole), 20) << c.lines;
+        EXPECT_LT(difference(whole, scene.picture(scene.allSteps())), 100) << c.lines;
+        EXPECT_EQ(0, redIn(scene.picture({ { 0, 0, scene.timeLine().duration(0, 0) / 2 - 1 } }))) << c.lines;
+        shape->Delete();
+    }
+}
+
 TEST_F(SlideSceneTest, textWithALookOfItsShapeWaitsForItsTurn)
 {
     for (const bool isTurned : { false, true }) {
