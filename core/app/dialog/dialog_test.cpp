@@ -527,6 +527,27 @@ TEST(KeyOrder, fieldsBehindAChoiceAreCalledLikeIt)
     EXPECT_EQ(other, dialog.focusWidget());
 }
 
+TEST(KeyOrder, returnMeansTheSameButtonOnEveryDesktop)
+{
+    for (const char *order : { "0", "3" }) {
+        KxStyleDialog dialog;
+        auto *column = new QVBoxLayout(&dialog);
+        auto *buttons = new QDialogButtonBox(&dialog);
+        buttons->setStyleSheet(QStringLiteral("* { button-layout: %1 }").arg(order));
+        buttons->addButton("Maximize", QDialogButtonBox::AcceptRole);
+        auto *picture = new QPushButton(&dialog);
+        picture->setDefault(true);
+        buttons->addButton("Ensure Fit", QDialogButtonBox::AcceptRole);
+        column->addWidget(picture);
+        column->addWidget(buttons);
+        dialog.show();
+        dialog.activateWindow();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(picture, dialog.focusWidget()) << order;
+        EXPECT_TRUE(picture->isDefault()) << order;
+    }
+}
+
 TEST(ReadableName, changesNothingThatPeopleWrite)
 {
     const struct { const char *name; bool isKept; } cases[] = {
