@@ -534,17 +534,19 @@ TEST(KeyOrder, returnMeansTheSameButtonOnEveryDesktop)
         auto *column = new QVBoxLayout(&dialog);
         auto *buttons = new QDialogButtonBox(&dialog);
         buttons->setStyleSheet(QStringLiteral("* { button-layout: %1 }").arg(order));
-        buttons->addButton("Maximize", QDialogButtonBox::AcceptRole);
-        auto *picture = new QPushButton(&dialog);
-        picture->setDefault(true);
-        buttons->addButton("Ensure Fit", QDialogButtonBox::AcceptRole);
-        column->addWidget(picture);
+        QPushButton *pictures[2];
+        for (QPushButton *&picture : pictures) {
+            buttons->addButton("Choose", QDialogButtonBox::AcceptRole);
+            column->addWidget(picture = new QPushButton(&dialog));
+        }
+        pictures[0]->setDefault(true);
+        buttons->addButton("Cancel", QDialogButtonBox::RejectRole);
         column->addWidget(buttons);
         dialog.show();
         dialog.activateWindow();
         QCoreApplication::processEvents();
-        EXPECT_EQ(picture, dialog.focusWidget()) << order;
-        EXPECT_TRUE(picture->isDefault()) << order;
+        EXPECT_EQ(pictures[0], dialog.focusWidget()) << order;
+        EXPECT_TRUE(pictures[0]->isDefault()) << order;
     }
 }
 
