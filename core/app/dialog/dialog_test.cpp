@@ -527,6 +527,29 @@ TEST(KeyOrder, fieldsBehindAChoiceAreCalledLikeIt)
     EXPECT_EQ(other, dialog.focusWidget());
 }
 
+TEST(KeyOrder, returnMeansTheSameButtonOnEveryDesktop)
+{
+    for (const char *order : { "0", "3" }) {
+        KxStyleDialog dialog;
+        auto *column = new QVBoxLayout(&dialog);
+        auto *buttons = new QDialogButtonBox(&dialog);
+        buttons->setStyleSheet(QStringLiteral("* { button-layout: %1 }").arg(order));
+        QPushButton *pictures[2];
+        for (QPushButton *&picture : pictures) {
+            buttons->addButton("Choose", QDialogButtonBox::AcceptRole);
+            column->addWidget(picture = new QPushButton(&dialog));
+        }
+        pictures[0]->setDefault(true);
+        buttons->addButton("Cancel", QDialogButtonBox::RejectRole);
+        column->addWidget(buttons);
+        dialog.show();
+        dialog.activateWindow();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(pictures[0], dialog.focusWidget()) << order;
+        EXPECT_TRUE(pictures[0]->isDefault()) << order;
+    }
+}
+
 TEST(ReadableName, changesNothingThatPeopleWrite)
 {
     const struct { const char *name; bool isKept; } cases[] = {

@@ -65,11 +65,15 @@ void beginAsSeen(QWidget *window)
     take(window, order);
     order.erase(std::remove_if(order.begin(), order.end(), [window](const QWidget *widget) { return !takesTab(widget, window) || qobject_cast<const QTabBar *>(widget); }),
         order.end());
-    // Questions begin with the button for Return, as the toolkit has it.
+    // Questions begin with the button for Return. The toolkit finds it only where it orders buttons in its own way.
     const bool isQuestion = std::all_of(order.begin(), order.end(),
         [](const QWidget *widget) { return qobject_cast<const QPushButton *>(widget) || qobject_cast<const QCheckBox *>(widget); });
-    if (!isQuestion && !window->focusWidget())
-        order.front()->setFocus();
+    const auto first = !isQuestion ? order.begin() : std::find_if(order.begin(), order.end(), [](const QWidget *widget) {
+        const auto *button = qobject_cast<const QPushButton *>(widget);
+        return button && button->isDefault();
+    });
+    if (first != order.end() && !window->focusWidget())
+        (*first)->setFocus();
 }
 
 bool passKeysAsSeen(QWidget *window, bool next)

@@ -123,11 +123,11 @@ QString keyOf(const QAction *action)
     return key.isEmpty() ? QKeySequence::mnemonic(action->text()).toString().section(QLatin1Char('+'), -1) : key;
 }
 
-/// The menu that keys go to.
+/// The menu that keys go to; null while a field in it has them.
 QMenu *openedMenu()
 {
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-    return menu && !qobject_cast<QLineEdit *>(QApplication::focusWidget()) ? menu : nullptr;
+    return menu && !takesKeys(menu->focusWidget()) ? menu : nullptr;
 }
 
 }

@@ -19,7 +19,10 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenu>
 #include <QShortcut>
+#include <QSpinBox>
+#include <QWidgetAction>
 
 namespace {
 
@@ -187,6 +190,26 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     QCoreApplication::processEvents();
     EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
     EXPECT_FALSE(tips->isOpen());
+}
+
+TEST_F(RibbonTest, figuresTypedIntoTheFieldOfAMenuChooseNoEntry)
+{
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    QMenu menu(&window);
+    menu.addAction("200%");
+    auto *row = new QWidgetAction(&menu);
+    auto *field = new QSpinBox;
+    row->setDefaultWidget(field);
+    menu.addAction(row);
+    menu.popup({});
+    field->setFocus();
+    field->selectAll();
+    QCoreApplication::processEvents();
+    QKeyEvent two(QEvent::KeyPress, Qt::Key_2, Qt::NoModifier, "2");
+    QCoreApplication::sendEvent(field, &two);
+    EXPECT_EQ(2, field->value());
+    EXPECT_TRUE(menu.isVisible());
 }
 
 TEST_F(RibbonTest, enterOpensARecentFileThatTheSearchLeft)

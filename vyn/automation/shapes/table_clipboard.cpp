@@ -141,8 +141,9 @@ static std::vector<ColumnWidth> widthsOf(const TableGraphic *table, const std::v
             if (!cell || !cell->textFrame())
                 continue;
             const TextWidths text = objtable::widthsOf(cell->textFrame(), table->frame()->themeAgent());
-            width.wanted = std::max(width.wanted, text.lines + Insets);
-            width.least = std::max(width.least, text.word + Insets);
+            const int shared = table->area(row, column).colCount(); // by the columns that a heading spans
+            width.wanted = std::max(width.wanted, (text.lines + Insets) / shared);
+            width.least = std::max(width.least, (text.word + Insets) / shared);
         }
         if (own > 0)
             width.wanted = std::max({ own, width.least, std::min(width.wanted, own * Larger + Insets) });

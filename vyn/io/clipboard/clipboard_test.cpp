@@ -948,6 +948,17 @@ TEST_F(ClipboardTest, tablesKeepToTheirPlaceholderWhileTheyCanBeRead)
     }
 }
 
+TEST_F(ClipboardTest, theNameOfAMonthLeavesItsDaysReadable)
+{
+    const auto lettersBelow = [this](const QString &heading) {
+        QMimeData data;
+        data.setHtml("<table><tr><td></td><td colspan=31>" + heading + "</td></tr><tr><td>Hannah</td>" + QStringLiteral("<td>8</td>").repeated(31) + "</tr></table>");
+        drawing::AbstractShape *frame = addTable(slide()->getShapeTree(), cellsInHtml(&data, HtmlLook::OfTarget));
+        return letterSizeOf(dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData()));
+    };
+    EXPECT_EQ(lettersBelow("1"), lettersBelow("January"));
+}
+
 TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
 {
     tv_stdptr<vynoldapi::Shape> first;

@@ -110,9 +110,13 @@ HRESULT KPaneAgent::HitTest(int x, int y, ZavHitTest *out)
 HRESULT KPaneAgent::SetZoom(double zoom, bool fit)
 {
     const double before = m_coord->scaleX;
-    if (!fit)
+    if (!fit) {
         m_coord->scaleX = m_coord->scaleY = zoom;
-    const bool changed = fit || before != zoom;
+        // The pane rounds it, as it did with the one before.
+        if (!m_size.isEmpty())
+            m_pane->Layout(false, m_coord.get(), client());
+    }
+    const bool changed = fit || !qFuzzyCompare(before, m_coord->scaleX);
     relayout(fit, changed ? int(ZoomChanged) : int(ScrollUpdate), 0, 0);
     if (changed)
         m_pane->OnPaneUpdate(PaneZoomChanged, 0, nullptr);

@@ -106,6 +106,20 @@ TEST_F(Panes, noPaperShinesThroughTheEdgesOfAPage)
     }
 }
 
+TEST_F(Panes, theSameZoomAgainLeavesInViewWhatPeopleWorkAt)
+{
+    const auto slide = pane(SlideView, { 960, 540 });
+    for (const double zoom : { 1.71, 2.6, 3.333 }) {
+        slide->agent->SetZoom(zoom, false);
+        const QRectF middle = pageOf(slide.get());
+        slide->agent->ScrollToRect({ 0, 0, 100, 100 });
+        const QRectF corner = pageOf(slide.get());
+        ASSERT_NE(middle, corner);
+        slide->agent->SetZoom(zoom, false);
+        EXPECT_EQ(corner.topLeft().toPoint(), pageOf(slide.get()).topLeft().toPoint()) << zoom;
+    }
+}
+
 TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
 {
     const auto slide = pane(SlideView, { 960, 540 });
