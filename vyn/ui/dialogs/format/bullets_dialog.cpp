@@ -7,6 +7,7 @@
 #include "core/app/dialog/text_dialogs.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/draw_help.h"
+#include "core/drawing/contrast.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
 #include "core/text/fonts.h"
@@ -97,8 +98,7 @@ void BulletNumberGridWidget::paintCellContent(QPainter *painter, const QRect &re
 {
     const KSkinColors &skin = KAppSkin::instance()->colors();
     const QRect box = rect.adjusted(px(4), px(4), -px(4), -px(4));
-    // White signs on the white of the dialog couldn't be seen.
-    const QColor ink = m_color.isValid() && m_color != QColor(Qt::white) ? m_color : skin.text;
+    const QColor ink = m_color.isValid() ? drawing::readableOn(m_color, skin.surface, skin.surface) : skin.text; // slides may be dark or light
     if (!cell)
         KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, cellName(cell), skin.text);
     else if (m_numbers)
