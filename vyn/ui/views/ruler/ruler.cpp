@@ -63,7 +63,7 @@ QColor colorOf(const QWidget *widget, const char *key, const QColor &fallback)
 
 bool KxVynRuler::Look::operator==(const Look &o) const
 {
-    return pageStart == o.pageStart && pageEnd == o.pageEnd && pixelsOfTwip == o.pixelsOfTwip && text == o.text;
+    return pageStart == o.pageStart && pageEnd == o.pageEnd && pixelsOfTwip == o.pixelsOfTwip && unit == o.unit && text == o.text;
 }
 
 KxVynRuler::KxVynRuler(Qt::Orientation orientation, IKVynView *pane, QWidget *view, QWidget *parent)
@@ -102,6 +102,7 @@ QSize KxVynRuler::sizeHint() const
 KxVynRuler::Look KxVynRuler::look() const
 {
     Look look;
+    look.unit = zrt::locale::measurementUnit();
     const auto info = zbase::queryInterface<IKPaneInfo>(m_pane);
     IKViewportService *viewport = m_pane->GetViewportService();
     zbase::tv_stdptr<IRenderInfo> render;

@@ -40,6 +40,7 @@ private:
     struct Look {
         double pageStart = 0, pageEnd = 0; ///< pixels
         double pixelsOfTwip = 0;
+        int unit = 0;
         std::optional<RulerText> text;
         bool operator==(const Look &other) const;
     };
