@@ -163,7 +163,7 @@ void KxVynSlideSmartWidget::hover(const QPoint &point)
     if (!place.isNull())
         buildButtons();
     // People choose a slide by a click near its middle: a button there would add one.
-    const int besideMiddle = place.width() / 2 - px(16);
+    const int besideMiddle = place.width() / 2 - px(13);
     if (place.isNull() || !fitButtons(besideMiddle - px(4))) {
         hide();
         return;
