@@ -199,8 +199,11 @@ public:
             return true; // its letters are for its fill
         m_shape->setStyle(style);
         // What the shape says itself would hide the style.
+        const Outline ends = arrowHeadsOf(m_shape->outlineProp());
         isLine ? m_shape->setFill(Fill::No) : m_shape->removeFill();
         m_shape->removeOutline();
+        if (!ends.isNull())
+            m_shape->setOutline(ends);
         m_shape->removeEffects();
         return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
     }
@@ -382,6 +385,22 @@ private:
 SchemeColorInterpreter FormatItem::colors()
 {
     return host() ? host()->colorScheme() : SchemeColorInterpreter();
+}
+
+Outline arrowHeadsOf(const Outline &line)
+{
+    Outline heads;
+    if (line.headEndType() != EndNone) {
+        heads.setHeadEnd(line.headEndType());
+        heads.setHeadEndLength(line.headEndLength());
+        heads.setHeadEndWidth(line.headEndWidth());
+    }
+    if (line.tailEndType() != EndNone) {
+        heads.setTailEnd(line.tailEndType());
+        heads.setTailEndLength(line.tailEndLength());
+        heads.setTailEndWidth(line.tailEndWidth());
+    }
+    return heads;
 }
 
 Fill shownFill(AbstractShape *shape)

@@ -17,6 +17,9 @@ class SchemeColorInterpreter;
 class ShapeStyle;
 }
 
+/// Its arrow heads alone, which belong to a drawing and not to its look; null without any.
+drawing::Outline arrowHeadsOf(const drawing::Outline &line);
+
 /// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
 /// Getters answer what shows: its own look, else what it inherits. A null value takes the own one away. Setters announce
 /// their change, belong into the caller's step, and answer false where the thing has no such format or can't take the value.

@@ -239,10 +239,14 @@ TEST_F(ShapeCommands, picturesGetLighterAndLoseTheirColors)
 TEST_F(ShapeCommands, thePainterGivesItsLookOnceOrUntilCancelled)
 {
     a->setFill(Fill(Color::fromRgb(0x00FF00)));
+    Outline arrow;
+    arrow.setTailEnd(EndTriangle);
+    b->setOutline(arrow);
     select({ a });
     run(shapes, 42028);
     click(4500, 2500);
     EXPECT_EQ(a->fill(), b->fill());
+    EXPECT_EQ(EndTriangle, b->outlineProp().tailEndType()) << "a box has none to give";
     click(8500, 4000);
     EXPECT_NE(a->fill(), c->fill());
     select({ a });

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -407,9 +408,13 @@ private:
             source->hasStyle(), [&] { shape->setStyle(source->style()); }, [&] { shape->removeStyle(); });
         take(
             source->hasFillProp(), [&] { shape->setFill(source->fillProp()); }, [&] { shape->removeFill(); });
+        // A box has no arrow heads to give.
+        const Outline ends = source->isConnector() || source->geometryType() == ShapeLine ? Outline() : arrowHeadsOf(shape->outlineProp());
         take(
             source->hasOutlineProp(), [&] { shape->setOutline(source->outlineProp()); },
             [&] { shape->removeOutline(); });
+        if (!ends.isNull())
+            shape->setOutline(mergeOutLine(ends, shape->outlineProp()));
         take(
             source->hasEffectsProp(), [&] { shape->setEffects(source->effectsProp()); },
             [&] { shape->removeEffects(); });

@@ -186,18 +186,7 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
         shape->notifyModelChanging(hints);
         if (!shape->hasSvg()) {
             // What the shape says itself would hide the style; only its arrow heads stay.
-            const Outline old = shape->outlineProp();
-            Outline ends;
-            if (old.headEndType() != EndNone) {
-                ends.setHeadEnd(old.headEndType());
-                ends.setHeadEndLength(old.headEndLength());
-                ends.setHeadEndWidth(old.headEndWidth());
-            }
-            if (old.tailEndType() != EndNone) {
-                ends.setTailEnd(old.tailEndType());
-                ends.setTailEndLength(old.tailEndLength());
-                ends.setTailEndWidth(old.tailEndWidth());
-            }
+            const Outline ends = arrowHeadsOf(shape->outlineProp());
             shape->removeFill();
             shape->removeOutline();
             shape->removeEffects();

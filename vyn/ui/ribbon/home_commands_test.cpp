@@ -183,8 +183,12 @@ TEST_F(HomeCommandsTest, colorsOfTheWholeGroupKeepItsPartsAsClearAsTheyAre)
     zbase::tv_stdptr<IKShapeRange> whole;
     tree->CreateShapeRange(whole.put());
     whole->AddShape(group.get(), -1, 0);
+    drawing::Outline arrow;
+    arrow.setTailEnd(drawing::EndTriangle);
+    parts[0]->setOutline(arrow);
     changeAll(*formatTargetOf(whole.get()), FormatReach::Members, [](FormatItem &item) { return item.setStyle(drawing::ShapeStyle()); });
     EXPECT_TRUE(parts[0]->fill().isNull());
+    EXPECT_EQ(drawing::EndTriangle, parts[0]->outlineProp().tailEndType()) << "it says where a line leads";
     EXPECT_FALSE(parts[2]->fill().isNull());
 }
 
