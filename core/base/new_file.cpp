@@ -239,6 +239,12 @@ QString replacedElsewhere(const QString &path)
     return file == wanted.filePath() || !QFileInfo::exists(file) || liesBeside(file, wanted.path()) ? QString() : file;
 }
 
+void removeLinkAt(const QString &path)
+{
+    if (QFileInfo(path).isSymLink())
+        QFile::remove(path);
+}
+
 struct NewFile::Held {
     Held(QString target, FileRights rights)
         : target(std::move(target))

@@ -144,8 +144,7 @@ public:
     {
         m_painter->end();
         QFile file(QStringLiteral("%1/%2%3.png").arg(m_folder, m_name).arg(++m_count));
-        if (QFileInfo(file).isSymLink())
-            file.remove(); // nobody chose this name, nor what a packed folder put behind it
+        removeLinkAt(file.fileName());
         const bool saved = file.open(QIODevice::WriteOnly) && zpt::writePixels(m_painter->image(), &file, "png");
         m_painter.reset();
         return saved ? S_OK : E_FAIL;

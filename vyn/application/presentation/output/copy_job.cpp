@@ -127,8 +127,8 @@ HRESULT placeAll(const QString &from, const QString &path)
             return STG_E_PATHNOTFOUND;
         const HeldFolder place(isChosen ? folder + QLatin1String("/.") : folder);
         const QString name = QFileInfo(made).fileName(), target = place.path() + QLatin1Char('/') + name;
-        if (name != QFileInfo(path).fileName() && QFileInfo(target).isSymLink())
-            QFile::remove(target); // nobody chose this name, nor what a packed folder put behind it
+        if (name != QFileInfo(path).fileName())
+            removeLinkAt(target);
         hr = zReplaceFile(target, made);
         if (FAILED(hr))
             return hr;

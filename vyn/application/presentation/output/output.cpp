@@ -153,8 +153,7 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
         tv_stdptr<vynoldapi::_Slide> slide;
         HRESULT written = slides->Item(KVariant(int32_t(number)), slide.put());
         const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(request.slides[i] + first).arg(format));
-        if (QFileInfo(path).isSymLink())
-            QFile::remove(path); // nobody chose this name, nor what a packed folder put behind it
+        removeLinkAt(path);
         if (SUCCEEDED(written))
             written = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
         // One slide that can't be painted doesn't keep the others back.
