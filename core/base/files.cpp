@@ -81,10 +81,16 @@ QStringList spellingsOf(const QString &link)
         names.removeDuplicates(); // the disk is asked for each
         return names;
     };
-    // On a memory stick, files travel beside the document that names their old place.
-    const QString scheme = QUrl(link).scheme(), name = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1);
+    // On a memory stick, files travel beside the document that names their old place, or in folders below it.
+    QStringList names = all(link);
+    const QString scheme = QUrl(link).scheme();
     const bool isPath = scheme.size() <= 1 || scheme == QLatin1String("file"); // "C:"
-    return isPath && name != link && !name.isEmpty() ? all(link) + all(name) : all(link);
+    for (int count = isPath ? 3 : 0; count; --count) {
+        const QString end = link.section(QRegularExpression(QStringLiteral("[/\\\\]")), -count).replace(QLatin1Char('\\'), QLatin1Char('/'));
+        if (end.size() < link.size() && !end.isEmpty() && !end.startsWith(QLatin1Char('/')) && !end.startsWith(QLatin1Char('.')))
+            names += all(end);
+    }
+    return names;
 }
 
 BOOL _XIsFileExist(const WCHAR *path)

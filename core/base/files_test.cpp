@@ -636,6 +636,7 @@ TEST(Files, linksOfOlderDocumentsLeadToTheirFiles)
         { "5%20x.mp4", "5%20x.mp4" },
         { "file:///C:/Films/a.mp4", "file:///C:/Films/a.mp4" },
         { "file://localhost/home/ann/a.mp4", "/home/ann/a.mp4" },
+        { "C:\\Talks\\pics\\a%20b.png", "pics/a b.png" },
         { "https://example.org/film?a=1#t=5", "https://example.org/film?a=1#t=5" },
     };
     for (const auto &c : cases)

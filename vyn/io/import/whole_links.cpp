@@ -64,8 +64,8 @@ QString movedSource(const QString &link, const QString &from, const QString &to,
     const bool isOwn = !isRelativeLink(link) && !cameAlong(file, from);
     if (isOwn || (!to.isEmpty() && isCopy(localFile(link, to), file)))
         return link;
-    // What people copy there later is found by its name, which nothing else has.
-    const bool isFree = !to.isEmpty() && localFile(QFileInfo(file).fileName(), to).isEmpty();
+    // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
+    const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to).isEmpty();
     return isFree ? file : exactLink(file);
 }
 

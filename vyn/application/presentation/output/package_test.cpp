@@ -253,8 +253,9 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     QImage red(8, 8, QImage::Format_RGB32);
     red.fill(Qt::red);
     write("one/notes.txt", "text");
-    QDir().mkpath(program.file("two"));
-    ASSERT_TRUE(red.save(program.file("one/a red.png")));
+    for (const char *folder : { "two", "one/pics" })
+        QDir().mkpath(program.file(folder));
+    ASSERT_TRUE(red.save(program.file("one/pics/a red.png")));
     for (const char *address : { "notes.txt", "missing.txt", "https://example.org/notes.txt" })
         addLink(address);
     const auto firstLink = [this](KVPresentation *of) {
@@ -268,10 +269,10 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> picture;
     slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(shapes->AddPicture(tv_bstr(program.file("one/a red.png")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, picture.put()), S_OK);
+    ASSERT_EQ(shapes->AddPicture(tv_bstr(program.file("one/pics/a red.png")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, picture.put()), S_OK);
     const QString first = program.file("one/talk.pptx"), second = program.file("two/talk.pptx");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(first).get(), KVariant::missing(), 11, {}), S_OK);
-    ASSERT_EQ(packagePresentation(presentation, { program.folder.path(), QStringLiteral("package"), true, false, { program.file("one/a red.png") } },
+    ASSERT_EQ(packagePresentation(presentation, { program.folder.path(), QStringLiteral("package"), true, false, { program.file("one/pics/a red.png") } },
                   [](int, int) { return true; }), S_OK);
     const auto isShown = [](KVPresentation *opened) {
         const drawing::GroupShape *shapes = opened->coreDocument()->slides()->item(0)->getShapeTree();
@@ -297,6 +298,11 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(place.toQString(), "3");
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
         QStringList({ program.file("one/notes.txt"), "../one/missing.txt", "https://example.org/notes.txt" }));
+
+    ASSERT_TRUE(QFile::rename(program.file("one"), program.file("three")));
+    KVPresentation *moved = program.open(program.file("three/talk.pptx"));
+    ASSERT_TRUE(moved);
+    EXPECT_TRUE(isShown(moved)) << "it lies in a folder below, which moved along";
 }
 
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)
