@@ -409,6 +409,9 @@ void KShowView::setArrow(ShowPointer::Visibility arrow)
 
 bool KShowView::goToNumber(int number)
 {
+    // A show of some slides counts its own, as presenter view tells their places.
+    if (m_order->slides()->GetRange() != IKShowSlides::AllSlides)
+        return m_order->goTo(number - 1);
     const auto presentation = m_show->object<IPresentation>();
     int first = 1, count = 0;
     presentation->pageSetup()->getFirstSlideNumber(&first);

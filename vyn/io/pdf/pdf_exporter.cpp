@@ -199,6 +199,14 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
 
 void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator)
 {
+    const auto pageOf = [pages](ISlide *slide) {
+        for (int item = 0; slide && item < pages->GetSlideCount(); ++item) {
+            if (pages->GetSlide(item) == slide)
+                return pages->GetPageOfSlide(item);
+        }
+        return -1;
+    };
+    const auto isThere = [&](ISlide *slide) { return pageOf(slide) >= 0; };
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         const std::vector<SlideLink> links = pages->GetSlideLinks(item, page);
         int current = 0;
@@ -207,11 +215,7 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
         for (const SlideLink &link : links) {
             int target = -1;
             if (link.address.isEmpty()) {
-                ISlide *slide = m_presentation->slides()->item(slideOfLink(m_presentation, current, link.place));
-                for (int other = 0; slide && target < 0 && other < pages->GetSlideCount(); ++other) {
-                    if (pages->GetSlide(other) == slide)
-                        target = pages->GetPageOfSlide(other);
-                }
+                target = pageOf(m_presentation->slides()->item(slideOfLink(m_presentation, current, link.place, isThere)));
                 if (target < 0)
                     continue;
             }

@@ -258,6 +258,42 @@ TEST(Layouts, photosInPlacesForPicturesKeepTheFrameThatPeopleGaveThem)
     }
 }
 
+TEST(Layouts, whatPeopleCutOffAPhotoStaysAwayInOtherLayouts)
+{
+    enum Change { AsPlaced, Squeezed, Cropped };
+    for (const Change made : { AsPlaced, Squeezed, Cropped }) {
+        SCOPED_TRACE(made);
+        NewDeck deck;
+        ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+        deck.change(slide, vyLayoutPictureWithCaption);
+        VynIndividualShape *photo = GetPlaceholderShape(slide, PlaceholderPicture);
+        {
+            const TestStep step(deck);
+            photo->setPicture(bluePicture(photo, { 3000, 1000 }));
+            photo->setExtents({ 3e6, 1e6 });
+            applyPlaceholderToShape(photo, photo->follow());
+            drawing::PictureCrop crop(photo);
+            const double less = crop.frame.width() / 4;
+            crop.frame.adjust(less, 0, -less, 0);
+            if (made == Cropped)
+                crop.store(photo);
+            else if (made == Squeezed)
+                photo->setExtents(crop.frame.size());
+        }
+        const auto hidden = [photo] { return photo->picture().sourceRectangle().left; };
+        const double before = hidden();
+        ASSERT_GT(before, 0.1);
+        for (const int type : { vyLayoutObject, vyLayoutPictureWithCaption, vyLayoutTwoObjects }) {
+            deck.change(slide, type);
+            if (made == Cropped) {
+                EXPECT_NEAR(before, hidden(), 0.001) << type;
+            } else if (type != vyLayoutPictureWithCaption) {
+                EXPECT_EQ(0, hidden()) << type << ": only its place had cut it";
+            }
+        }
+    }
+}
+
 TEST(Layouts, connectorsReachPlaceholdersWhereverTheseGo)
 {
     NewDeck deck;

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/smartart/diagram.h"
@@ -163,12 +164,29 @@ static bool canFill(const VynIndividualShape *content)
         && (fillsPlace(content) || content->picture().sourceRectangle().isNull());
 }
 
+constexpr double LittleCut = 0.001;
+
+/// As places cut, and people who want another form.
+static bool isCutEvenly(const VynIndividualShape *content)
+{
+    const drawing::RelativeRectangle hidden = content->isPicture() && fillsPlace(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();
+    return !hidden.isNull() && std::abs(hidden.left - hidden.right) < LittleCut && std::abs(hidden.top - hidden.bottom) < LittleCut
+        && (std::abs(hidden.left) < LittleCut || std::abs(hidden.top) < LittleCut);
+}
+
 bool isCutByPlace(const VynIndividualShape *content)
 {
-    constexpr double Little = 0.001;
-    const drawing::RelativeRectangle hidden = content->isPicture() && fillsPlace(content) ? content->picture().sourceRectangle() : drawing::RelativeRectangle();
-    return !hidden.isNull() && std::abs(hidden.left - hidden.right) < Little && std::abs(hidden.top - hidden.bottom) < Little
-        && (std::abs(hidden.left) < Little || std::abs(hidden.top) < Little);
+    const drawing::Transform2D *place = isCutEvenly(content) && content->follow() ? content->follow()->transform2DFetcher() : nullptr;
+    if (!place)
+        return false;
+    // People who crop give it another form; those who squeeze it leave the cut as it was.
+    const QSizeF room = place->extents(), frame = placeOf(*content).size();
+    drawing::Fill filling = content->picture();
+    const drawing::RelativeRectangle hidden = filling.sourceRectangle();
+    drawing::cropToCover(filling, room);
+    const drawing::RelativeRectangle usual = filling.sourceRectangle();
+    const bool isUsual = std::abs(hidden.left - usual.left) < 5 * LittleCut && std::abs(hidden.top - usual.top) < 5 * LittleCut;
+    return isUsual || std::abs(frame.width() * room.height() - frame.height() * room.width()) < 0.01 * frame.width() * room.height();
 }
 
 /// It goes where the layout has the place, also later.
@@ -239,7 +257,7 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         content->removeGeometry2D();
     if (isPlaceless(content))
         returnLook(content, placeholder->getSlideBase());
-    const bool fills = isFilled(placeholder) && canFill(content), isWholeAgain = !fills && isCutByPlace(content);
+    const bool fills = isFilled(placeholder) && canFill(content), isWholeAgain = !fills && isCutEvenly(content);
     const drawing::PictureCrop crop(content);
     Placeholder value;
     value.copyFrom(&placeholder->placeholderValue());
@@ -555,6 +573,11 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     PlaceholderShapes offered, matched;
     collectContentPlaceholders(slide, left);
     sortByPlace(slide, left);
+    // Once the place is another one, nobody can tell who cut a photo. What people cut off isn't to come back.
+    for (VynIndividualShape *shape : left) {
+        if (isCutEvenly(shape) && !isCutByPlace(shape))
+            shape->setPlaceholderType(PlaceholderObject);
+    }
     collectContentPlaceholders(layout, offered);
     ISlideBase *former = slide->getFollowedSlide();
     const bool isSameDesign = former && former->getFollowedSlide() == layout->getFollowedSlide();

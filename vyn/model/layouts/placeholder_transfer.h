@@ -62,7 +62,7 @@ void fillPlace(drawing::AbstractShape *diagram, const VynIndividualShape *place)
 /// people placed them.
 void followPlaces(ISlideBase *source, ISlideBase *copy);
 
-/// Only its place cut the picture: both sides alike, in one direction. That comes back where there is room for all of it.
+/// Only its place cut the picture. That comes back where there is room for all of it.
 bool isCutByPlace(const VynIndividualShape *content);
 /// Pictures, charts, tables and the like that lie where the layout has them.
 bool isObjectInPlace(VynIndividualShape *shape);

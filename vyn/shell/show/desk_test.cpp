@@ -463,6 +463,25 @@ TEST_F(DeskTest, takesMouseAndPenForTheAudience)
     EXPECT_EQ(QStringLiteral("Slide 2 of 4"), label("bottomTextLabel", QStringLiteral("Slide 2 of 4")));
 }
 
+TEST_F(DeskTest, countsTheSlidesOfTheShowAlone)
+{
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    second->coreDocument()->createSlideShowSettings(settings.put());
+    settings->SetRangeType(ISlideShowSettings::ShowRange);
+    settings->SetStartSlide(3);
+    settings->SetEndSlide(4);
+    ASSERT_EQ(S_OK, second->StartPresenterShow(0));
+    EXPECT_EQ(QStringLiteral("Slide 1 of 2"), label("bottomTextLabel", QStringLiteral("Slide 1 of 2")));
+    for (const ULONG key : { ULONG('2'), ULONG(KeyEnter) })
+        qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0);
+    EXPECT_EQ(QStringLiteral("Slide 2 of 2"), label("bottomTextLabel", QStringLiteral("Slide 2 of 2")));
+    ASSERT_EQ(S_OK, static_cast<vynoldapi::SlideShowView *>(second->showWindows()->activeWindow()->GetActiveShowView())->GotoSlide(1));
+    EXPECT_EQ(QString(""), label("bottomTextLabel", QString(""))) << "it isn't one of them";
+    zbase::tv_stdptr<ISlide> noted;
+    dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->selection()->GetDisplayedSlide(noted.put());
+    EXPECT_EQ(second->coreDocument()->slides()->item(0), noted.get()) << "whose notes the speaker sees";
+}
+
 TEST_F(DeskTest, pointingAlongWordsTurnsNoSlide)
 {
     ASSERT_EQ(S_OK, second->StartPresenterShow(1));

@@ -159,7 +159,12 @@ static int firstOfShow(IPresentation *presentation, const QString &name)
     return index;
 }
 
-int slideOfLink(IPresentation *presentation, int current, const QString &place)
+bool isNotHidden(ISlide *slide)
+{
+    return !slide->isHidden();
+}
+
+int slideOfLink(IPresentation *presentation, int current, const QString &place, const std::function<bool(ISlide *)> &isThere)
 {
     const QStringList parts = place.split(QLatin1Char(','));
     if (parts.size() < 3)
@@ -170,25 +175,28 @@ int slideOfLink(IPresentation *presentation, int current, const QString &place)
         if (numberOf(slide) == parts[0].toInt())
             return count;
     }
-    const QString word = parts[2];
-    int target = -1;
     if (parts[1] != QLatin1String("-1")) {
         bool isNumber = false;
-        target = parts[1].toInt(&isNumber) - 1;
+        const int target = parts[1].toInt(&isNumber) - 1;
         ISlide *slide = isNumber && target >= 0 ? presentation->slides()->item(target) : nullptr;
         // Where its slide is gone, another one has the number now.
         const bool isMeant = slide && (parts[0].toInt() <= 0 || getSlideTitleText(slide) == parts.mid(2).join(QLatin1Char(',')));
         return isMeant ? target : -1;
     }
+    const auto step = [&](int from, int direction) {
+        int index = from + direction;
+        while (index >= 0 && index < count && !isThere(presentation->slides()->item(index)))
+            index += direction;
+        return index >= 0 && index < count ? index : current;
+    };
+    const QString word = parts[2];
     if (word == QLatin1String("FIRST"))
-        target = 0;
-    else if (word == QLatin1String("LAST"))
-        target = count - 1;
-    else if (word == QLatin1String("NEXT"))
-        target = std::min(current + 1, count - 1);
-    else if (word == QLatin1String("PREV"))
-        target = std::max(current - 1, 0);
-    else
-        target = firstOfShow(presentation, parts.mid(2).join(QLatin1Char(',')));
-    return target;
+        return step(-1, 1);
+    if (word == QLatin1String("LAST"))
+        return step(count, -1);
+    if (word == QLatin1String("NEXT"))
+        return step(current, 1);
+    if (word == QLatin1String("PREV"))
+        return step(current, -1);
+    return firstOfShow(presentation, parts.mid(2).join(QLatin1Char(',')));
 }

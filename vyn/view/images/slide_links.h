@@ -5,6 +5,7 @@
 #include <QString>
 #include <QTransform>
 
+#include <functional>
 #include <vector>
 
 class AbstractContext;
@@ -14,6 +15,7 @@ class ShapeVisual;
 }
 struct IKActionSettingsImpl;
 struct IPresentation;
+struct ISlide;
 struct ISlideBase;
 
 /// Words or a shape of a slide that lead somewhere.
@@ -42,5 +44,7 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
 std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view);
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);
-/// The slide, from 0, that a place means; -1 for none. current: from which it is followed.
-int slideOfLink(IPresentation *presentation, int current, const QString &place);
+bool isNotHidden(ISlide *slide);
+/// The slide, from 0, that a place means; -1 for none. current: from which it is followed. The first, last, next and previous
+/// slide are those that are there.
+int slideOfLink(IPresentation *presentation, int current, const QString &place, const std::function<bool(ISlide *)> &isThere = isNotHidden);

@@ -8,8 +8,10 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -139,4 +141,23 @@ TEST_F(ShapesTest, linksKnowSlidesThatWereMovedOrDeleted)
     } cases[] = { { QStringLiteral("%1,9,Moved").arg(numberOf(slide())), 0 }, { "9999,1,Deleted", -1 }, { "0,1,", 0 }, { "-1,-1,LAST", 0 }, { "9999,7,None", -1 } };
     for (const auto &c : cases)
         EXPECT_EQ(c.expected, slideOfLink(slide()->getPresentation(), 0, c.place)) << qPrintable(c.place);
+}
+
+TEST_F(ShapesTest, linksToTheNextSlidePassOverThoseThatNobodySees)
+{
+    IPresentation *document = slide()->getPresentation();
+    for (int i = 1; i < 6; ++i)
+        ASSERT_EQ(S_OK, newSlide(document, i, 12, tv_stdptr<ISlide>().put()));
+    for (const int hidden : { 0, 2, 3, 5 })
+        document->slides()->item(hidden)->setHidden(true);
+    const auto isEven = [](ISlide *slide) { return indexOf(slide) % 2 == 0; };
+    const struct {
+        const char *place;
+        int current, expected, amongEven;
+    } cases[] = { { "-1,-1,NEXT", 1, 4, 2 }, { "-1,-1,PREV", 4, 1, 2 }, { "-1,-1,FIRST", 4, 1, 0 }, { "-1,-1,LAST", 1, 4, 4 },
+        { "-1,-1,NEXT", 4, 4, 4 }, { "-1,-1,PREV", 1, 1, 0 } };
+    for (const auto &c : cases) {
+        EXPECT_EQ(c.expected, slideOfLink(document, c.current, c.place)) << c.place << c.current;
+        EXPECT_EQ(c.amongEven, slideOfLink(document, c.current, c.place, isEven)) << c.place << c.current;
+    }
 }

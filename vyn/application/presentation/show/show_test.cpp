@@ -327,6 +327,12 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 5);
     press("N");
     EXPECT_EQ(shown(), 1);
+    press("1\r");
+    EXPECT_EQ(shown(), 5) << "the first of this show";
+    press("3\r");
+    EXPECT_EQ(shown(), 5) << "it has no third one";
+    press("2\r");
+    EXPECT_EQ(shown(), 1);
     {
         KTransToolGuard step(&presentation->undo(), u"Custom Shows");
         slide(3)->getSlideId(&id);

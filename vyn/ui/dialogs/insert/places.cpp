@@ -12,8 +12,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/player/slide_actions.h"
 
-#include <algorithm>
-
 using zbase::tv_stdptr;
 
 QString slideCaption(IPresentation *presentation, int index, const char *gap)
@@ -30,15 +28,12 @@ ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value)
         from = presentation->slides()->item(0);
     if (!from || !value.address.isEmpty())
         return nullptr;
-    int count = 0, now = 0;
-    presentation->slides()->getCount(&count);
-    presentation->slides()->indexOf(from, &now);
     switch (value.jump) {
     case LinkValue::ToAddress: return slideOfAction(from, value.place);
-    case LinkValue::ToFirstSlide: return presentation->slides()->item(0);
-    case LinkValue::ToLastSlide: return presentation->slides()->item(count - 1);
-    case LinkValue::ToNextSlide: return presentation->slides()->item(std::min(now + 1, count - 1));
-    case LinkValue::ToPreviousSlide: return presentation->slides()->item(std::max(now - 1, 0));
+    case LinkValue::ToFirstSlide: return slideOfAction(from, QStringLiteral("-1,-1,FIRST"));
+    case LinkValue::ToLastSlide: return slideOfAction(from, QStringLiteral("-1,-1,LAST"));
+    case LinkValue::ToNextSlide: return slideOfAction(from, QStringLiteral("-1,-1,NEXT"));
+    case LinkValue::ToPreviousSlide: return slideOfAction(from, QStringLiteral("-1,-1,PREV"));
     default: break;
     }
     tv_stdptr<INamedSlideShow> show;

@@ -477,20 +477,24 @@ void KxVynVpPodium::refresh()
 {
     const auto show = progress();
     tv_stdptr<IKShowSlides> slides;
-    tv_stdptr<ISlide> shown;
+    tv_stdptr<ISlide> listed;
+    tv_stdptr<IUnknown> shown;
     if (!show || FAILED(show->GetShowSlides(slides.put())))
         return;
     const int count = slides->GetCount(), index = show->GetIndex(), next = show->GetNextIndex();
     showSlides(m_strip, slides.get(), index);
     showSlides(m_next, slides.get(), next);
     showSlides(m_list, slides.get(), index);
-    m_place->setText(tr("Slide %1 of %2").arg(qMin(index + 1, count)).arg(count));
+    // Links and menus lead to any slide; the show goes on where it was left.
+    const auto seen = SUCCEEDED(static_cast<IKVynView *>(m_main->coreView())->GetShownSlide(shown.put())) ? shown.query<ISlide>() : nullptr;
+    const bool isBeside = SUCCEEDED(slides->GetSlide(index, listed.put())) && seen != listed;
+    m_place->setText(isBeside ? QString() : tr("Slide %1 of %2").arg(qMin(index + 1, count)).arg(count));
     m_nextCaption->setText(!m_list->isHidden() ? tr("List of Slides") : next < count ? tr("Next Slide: %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
     m_previous->setEnabled(show->CanGoBack());
     // The notes are those of the slide that the window has selected.
     auto *window = dynamic_cast<KVDocumentWindow *>(corePage()->GetWindow());
-    if (window && window->selection() && SUCCEEDED(slides->GetSlide(index, shown.put())) && shown)
-        window->selection()->SelectSlide(shown.get(), 0);
+    if (window && window->selection() && listed && seen)
+        window->selection()->SelectSlide(seen.get(), 0);
 }
 
 // ---- Mouse and keys: wherever they are, they turn the slides ----
