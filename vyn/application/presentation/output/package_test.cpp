@@ -477,6 +477,13 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     expectNothing(moved, "cut before it moved ");
     moved->Undo(2);
     expectNothing(moved, "deleted before it moved ");
+    // Nothing that isn't shown is sent along.
+    const QString everything = QDir::tempPath() + QStringLiteral("/own.png"), mailed = QDir::tempPath() + QStringLiteral("/vyn-mailed.pptx");
+    red.save(everything);
+    QFile::copy(program.file("one/copy.pptx"), mailed);
+    expectNothing(program.open(mailed), "among everything ");
+    for (const QString &file : { everything, mailed })
+        QFile::remove(file);
     // Beside its document, an older version has no file.
     const QString versions = program.application->autoRecoverFolder() + QStringLiteral("/originals"), path = program.file("one/copy.pptx"),
                   older = backup::nameFor(versions, path, QStringLiteral(".pptx"));
