@@ -106,6 +106,14 @@ QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
     return name;
 }
 
+/// The slide's own. A link that waits names the one it waits for, too, whose number a new slide may have by now; its place has one that no
+/// slide has.
+static uint32_t linkedNumber(const QByteArray &address)
+{
+    const int place = address.indexOf("place="); // older files have none
+    return uint32_t(strtoul(address.constData() + (place < 0 ? 0 : place + 6), nullptr, 10)) & SlideNumberMask;
+}
+
 /// Links to other slides, which a small package can't hold, go by the numbers of these.
 static QByteArray withSlides(Part &part, const QByteArray &markup)
 {
@@ -117,8 +125,7 @@ static QByteArray withSlides(Part &part, const QByteArray &markup)
         end = markup.indexOf('"', number);
         if (end < 0)
             break;
-        const QByteArray address = markup.mid(number, end - number);
-        const QString slide = part.all.slides.value(address.left(address.indexOf('&')).toUInt() & SlideNumberMask);
+        const QString slide = part.all.slides.value(linkedNumber(markup.mid(number, end - number)));
         if (slide.isEmpty())
             continue;
         out.append(markup.constData() + done, at - done);

@@ -857,7 +857,8 @@ TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
     const tv_stdptr<IKHyperlink> link = firstLink(presentation);
     ASSERT_TRUE(link);
     link->SetAddress(u"");
-    link->SetSubAddress(u"900,0,258,Soils, 50 %");
+    const int taken = numberOf(presentation->coreDocument()->slides()->item(0)); // by a new slide, which isn't meant
+    link->SetSubAddress(wstr(QStringLiteral("900,0,%1,Soils, 50 %").arg(taken)));
     for (const bool isOld : { true, false }) {
         ASSERT_TRUE(reopened(isOld) && firstLink(again));
         EXPECT_EQ("Soils, 50 %", markOfPlace(again->coreDocument(), toQString(firstLink(again)->GetSubAddress())).mark) << isOld;
