@@ -52,7 +52,8 @@ struct CanvasSide {
 double KNormalpaneBase::wholePixels(double pixels)
 {
     const double fineness = qGuiApp ? qGuiApp->devicePixelRatio() : 1;
-    return std::round(pixels * fineness) / fineness;
+    constexpr double AlmostHalf = 0.4999; // the middle between two goes to the same one whatever the last digits say
+    return std::floor(pixels * fineness + AlmostHalf) / fineness;
 }
 
 HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF &client)

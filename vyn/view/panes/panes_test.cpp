@@ -165,6 +165,21 @@ TEST_F(Panes, scrollingPastTheEndOfAPageShowsTheNext)
     EXPECT_EQ(shownIndex(), 5);
 }
 
+TEST_F(Panes, theSlideStandsStillWhereItsMiddleIsBetweenTwoPixels)
+{
+    for (int height = 400; height < 700; ++height) {
+        const auto slide = pane(SlideView, { 1308, height });
+        if (height % 2)
+            slide->agent->SetZoom(0.75, false);
+        const QRectF before = pageOf(slide.get());
+        for (int i = 0; i < 5; ++i) {
+            slide->agent->NotifySelection(2);
+            EXPECT_NEAR(before.top(), pageOf(slide.get()).top(), 0.1) << height;
+            EXPECT_NEAR(before.left(), pageOf(slide.get()).left(), 0.1) << height;
+        }
+    }
+}
+
 TEST_F(Panes, thumbnailsArePaintedOneByOneAndAgainWhenTheirSlideChanges)
 {
     const auto thumbnails = pane(ThumbnailsView, { 220, 2000 });

@@ -109,6 +109,9 @@ TEST_F(DocumentWindowTest, viewsChangeAndKeepTheSlide)
     EXPECT_NE(view->GotoSlide(4), S_OK);
     EXPECT_EQ(shownSlide(), 3);
     window->put_ViewType(ViewType::SlideMaster);
+    zbase::tv_stdptr<IMasterBase> layout;
+    window->selection()->GetDisplayedMaster(layout.put());
+    EXPECT_EQ(static_cast<ISlideBase *>(layout.get()), presentation->coreDocument()->slides()->item(2)->getFollowedSlide());
     EXPECT_EQ(view->GotoSlide(3), S_OK);
     EXPECT_EQ(viewType(), ViewType::Normal) << "no slide stands among masters";
     EXPECT_EQ(shownSlide(), 3);

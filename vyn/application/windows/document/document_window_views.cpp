@@ -201,10 +201,7 @@ void KVDocumentWindow::prepareSelection(int viewType, int before)
         zbase::tv_stdptr<ISlide> slide;
         m_selection->GetDisplayedSlide(slide.put());
         IMasterBase *layout = slide ? slide->getFollowedSlide() : nullptr;
-        IMasterBase *master = layout ? layout->getFollowedSlide() : nullptr;
-        if (!master)
-            master = documentLayer()->getPresentation()->designs()->masterItem(0);
-        m_selection->SelectMaster(master, 0);
+        m_selection->SelectMaster(layout ? layout : documentLayer()->getPresentation()->designs()->masterItem(0), 0);
         break;
     }
     case ViewType::NotesMaster:
