@@ -22,6 +22,7 @@
 #include <QInputMethod>
 #include <QInputMethodQueryEvent>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPainter>
@@ -121,6 +122,16 @@ QString keyOf(const QAction *action)
 {
     const QString key = action->property("keyTip").toString();
     return key.isEmpty() ? QKeySequence::mnemonic(action->text()).toString().section(QLatin1Char('+'), -1) : key;
+}
+
+/// That of the label beside a field, which says what the field is for.
+QString keyOfLabel(const QWidget *field)
+{
+    for (const QLabel *label : field->parentWidget() ? field->parentWidget()->findChildren<QLabel *>() : QList<QLabel *>()) {
+        if (label->buddy() == field)
+            return QKeySequence::mnemonic(label->text()).toString().section(QLatin1Char('+'), -1);
+    }
+    return {};
 }
 
 /// The menu that keys go to; null while a field in it has them.
@@ -292,7 +303,7 @@ void KKeyTips::collect(QWidget *widget, QVector<KKeyTip> *tips)
                 {}, widget, widget->isEnabled(), {}, tr("%1 menu").arg(name), [split] { split->popupChildWidget(); } });
             return;
         }
-        tips->append({ placeOn(widget, widget->rect()), command ? command->property("keyTip").toString() : QString(), widget,
+        tips->append({ placeOn(widget, widget->rect()), command ? command->property("keyTip").toString() : keyOfLabel(widget), widget,
             widget->isEnabled(), {}, name, action });
         return;
     }
@@ -385,6 +396,9 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::ShiftModifier & ~Qt::KeypadModifier;
     const int latin = latinKey(event), pressed = latin ? latin : event.key();
     const bool isCharacter = pressed > Qt::Key_Space && pressed <= Qt::Key_Z;
+    // A menu would close, before the letter comes.
+    if (event.key() == Qt::Key_Alt && openedMenu())
+        return true;
     if (QMenu *menu = m_area ? nullptr : openedMenu()) {
         if (!isCharacter || (modifiers && modifiers != Qt::AltModifier))
             return false;

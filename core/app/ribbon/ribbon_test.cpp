@@ -17,6 +17,7 @@
 #include <gtest/gtest.h>
 
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -210,6 +211,29 @@ TEST_F(RibbonTest, figuresTypedIntoTheFieldOfAMenuChooseNoEntry)
     QCoreApplication::sendEvent(field, &two);
     EXPECT_EQ(2, field->value());
     EXPECT_TRUE(menu.isVisible());
+}
+
+TEST_F(RibbonTest, altAndALetterLeadToTheFieldOfAMenu)
+{
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    QMenu menu(&window);
+    menu.addAction("200%");
+    auto *row = new QWidgetAction(&menu);
+    auto *line = new QWidget;
+    auto *field = new QSpinBox(line);
+    auto *label = new QLabel("P&ercent:", line);
+    label->setBuddy(field);
+    line->setFixedSize(100, 30);
+    row->setDefaultWidget(line);
+    menu.addAction(row);
+    menu.popup({});
+    QCoreApplication::processEvents();
+    QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::NoModifier), letter(QEvent::KeyPress, Qt::Key_E, Qt::AltModifier);
+    QCoreApplication::sendEvent(&menu, &alt);
+    EXPECT_TRUE(menu.isVisible());
+    QCoreApplication::sendEvent(&menu, &letter);
+    EXPECT_EQ(field, menu.focusWidget());
 }
 
 TEST_F(RibbonTest, enterOpensARecentFileThatTheSearchLeft)
