@@ -388,12 +388,12 @@ const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
 
 QColor parseCssColor(const QString &value)
 {
-    static const QRegularExpression numbers(QStringLiteral("^rgba?\\(\\s*(\\d+)[\\s,]+(\\d+)[\\s,]+(\\d+)(?:[\\s,/]+([0-9.]+))?"));
+    static const QRegularExpression numbers(QStringLiteral("^rgba?\\(\\s*(\\d+)[\\s,]+(\\d+)[\\s,]+(\\d+)(?:[\\s,/]+([0-9.]+)(%?))?"));
     const auto match = numbers.match(value);
     if (match.hasMatch()) {
-        const bool isSeen = match.captured(4).isEmpty() || match.captured(4).toDouble() > 0;
-        return isSeen ? QColor(qMin(match.captured(1).toInt(), 255), qMin(match.captured(2).toInt(), 255), qMin(match.captured(3).toInt(), 255))
-                      : QColor();
+        const double opacity = match.captured(4).isEmpty() ? 1 : qMin(match.captured(4).toDouble() / (match.captured(5).isEmpty() ? 1 : 100), 1.0);
+        const auto onWhite = [&](int part) { return qRound(255 - (255 - qMin(match.captured(part).toInt(), 255)) * opacity); };
+        return opacity > 0 ? QColor(onWhite(1), onWhite(2), onWhite(3)) : QColor();
     }
     static const QRegularExpression name(QStringLiteral("^(#[0-9a-f]{3}|#[0-9a-f]{6}|[a-z]+)$"));
     if (value == QLatin1String("transparent") || !name.match(value).hasMatch())

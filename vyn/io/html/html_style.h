@@ -100,5 +100,5 @@ private:
 /// As office programs call a drawing::PresetPattern in their markup; empty for those that they don't know there.
 QString cssPattern(int pattern);
 
-/// Invalid for what is no colour or can't be seen.
+/// Invalid for what is no colour or can't be seen. Tints are as they look on a white page.
 QColor parseCssColor(const QString &value);

@@ -158,6 +158,16 @@ TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
     EXPECT_TRUE(paragraph.runs[3].font.link.isEmpty());
 }
 
+TEST(ImportHtml, tintsAreAsPaleAsOnTheirPage)
+{
+    const std::pair<const char *, QColor> cases[] = { { "rgba(0,0,0,0.2)", QColor(204, 204, 204) }, { "rgb(255 0 0 / 20%)", QColor(255, 204, 204) },
+        { "rgba(255, 0, 0, 1)", Qt::red }, { "rgba(0,0,0,0)", QColor() } };
+    for (const auto &[color, seen] : cases) {
+        const KImportHtml page(QStringLiteral("<p>a<code style='background-color:%1'>b</code>").arg(color));
+        EXPECT_EQ(seen, page.pieces().at(0).paragraphs.at(0).runs.back().font.highlight) << color;
+    }
+}
+
 TEST(ImportHtml, numbersLookAndCountAsBefore)
 {
     const auto numbers = [](const QString &markup) {

@@ -98,9 +98,13 @@ static QString withUsualLetters(const QString &text, bool withInvisible, std::ve
         QString sign = text.mid(start, end - start);
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
         // Letters alone, too: those with a dot below have a sign of their own in Hindi, which the usual form never uses.
-        joined += sign.normalized(isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C);
-        for (int at = start; int(places->size()) < joined.size(); ++at)
-            places->push_back({ std::min(at, end - 1), int(places->size()) + 1 < joined.size() ? 1 : end - std::min(at, end - 1) });
+        const QString usual = sign.normalized(isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C);
+        joined += usual;
+        // The letter is what became longer, not the vowels behind it.
+        for (int at = start - std::max(0, usual.size() - sign.size()); int(places->size()) < joined.size(); ++at) {
+            const int place = qBound(start, at, end - 1);
+            places->push_back({ place, int(places->size()) + 1 < joined.size() ? 1 : end - place });
+        }
     }
     return joined;
 }
@@ -123,7 +127,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
     constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
-    const auto isInSign = [&](int at) { return at && at < in.size() && places[size_t(at)].start == places[size_t(at) - 1].start; };
+    const auto isInSign = [&](int at) { return at && at < in.size() && !in[at].isMark() && places[size_t(at)].start == places[size_t(at) - 1].start; };
     // Lines may end between the words, but their ends are no blanks before or behind.
     const auto isLineEnd = [&](int at) { return whole[places[size_t(at)].start] == QChar(TxLineBreak); };
     // "5" is no word of "3.5", nor "500" of "1.500". Years are words of dates.
