@@ -311,7 +311,7 @@ bool Workbook::read(const QByteArray &file)
                         }
                     }
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
-                        left -= 1 + cell.text.size() / 100; // thousands may share one long text: each gets it when they are written
+                        left -= 1 + cell.text.size() / 20; // thousands may share one long text: each gets it when they are written
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
                     }
                 }
