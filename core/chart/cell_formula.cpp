@@ -13,14 +13,6 @@ namespace {
 
 constexpr char kName[] = "(?:'((?:[^']|'')+)'|([\\p{L}_][\\p{L}\\p{N}_.]*))!", kPlace[] = "(\\$?)([A-Za-z]{1,3})(\\$?)([1-9][0-9]{0,6})(?![\\p{L}\\p{N}_(.!])";
 
-int columnOf(const QString &letters)
-{
-    int column = 0;
-    for (const QChar letter : letters)
-        column = column * 26 + letter.toUpper().unicode() - 'A' + 1;
-    return column - 1;
-}
-
 /// A value, or the cells of a range for the functions that take them all.
 struct Operand {
     Cell value;
@@ -518,33 +510,83 @@ QStringList outdatedCells(const QString &sheet, const Workbook &before, const Wo
     return places;
 }
 
+/// Letters that take two codes are some, too.
+static bool beginsName(QChar c) { return c.isLetter() || c.isSurrogate() || c == QLatin1Char('_'); }
+static bool isOfName(QChar c) { return beginsName(c) || c.isNumber() || c == QLatin1Char('.'); }
+
+/// "Sheet1!" or "'Year 2026'!" from there on. Answers its end; where it began when there is none.
+static int readSheet(const QString &formula, int at, QString *name)
+{
+    int end = at;
+    const bool isQuoted = formula[at] == QLatin1Char('\'');
+    if (isQuoted) {
+        do
+            end = formula.indexOf(QLatin1Char('\''), end + 1) + 1;
+        while (end > 0 && end < formula.size() && formula[end] == QLatin1Char('\''));
+    } else if (beginsName(formula[at])) {
+        while (end < formula.size() && isOfName(formula[end]))
+            ++end;
+    }
+    if (end <= at || end == formula.size() || formula[end] != QLatin1Char('!'))
+        return at;
+    *name = isQuoted ? formula.mid(at + 1, end - at - 2).replace(QLatin1String("''"), QLatin1String("'")) : formula.mid(at, end - at);
+    return end + 1;
+}
+
+/// "$AB$12" from there on. Answers its end; -1 when that is no cell.
+static int readCell(const QString &formula, int at, CellPlace *place)
+{
+    constexpr int MostLetters = 3, MostDigits = 7;
+    const QChar *next = formula.constData() + at; // a null character ends it
+    const auto take = [&next](char sign) { return *next == QLatin1Char(sign) && next++; };
+    place->keepsColumn = take('$');
+    const QChar *const letters = next;
+    int column = 0, row = 0;
+    for (; next - letters <= MostLetters && next->unicode() < 128 && next->isLetter(); ++next)
+        column = column * 26 + next->toUpper().unicode() - 'A' + 1;
+    const bool hasColumn = next > letters && next - letters <= MostLetters;
+    place->keepsRow = take('$');
+    const QChar *const digits = next;
+    for (; next - digits <= MostDigits && next->unicode() < 128 && next->isDigit(); ++next)
+        row = row * 10 + next->digitValue();
+    const bool hasRow = next > digits && next - digits <= MostDigits && *digits != QLatin1Char('0');
+    place->column = column - 1, place->row = row - 1;
+    return hasColumn && hasRow && !isOfName(*next) && *next != QLatin1Char('(') && *next != QLatin1Char('!') ? int(next - formula.constData()) : -1;
+}
+
+// Without patterns, which take six times as long: strangers' files have millions of places.
 QString withMovedPlaces(const QString &formula, const std::function<bool(CellPlace &)> &move)
 {
-    // Words between quotation marks are no places; the second cell of a range lies on the sheet of the first.
-    static const QRegularExpression form(QStringLiteral("\"(?:[^\"]|\"\")*\"|(?<![\\p{L}\\p{N}_.$])(?:%1)?%2").arg(QLatin1String(kName), QLatin1String(kPlace)));
     QString result, sheet;
-    int end = 0;
-    for (auto all = form.globalMatch(formula); all.hasNext();) {
-        const QRegularExpressionMatch match = all.next();
-        result += formula.mid(end, match.capturedStart() - end);
-        end = match.capturedEnd();
-        if (match.captured(4).isEmpty()) {
-            result += match.captured();
+    result.reserve(formula.size() * 5 / 4);
+    int done = 0;
+    for (int at = 0; at < formula.size(); ++at) {
+        if (formula[at] == QLatin1Char('"')) // words are no places
+            at = std::max(at, formula.indexOf(QLatin1Char('"'), at + 1));
+        const QChar before = at > 0 ? formula[at - 1] : QChar();
+        if (isOfName(before) || before == QLatin1Char('$'))
             continue;
-        }
-        const QString name = match.captured(1).replace(QLatin1String("''"), QLatin1String("'")) + match.captured(2);
-        const bool endsRange = match.capturedStart() > 0 && formula[match.capturedStart() - 1] == QLatin1Char(':');
-        sheet = endsRange ? sheet : name;
-        CellPlace place { sheet, match.captured(6).toInt() - 1, columnOf(match.captured(4)), !match.captured(5).isEmpty(), !match.captured(3).isEmpty(),
-            end < formula.size() && formula[end] == QLatin1Char(':'), endsRange };
-        if (!move(place) || place.row < 0 || place.column < 0 || place.row >= Workbook::MostRows || place.column >= Workbook::MostColumns) {
+        CellPlace place;
+        const int cell = readSheet(formula, at, &place.sheet), end = readCell(formula, cell, &place);
+        if (end < 0)
+            continue;
+        place.endsRange = before == QLatin1Char(':'); // and lies on the sheet of the first cell
+        place.beginsRange = end < formula.size() && formula[end] == QLatin1Char(':');
+        place.sheet = sheet = place.endsRange ? sheet : place.sheet;
+        const bool isThere = move(place) && place.row >= 0 && place.column >= 0 && place.row < Workbook::MostRows && place.column < Workbook::MostColumns;
+        result += formula.midRef(done, (isThere ? cell : at) - done);
+        if (isThere) {
+            result += QLatin1String(place.keepsColumn ? "$" : "");
+            result += Range::columnName(place.column);
+            result += QLatin1String(place.keepsRow ? "$" : "");
+            result += QString::number(place.row + 1);
+        } else {
             result += QLatin1String("#REF!");
-            continue;
         }
-        result += match.captured().left(match.capturedStart(3) - match.capturedStart()); // the sheet's name
-        result += match.captured(3) + Range::columnName(place.column) + match.captured(5) + QString::number(place.row + 1);
+        done = end;
+        at = end - 1;
     }
-    return result + formula.mid(end);
+    return result + formula.midRef(done);
 }
 
 QString copiedFormula(const QString &formula, int rows, int columns)

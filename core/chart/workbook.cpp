@@ -252,6 +252,8 @@ bool Workbook::read(const QByteArray &file)
         readStyles(package->read(styles->target));
     int left = MostCells;
     qint64 lettersToCopy = 40000000; // some seconds; cells that come later keep their values alone
+    // Nobody writes thousands of letters for thousands of cells, and whatever is done with them later takes as long again.
+    const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000); };
     for (Sheet &sheet : sheets) {
         xml::Reader data(package->read(sheet.part));
         if (!data.readRoot())
@@ -288,7 +290,7 @@ bool Workbook::read(const QByteArray &file)
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
                             else if (const auto shared = sharedFormulas.constFind(number); shared != sharedFormulas.constEnd() && shared->first.size() <= LongestFormula
-                                && (lettersToCopy -= shared->first.size()) >= 0)
+                                && (lettersToCopy -= costOf(shared->first)) >= 0)
                                 cell.formula = copiedFormula(shared->first, ownRow - shared->second.first, ownColumn - shared->second.second);
                         } else if (data.name() == "is"_x) {
                             cell.text = richText(data);
@@ -309,7 +311,7 @@ bool Workbook::read(const QByteArray &file)
                         }
                     }
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
-                        left -= 1 + cell.text.size() / 100; // thousands may share one long text: each gets it when they are written
+                        left -= 1 + cell.text.size() / 20; // thousands may share one long text: each gets it when they are written
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
                     }
                 }

@@ -384,6 +384,15 @@ TEST(ChartWorkbook, copiesNoEndlessFormulaIntoEachCell)
     ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><f t=\"shared\" si=\"0\">1" + QByteArray("+1").repeated(5000) + "</f><v>5001</v></c><c r=\"B1\"><f t=\"shared\" si=\"0\"/><v>5001</v></c></row>")));
     EXPECT_EQ("", book.cell(0, 1).formula.left(9).toStdString());
     EXPECT_EQ(5001, book.cell(0, 1).number);
+
+    constexpr int Cells = 4900;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c><f t=\"shared\" si=\"0\">1" + QByteArray("+A2").repeated(2700) + "</f><v>1</v></c>"
+        + QByteArray("<c><f t=\"shared\" si=\"0\"/><v>7</v></c>").repeated(Cells) + "</row>")));
+    qint64 letters = 0;
+    for (const auto &[row, column] : book.formulas({}))
+        letters += book.cell(row, column).formula.size();
+    EXPECT_LT(letters, 10000000) << "editing them held the window for half a minute";
+    EXPECT_EQ(7, book.cell(0, Cells).number);
 }
 
 // Half a sheet of look-ups was too much, and the figures of charts behind it were gone.
@@ -596,6 +605,21 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     book.shift(sheet, 3, -1, true);
     book.calculate(before);
     EXPECT_EQ(QStringLiteral("#REF!"), book.cell(0, 1).text);
+}
+
+TEST(ChartWorkbook, copiedFormulasNameOtherCellsButKeepTheirWords)
+{
+    const struct {
+        const char *formula, *copied; ///< one cell down and to the right
+    } cases[] = {
+        { "a1+$B2+C$3+$D$4", "B2+$B3+D$3+$D$4" },
+        { "SUM('It''s 2026 A1'!A1:Z9,Straße_1.x!B2)", "SUM('It''s 2026 A1'!B2:AA10,Straße_1.x!C3)" },
+        { "\"A1 \"\"B2\"\"\"&C3&\"\"&D4", "\"A1 \"\"B2\"\"\"&D4&\"\"&E5" },
+        { "LOG10(A1)+A1B+Rate.A1+A01+ABCD1+A12345678", "LOG10(B2)+A1B+Rate.A1+A01+ABCD1+A12345678" },
+        { "XFD1*2+Data!A1048576", "#REF!*2+#REF!" },
+    };
+    for (const auto &c : cases)
+        EXPECT_STREQ(c.copied, qUtf8Printable(copiedFormula(QString::fromUtf8(c.formula), 1, 1)));
 }
 
 TEST(ChartWorkbook, formulasOfStrangersEndInTime)

@@ -23,7 +23,7 @@ QByteArray hostileDeck()
     const QString slide = QStringLiteral(
         "<p:sld><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>"
         "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"a\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
-        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/>"
+        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/><a:pattFill prst=\"pct50\"/>"
         "<a:ln w=\"99999\"><a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\">"
         "<a:srgbClr val=\"0000FF\"/></a:gs></a:gsLst><a:lin ang=\"0\"/></a:gradFill></a:ln></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
         "</p:sp><p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"b\" hidden=\"1\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
@@ -91,6 +91,25 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     const QByteArray inside = QByteArray::fromBase64(message.mid(start, message.indexOf("----page--") - start));
     EXPECT_TRUE(inside.startsWith("<!DOCTYPE html>") && inside.trimmed().endsWith("</html>"));
     EXPECT_FALSE(QDir(folder.path()).exists(QStringLiteral("one_files")));
+}
+
+// Unpacked folders bring links under the names that pages give their pictures.
+TEST(WebPage, putsItsPicturesNowhereElse)
+{
+    QTemporaryDir folder;
+    const QDir page(folder.filePath(QStringLiteral("page"))), own(folder.filePath(QStringLiteral("own")));
+    ASSERT_TRUE(page.mkpath(QStringLiteral(".")) && own.mkpath(QStringLiteral(".")));
+    ASSERT_TRUE(QFile::link(own.path(), page.filePath(QStringLiteral("a_files"))));
+    written(page.filePath(QStringLiteral("a.html")), 0xFFF0000D);
+    const QDir pictures(page.filePath(QStringLiteral("a_files")));
+    const QStringList names = pictures.entryList(QDir::Files);
+    ASSERT_FALSE(names.isEmpty());
+    EXPECT_TRUE(own.isEmpty());
+
+    const QString kept = own.filePath(QStringLiteral("kept"));
+    ASSERT_TRUE(QFile::rename(pictures.filePath(names[0]), kept) && QFile::resize(kept, 1) && QFile::link(kept, pictures.filePath(names[0])));
+    written(page.filePath(QStringLiteral("a.html")), 0xFFF0000D);
+    EXPECT_EQ(1, QFileInfo(kept).size());
 }
 
 TEST(WebPage, ofAMailMayShowOnePictureEndlessly)

@@ -139,7 +139,8 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
 {
     QString result;
     size_t drawings = 0, marks = 0;
-    const qint64 most = qint64(markup.size()) + (64 << 20); // what all drawings use comes into each of them
+    // What all drawings use comes into each of them. Who pastes some waits without a word; pages that are opened have Cancel.
+    const qint64 most = qint64(markup.size()) + (base.isEmpty() ? 12 << 20 : 64 << 20);
     int end = -1; ///< of the last element's start
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {

@@ -371,6 +371,17 @@ TEST(ImportHtml, drawingsBringWhatTheyUse)
     EXPECT_TRUE(drawing->read().contains("<circle id=\"own\" r=\"9\"/></g></defs>"));
 }
 
+TEST(ImportHtml, copiedDrawingsThatShareAHugeDefinitionComeInAsFarAsTimeAllows)
+{
+    const QString path = QStringLiteral("<path id=\"a\" d=\"M0 0") + QStringLiteral("L9 9").repeated(100000) + "\"/>", use = QStringLiteral("<svg width=\"99\"><use href=\"#a\"/></svg>");
+    const KImportHtml page("<svg style='display:none'>" + path + "</svg>" + use.repeated(100));
+    qint64 letters = 0;
+    for (const HtmlPiece &piece : page.pieces())
+        letters += piece.picture.size();
+    EXPECT_GT(letters, path.size());
+    EXPECT_LT(letters, 16 << 20);
+}
+
 TEST(ImportHtml, drawingsShowOneLargePictureOnlySomeTimes)
 {
     const QString drawing = "<svg width=\"99\">" + QStringLiteral("<image href=\"a.png\"/>").repeated(1000) + "</svg>";
