@@ -458,9 +458,9 @@ TEST_F(PreviewTest, linksCanBeReadInAllColoursOnAllBackgrounds)
     const auto shown = [&](Color::SchemeColor color) { return Color(color).toRgb(master->getThemeAgent()->colorInterpreter()); };
     KTransToolGuard step(&second->undo(), u"colours");
     ISlideBase *const dark = master->followLayout(0);
-    KxVynBackGroundStylesGalleryCommand::setMode(dark, 3);
     for (const ThemeSet &set : colorSets()) {
         KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        KxVynBackGroundStylesGalleryCommand::setMode(dark, 3);
         ASSERT_EQ(S_OK, set.applyTo(master));
         EXPECT_TRUE(set.isIn(dark)) << set.name.toStdString() << ": else its slides get colours of their own, which the next design doesn't change";
         const QColor first = shown(Color::Hyperlink);
