@@ -59,12 +59,17 @@ static std::vector<ThemeSet> readSets(bool colors)
     return sets;
 }
 
+static ISlideBase *masterAbove(ISlideBase *page)
+{
+    while (page && page->getFollowedSlide())
+        page = page->getFollowedSlide();
+    return page;
+}
+
 std::vector<ThemeSet> colorSets(ISlideBase *page)
 {
     std::vector<ThemeSet> sets = readSets(true);
-    ISlideBase *master = page;
-    while (master && master->getFollowedSlide())
-        master = master->getFollowedSlide();
+    ISlideBase *master = masterAbove(page);
     zbase::tv_stdptr<ITheme> theme;
     if (auto *themed = dynamic_cast<IMasterBase *>(master))
         themed->getTheme(theme.put());
@@ -121,8 +126,8 @@ ThemeColorScheme ThemeSet::colorsFor(ISlideBase *page) const
 {
     using drawing::Color;
     ThemeColorScheme result = *colors;
-    // Slides that are dark among light ones share the colours of their master.
-    ISlideBase *master = themeOwner(page);
+    // Slides and layouts that are dark among light ones share the colours of their master.
+    ISlideBase *master = masterAbove(page);
     if (!isOfTemplate || !master)
         return result;
     const drawing::SchemeColorInterpreter shown(colors.get(), master->getEffectiveSchemeColorMapping());

@@ -489,9 +489,10 @@ void keepInkSeen(KTextStreamBase *text, const Ground &around, const drawing::Sch
         const QColor inkNow = drawing::FillFetcher(now, ink).fillColor();
         if (keepCovered(text, run, font.get(), inkBefore, inkNow, ground))
             continue;
-        // New texts have the design's colour there as long as it is seen at all.
+        // New texts have the design's colour there as long as it is seen at all, but no design has people's own colours behind them in mind.
         const bool isOther = !isInherited && !lentInk.isValid() && isTurned(inkBefore, inkNow, ground);
-        const bool isGone = isInherited ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
+        const bool isOfDesign = isInherited && (ground.isPage || ground.before != ground.now);
+        const bool isGone = isOfDesign ? inkOn(inkNow, ground).least < Seen && drawing::contrast(inkBefore, ground.before) >= Seen : isLost(inkBefore, inkNow, ground);
         const drawing::Color seen = isOther ? drawing::Color::fromQColor(inkBefore) : seenColor(inkBefore, ground, now);
         if (ink.type() == drawing::FillSolid && (isOther || isGone))
             setInk(text, run, isOther ? seen : lent(seen, isInherited ? drawing::Color() : ink.color(), now), TxMerge);
@@ -1022,7 +1023,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 const bool isGone = now.whole < Told && isGrey(inkNow) && !isHeaderFooterPlaceholder(shape);
                 if (how == TxMerge && (isInherited || !isMarked) && !isGone && isAsDesigned())
                     break;
-                const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(chosen, ground.now, ground.now)) : seenColor(inkBefore, ground, colorsNow);
+                const QColor old = isOfDesign ? QColor(Qt::black) : inkBefore; // with another layout, nobody knows that of the one before
+                const drawing::Color seen = isMarked ? drawing::Color::fromQColor(drawing::readableOn(chosen, ground.now, ground.now)) : seenColor(old, ground, colorsNow);
                 if (inkOn(seen.toRgb(colorsNow), ground).whole <= now.whole)
                     break;
                 if (how == TxRemoveIds && !isInherited && slide->getCategory() != CategoryLayout) {

@@ -62,6 +62,8 @@
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/galleries/design/background_styles.h"
 #include "vyn/ui/galleries/design/design_gallery.h"
 #include "vyn/ui/galleries/design/layout_gallery.h"
@@ -455,9 +457,12 @@ TEST_F(PreviewTest, linksCanBeReadInAllColoursOnAllBackgrounds)
     IMaster *master = second->coreDocument()->designs()->masterItem(0);
     const auto shown = [&](Color::SchemeColor color) { return Color(color).toRgb(master->getThemeAgent()->colorInterpreter()); };
     KTransToolGuard step(&second->undo(), u"colours");
+    ISlideBase *const dark = master->followLayout(0);
     for (const ThemeSet &set : colorSets()) {
         KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        KxVynBackGroundStylesGalleryCommand::setMode(dark, 3);
         ASSERT_EQ(S_OK, set.applyTo(master));
+        EXPECT_TRUE(set.isIn(dark)) << set.name.toStdString() << ": else its slides get colours of their own, which the next design doesn't change";
         const QColor first = shown(Color::Hyperlink);
         for (const int mode : { 0, 1, 2, 3, 0 }) {
             KxVynBackGroundStylesGalleryCommand::setMode(master, mode);
@@ -539,6 +544,29 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
             EXPECT_TRUE(cases[i].kept.isValid() ? letters == cases[i].kept : cases[i].isCovered || drawing::contrast(letters, behind) >= drawing::ReadableContrast) << i;
         }
     }
+}
+
+TEST_F(PreviewTest, wordsInColouredCellsStayLegibleOnDarkBackgrounds)
+{
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&second->undo(), u"dark"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 1, 100, 100, 400, 100, nullptr));
+    auto *table = dynamic_cast<objtable::TableGraphic *>(slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1)->getGraphicData());
+    ASSERT_TRUE(table);
+    const QColor ground(0xCC, 0xCC, 0xCC);
+    table->setStyle("{2D5ABB26-0587-4C30-8999-92F81FD0307C}"); // without colours
+    table->cellAt(0, 0)->setFill(drawing::Fill(drawing::Color::fromQColor(ground)));
+    auto *text = dynamic_cast<KTextStreamBase *>(table->cellAt(0, 0)->textFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Total", 5, nullptr, 0);
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(0), font.put(), nullptr));
+    const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+    EXPECT_LE(drawing::ReadableContrast, drawing::contrast(drawing::FillFetcher(slide->getShapeTree()->colorScheme(), ink).fillColor(), ground));
 }
 
 TEST_F(PreviewTest, colouredLinesKeepTheirHueOnALightBackground)
