@@ -17,6 +17,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -112,20 +113,26 @@ QString shape(const QString &look, const QString &text = {}, const char *height 
         .arg(QLatin1String(height), look, text);
 }
 
-}
-
-TEST(HostileFiles, costLittle)
+/// Each by a click, all of one number and one shape.
+QString manyEffects(int count)
 {
-    const QString gradient = QStringLiteral("<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/></a:gs>"
-                                            "</a:gsLst><a:path path=\"circle\"/></a:gradFill>");
     QString effects = QStringLiteral("<p:timing><p:tnLst><p:par><p:cTn id=\"1\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn id=\"2\" nodeType=\"mainSeq\"><p:childTnLst>");
     effects += QStringLiteral("<p:par><p:cTn id=\"3\" fill=\"hold\"><p:stCondLst><p:cond delay=\"indefinite\"/></p:stCondLst><p:childTnLst><p:par><p:cTn id=\"3\" fill=\"hold\">"
                               "<p:childTnLst><p:par><p:cTn id=\"3\" presetID=\"1\" presetClass=\"entr\" presetSubtype=\"0\" fill=\"hold\" nodeType=\"clickEffect\">"
                               "<p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id=\"3\" dur=\"1\" fill=\"hold\"/><p:tgtEl><p:spTgt spid=\"2\"/>"
                               "</p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val=\"visible\"/></p:to></p:set>"
                               "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par>")
-                   .repeated(3000)
+                   .repeated(count)
         + QStringLiteral("</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>");
+    return effects;
+}
+
+}
+
+TEST(HostileFiles, costLittle)
+{
+    const QString gradient = QStringLiteral("<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/></a:gs>"
+                                            "</a:gsLst><a:path path=\"circle\"/></a:gradFill>");
     const QString slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), picture = QStringLiteral("<a:blipFill><a:blip r:embed=\"rId2\"/><a:stretch/></a:blipFill>");
     QString scribble = QStringLiteral("<a:custGeom><a:pathLst><a:path w=\"9973\" h=\"9973\"><a:moveTo><a:pt x=\"0\" y=\"0\"/></a:moveTo>");
     for (int i = 1; i < 30000; ++i)
@@ -150,7 +157,7 @@ TEST(HostileFiles, costLittle)
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
-        { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },
+        { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), manyEffects(3000)) },
         { "many formats in a line", deck(shape({}, QStringLiteral("<a:r><a:rPr b=\"1\"/><a:t>w</a:t></a:r><a:r><a:t>x</a:t></a:r>").repeated(50000))) },
     };
     const QTemporaryDir folder;
@@ -207,6 +214,18 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         file.close();
         EXPECT_EQ("", harm(path)) << c.name;
     }
+}
+
+// Who makes all texts of a slide bold waits for nothing.
+TEST(HostileFiles, mayMoveWhatTheyLike)
+{
+    constexpr unsigned Many = 5000;
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), manyEffects(Many))));
+    const double before = secondsOf(RUSAGE_THREAD);
+    for (unsigned other = 10; other < Many; ++other)
+        EXPECT_FALSE(animationKeeper()->followsText(presentation.document->slides()->item(0), other));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, MostSeconds);
 }
 
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
