@@ -76,6 +76,7 @@ struct Around {
     QString presentation {}, layout {}, part {};
     const char *way = nullptr; ///< from the presentation, as rId3
     const char *wayOfFile = nullptr;
+    int ways = 1; ///< of the presentation
 };
 
 /// One slide with these shapes.
@@ -86,7 +87,7 @@ QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<
     SmallFile::Ways ofFile { { "officeDocument", "ppt/main.xml" } }, ofPresentation { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } };
     if (around.wayOfFile)
         ofFile.emplace_back(around.wayOfFile, "ppt/part.xml");
-    if (around.way)
+    for (int i = 0; around.way && i < around.ways; ++i)
         ofPresentation.emplace_back(around.way, "ppt/part.xml");
     if (!around.part.isEmpty())
         file.add("ppt/part.xml", "part", around.part);
@@ -200,6 +201,7 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
             { { "hyperlink", "http://a/" + QString(1000000, 'x') } }, {} },
         { "one list of tags", QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>").repeated(Few),
             { { "tags", "ppt/part.xml" } }, { {}, {}, "<p:tagLst><p:tag name=\"N\" val=\"" + QString(1000000, 'x') + "\"/></p:tagLst>" } },
+        { "one font", {}, {}, { {}, {}, QString(23000000, ' '), "font", nullptr, 100 } },
         { "fonts", each(Some, "<p:sp><p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:latin typeface=\"F#\"/></a:rPr></a:r></a:p></p:txBody></p:sp>"), {}, {} },
         { "sizes", text(each(Few, "<a:r><a:rPr sz=\"#0\"/><a:t>x</a:t></a:r>")), {}, {} },
         { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
