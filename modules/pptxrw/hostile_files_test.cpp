@@ -148,6 +148,8 @@ TEST(HostileFiles, costLittle)
         lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
     lines = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"100\">" + QString(lines + "\"/>").repeated(300) + "</svg>";
     const QString font = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><text style=\"font:" + QStringLiteral("1a/").repeated(100000) + "\">x</text></svg>";
+    const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
+        + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
@@ -155,6 +157,7 @@ TEST(HostileFiles, costLittle)
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
+        { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
