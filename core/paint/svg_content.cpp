@@ -1,5 +1,6 @@
 #include "core/paint/svg_content.h"
 
+#include "core/base/budget.h"
 #include "core/paint/svg_gradients.h"
 #include "core/paint/svg_markers.h"
 #include "core/paint/svg_outline.h"
@@ -380,9 +381,11 @@ private:
         m_piece = {};
     }
 
-    /// With the gradients, pictures and the like that were named since the last time.
+    /// With the gradients, pictures and the like that were named since the last time. Empty when no Budget has room for it:
+    /// thousands of pieces may need one large thing.
     QByteArray whole(const QByteArray &content)
     {
+        constexpr int Tag = 5, NumbersOfStep = 5, BytesOfStep = 100; // a picture's bytes are read sooner than outlines
         QByteArray markup;
         writeStart(markup, m_root);
         for (const SvgNode *style : m_styles)
@@ -390,7 +393,7 @@ private:
         markup += "<defs>" + m_definitions + "</defs>" + content + "</" + m_root.name.toUtf8() + '>';
         m_definitions.clear();
         m_defined.clear();
-        return markup;
+        return Budget::take(markup.count('<') * int64_t(Tag) + markup.count(' ') / NumbersOfStep + markup.size() / BytesOfStep) ? markup : QByteArray();
     }
 
     void addAllNamed(const SvgNode &node)

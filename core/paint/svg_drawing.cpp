@@ -130,6 +130,8 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     QHash<QByteArray, std::shared_ptr<Mask>> masks;
     QHash<QByteArray, std::shared_ptr<QSvgRenderer>> patterns;
     for (const ClippedSvg &piece : pieces) {
+        if (piece.markup.isEmpty()) // there was no room for it
+            continue;
         std::shared_ptr<QSvgRenderer> renderer = patterns.value(piece.markup);
         if (!renderer)
             renderer = std::make_shared<QSvgRenderer>(piece.markup);

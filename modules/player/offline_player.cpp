@@ -9,6 +9,7 @@
 #include <QThread>
 #include <QThreadPool>
 
+#include <atomic>
 #include <memory>
 
 /// Takes away all that could fetch something. Ranks are not enough: a source without one is still used when a film names it.
@@ -39,6 +40,17 @@ static void refuse(GstPad *pad, int width, int height)
         GST_ELEMENT_ERROR(decoder.get(), STREAM, DECODE, (nullptr), ("%d x %d pixels", width, height));
 }
 
+/// Films that are open together share room for this, as dozens may play at once.
+constexpr qint64 MostTogether = 3 * qint64(MostPixels);
+static std::atomic<qint64> s_together { 0 };
+
+/// Until the decoder goes, or its film changes. Answers what all have now.
+static qint64 countPixels(GstElement *decoder, int pixels)
+{
+    g_object_set_data_full(G_OBJECT(decoder), "vyn-pixels", GINT_TO_POINTER(pixels), [](gpointer counted) { s_together -= GPOINTER_TO_INT(counted); });
+    return s_together += pixels;
+}
+
 /// Decoders make room for what a picture says, and tell us afterwards.
 static GstPadProbeReturn refuseHugePicture(GstPad *pad, GstPadProbeInfo *information, gpointer)
 {
@@ -67,10 +79,12 @@ static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, g
         return GST_PAD_PROBE_OK;
     const qint64 pixels = qint64(width) * height;
     const std::unique_ptr<GstElement, void (*)(gpointer)> decoder(gst_pad_get_parent_element(pad), gst_object_unref);
-    if (pixels <= MostPixels) {
+    const qint64 together = decoder && GST_PAD_IS_SINK(pad) && pixels <= MostPixels ? countPixels(decoder.get(), int(pixels)) : pixels;
+    if (pixels <= MostPixels && together <= MostTogether) {
+        constexpr int Usual = 4; // films beside each other
         // Each thread holds some pictures of its own.
         if (decoder && GST_PAD_IS_SINK(pad) && g_object_class_find_property(G_OBJECT_GET_CLASS(decoder.get()), "max-threads"))
-            g_object_set(decoder.get(), "max-threads", int(qBound<qint64>(1, 2 * MostPixels / pixels, QThread::idealThreadCount())), nullptr);
+            g_object_set(decoder.get(), "max-threads", int(qBound<qint64>(1, 2 * MostPixels / std::max(pixels, together / Usual), QThread::idealThreadCount())), nullptr);
         return GST_PAD_PROBE_OK;
     }
     refuse(pad, width, height);

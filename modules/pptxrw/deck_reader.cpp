@@ -211,9 +211,12 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     }
     // Before any text is measured. The list of them is kept as it is.
     QVector<QByteArray> brought;
+    QSet<QString> known; // any number of ways may lead to one font
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
-        if (!way.external && opc::Relationships::isType(way, "font"))
-            brought.append(m_package->read(way.target));
+        if (way.external || !opc::Relationships::isType(way, "font") || known.contains(way.target))
+            continue;
+        known.insert(way.target);
+        brought.append(m_package->read(way.target));
     }
     if (auto *fonts = dynamic_cast<KFontTable *>(m_fonts.get()); fonts && !brought.isEmpty())
         fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(brought));

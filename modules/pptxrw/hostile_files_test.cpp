@@ -17,6 +17,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -75,6 +76,7 @@ struct Around {
     QString presentation {}, layout {}, part {};
     const char *way = nullptr; ///< from the presentation, as rId3
     const char *wayOfFile = nullptr;
+    int ways = 1; ///< of the presentation
 };
 
 /// One slide with these shapes.
@@ -85,7 +87,7 @@ QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<
     SmallFile::Ways ofFile { { "officeDocument", "ppt/main.xml" } }, ofPresentation { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } };
     if (around.wayOfFile)
         ofFile.emplace_back(around.wayOfFile, "ppt/part.xml");
-    if (around.way)
+    for (int i = 0; around.way && i < around.ways; ++i)
         ofPresentation.emplace_back(around.way, "ppt/part.xml");
     if (!around.part.isEmpty())
         file.add("ppt/part.xml", "part", around.part);
@@ -112,20 +114,26 @@ QString shape(const QString &look, const QString &text = {}, const char *height 
         .arg(QLatin1String(height), look, text);
 }
 
-}
-
-TEST(HostileFiles, costLittle)
+/// Each by a click, all of one number and one shape.
+QString manyEffects(int count)
 {
-    const QString gradient = QStringLiteral("<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/></a:gs>"
-                                            "</a:gsLst><a:path path=\"circle\"/></a:gradFill>");
     QString effects = QStringLiteral("<p:timing><p:tnLst><p:par><p:cTn id=\"1\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn id=\"2\" nodeType=\"mainSeq\"><p:childTnLst>");
     effects += QStringLiteral("<p:par><p:cTn id=\"3\" fill=\"hold\"><p:stCondLst><p:cond delay=\"indefinite\"/></p:stCondLst><p:childTnLst><p:par><p:cTn id=\"3\" fill=\"hold\">"
                               "<p:childTnLst><p:par><p:cTn id=\"3\" presetID=\"1\" presetClass=\"entr\" presetSubtype=\"0\" fill=\"hold\" nodeType=\"clickEffect\">"
                               "<p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id=\"3\" dur=\"1\" fill=\"hold\"/><p:tgtEl><p:spTgt spid=\"2\"/>"
                               "</p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val=\"visible\"/></p:to></p:set>"
                               "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par>")
-                   .repeated(3000)
+                   .repeated(count)
         + QStringLiteral("</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>");
+    return effects;
+}
+
+}
+
+TEST(HostileFiles, costLittle)
+{
+    const QString gradient = QStringLiteral("<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\"><a:srgbClr val=\"0000FF\"/></a:gs>"
+                                            "</a:gsLst><a:path path=\"circle\"/></a:gradFill>");
     const QString slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), picture = QStringLiteral("<a:blipFill><a:blip r:embed=\"rId2\"/><a:stretch/></a:blipFill>");
     QString scribble = QStringLiteral("<a:custGeom><a:pathLst><a:path w=\"9973\" h=\"9973\"><a:moveTo><a:pt x=\"0\" y=\"0\"/></a:moveTo>");
     for (int i = 1; i < 30000; ++i)
@@ -140,6 +148,8 @@ TEST(HostileFiles, costLittle)
         lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
     lines = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"100\">" + QString(lines + "\"/>").repeated(300) + "</svg>";
     const QString font = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><text style=\"font:" + QStringLiteral("1a/").repeated(100000) + "\">x</text></svg>";
+    const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
+        + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
@@ -147,10 +157,11 @@ TEST(HostileFiles, costLittle)
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
+        { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
-        { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), effects) },
+        { "many effects of one number", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), manyEffects(3000)) },
         { "many formats in a line", deck(shape({}, QStringLiteral("<a:r><a:rPr b=\"1\"/><a:t>w</a:t></a:r><a:r><a:t>x</a:t></a:r>").repeated(50000))) },
     };
     const QTemporaryDir folder;
@@ -193,6 +204,7 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
             { { "hyperlink", "http://a/" + QString(1000000, 'x') } }, {} },
         { "one list of tags", QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>").repeated(Few),
             { { "tags", "ppt/part.xml" } }, { {}, {}, "<p:tagLst><p:tag name=\"N\" val=\"" + QString(1000000, 'x') + "\"/></p:tagLst>" } },
+        { "one font", {}, {}, { {}, {}, QString(23000000, ' '), "font", nullptr, 100 } },
         { "fonts", each(Some, "<p:sp><p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:latin typeface=\"F#\"/></a:rPr></a:r></a:p></p:txBody></p:sp>"), {}, {} },
         { "sizes", text(each(Few, "<a:r><a:rPr sz=\"#0\"/><a:t>x</a:t></a:r>")), {}, {} },
         { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
@@ -207,6 +219,18 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         file.close();
         EXPECT_EQ("", harm(path)) << c.name;
     }
+}
+
+// Who makes all texts of a slide bold waits for nothing.
+TEST(HostileFiles, mayMoveWhatTheyLike)
+{
+    constexpr unsigned Many = 5000;
+    TestPresentation presentation;
+    ASSERT_EQ(S_OK, readBytes(presentation, deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), manyEffects(Many))));
+    const double before = secondsOf(RUSAGE_THREAD);
+    for (unsigned other = 10; other < Many; ++other)
+        EXPECT_FALSE(animationKeeper()->followsText(presentation.document->slides()->item(0), other));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, MostSeconds);
 }
 
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)

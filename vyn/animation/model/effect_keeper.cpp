@@ -213,14 +213,19 @@ public:
             return true;
         if (!timingBytes(slide))
             return false;
-        const auto timing = timingOf(slide);
-        const bool isPlaceholder = asPlaceholder(slide->getShapeTree()->find(shape));
-        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [=](const KEzuSequence &sequence) {
-            return std::any_of(sequence.effects.begin(), sequence.effects.end(), [=](const KEzuEffect &effect) {
-                const EffectTarget target = effect.target();
-                return target.shape == shape && (target.firstParagraph >= 0 || isPlaceholder);
-            });
-        });
+        // Who formats all texts of a slide asks for each.
+        if (const auto timing = timingOf(slide); m_moved.timing != timing) {
+            m_moved = { timing, {} };
+            for (const KEzuSequence &sequence : timing->sequences) {
+                for (const KEzuEffect &effect : sequence.effects) {
+                    const EffectTarget target = effect.target();
+                    bool &byParagraph = m_moved.shapes[target.shape];
+                    byParagraph = byParagraph || target.firstParagraph >= 0;
+                }
+            }
+        }
+        const auto moved = m_moved.shapes.find(shape);
+        return moved != m_moved.shapes.end() && (moved->second || asPlaceholder(slide->getShapeTree()->find(shape)));
     }
 
     void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &former, const AnimatedParagraphs &after) override
@@ -311,6 +316,10 @@ private:
         EffectsOfLine effects;
     };
     std::vector<Line> m_gone, m_come; ///< with the last change of a text
+    struct {
+        std::shared_ptr<const KEzuOperation> timing;
+        std::map<unsigned, bool> shapes; ///< whether some of its paragraphs move alone
+    } m_moved; ///< on the slide that was last asked for
 
     static const Line *findLine(const std::vector<Line> &lines, const Line &wanted)
     {
