@@ -1,6 +1,5 @@
 #include "core/chart/chart_scene.h"
 
-#include "core/base/units.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_painter.h"
@@ -677,24 +676,6 @@ TEST(ChartScene, nothingShowsThroughColumnsAndSlices)
         EXPECT_TRUE(std::none_of(scene.items.begin(), scene.items.end(), [](const SceneItem &item) {
             return item.of == PartRef { Part::Series, 0, 1 } && item.fill.type() != drawing::FillNone;
         })) << "the shade on its sides: " << kind;
-    }
-}
-
-TEST(ChartScene, endsOfErrorBarsGrowWithThePage)
-{
-    const struct {
-        const char *letters, *line;
-        double width; ///< points
-    } cases[] = { { "1000", "9525", 6 }, { "3300", "9525", 6 }, { "1000", "38100", 6 }, { "800", "6350", 6 }, { "4000", "38100", 24 } };
-    for (const auto &c : cases) {
-        const QByteArray bars = "<c:errBars><c:errBarType val=\"both\"/><c:errValType val=\"fixedVal\"/><c:val val=\"1\"/><c:spPr><a:ln w=\""
-            + QByteArray(c.line) + "\"/></c:spPr></c:errBars>";
-        const QByteArray letters = "<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz=\"" + QByteArray(c.letters) + "\"/></a:pPr></a:p></c:txPr></c:chartSpace>";
-        const Scene scene = makeScene(read(chartOf("<c:barChart><c:ser><c:idx val=\"0\"/>" + bars + points("val", "numCache", { "4" })
-            + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>").replace("</c:chartSpace>", letters)), { 8000, 6000 });
-        const auto shown = std::find_if(scene.items.begin(), scene.items.end(), [](const SceneItem &item) { return item.of.part == Part::ErrorBars; });
-        ASSERT_NE(scene.items.end(), shown);
-        EXPECT_NEAR(c.width, shown->path.boundingRect().width() / TwipsPerPoint, 0.01) << c.letters << ' ' << c.line;
     }
 }
 

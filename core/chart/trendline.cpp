@@ -225,10 +225,6 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
         for (const QPointF &each : values)
             middles.push_back(std::isnan(each.y()) ? each.y() : alongX ? each.x() : each.y());
         const std::vector<std::pair<double, double>> spans = spansOf(bars, middles);
-        const QByteArray look = kNoFill + completeLine(bars.look.line, "<a:schemeClr val=\"tx1\"/>", 9525) + bars.look.effects;
-        // Where letters and lines are both larger than usual, the page is, too.
-        const double growth = std::min(m_layout.text().size / 1000.0, readLook(look, m_pictures).line.width() / 9525);
-        const double reach = 3 * std::max(1.0, growth);
         QPainterPath path;
         for (size_t i = 0; i < values.size(); ++i) {
             const auto [from, to] = spans[i];
@@ -242,7 +238,7 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
             const QPointF low = at(from), high = at(to);
             path.moveTo(low);
             path.lineTo(high);
-            const QPointF cap = alongX != space.horizontal ? QPointF(0, reach) : QPointF(reach, 0);
+            const QPointF cap = alongX != space.horizontal ? QPointF(0, 3) : QPointF(3, 0);
             const auto end = [&](const QPointF &point) { path.moveTo(point - cap), path.lineTo(point + cap); };
             // Those that go on beyond the axis have no end.
             if (bars.hasCaps && bars.side != "plus" && from >= scale.min)
@@ -251,7 +247,7 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
                 end(high);
         }
         as({ Part::ErrorBars, series.index, bars.alongX ? 1 : 0 });
-        add(path, look);
+        add(path, kNoFill + completeLine(bars.look.line, "<a:schemeClr val=\"tx1\"/>", 9525) + bars.look.effects);
     }
 }
 
