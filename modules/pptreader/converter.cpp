@@ -230,6 +230,16 @@ private:
 
     void writeKeptLayouts()
     {
+    void takeMacros(Part &p, const Record &owner)
+    {
+        const Record macros = taggedRecord(owner, kMacrosTag);
+        if (!macros)
+            return;
+        const QString part = m_package.freeNameLike(QStringLiteral("ppt/macros.js"));
+        m_package.add(part, QStringLiteral("application/javascript"), macros.find(RtString, MacroSource).string().toUtf8());
+        p.relateUnder(macros.find(RtString, MacroId).string(), macros.find(RtString, MacroKind).string(), part);
+    }
+
         for (auto &[id, master] : m_masters) {
             for (const Record &record : master.page.record.children()) {
                 if (record.type == RtLaterLayout)
@@ -264,6 +274,8 @@ private:
         p.relate("slideMaster", main.part);
         if (kept.isWhole())
             return p.finish("presentationml.slideLayout", kept.adopted(p, kept.markup()));
+        if (master.above)
+            takeMacros(p, master.page.record);
         startPart(p.w, "p:sldLayout");
         if (!layout.type.isEmpty())
             p.w.attribute("type", layout.type);
@@ -616,6 +628,7 @@ private:
         shapes.footerFormats = m_footerFormats.value(layout);
         p.lacksLayout = shapes.marks.isEmpty();
         if (p.lacksLayout)
+        takeMacros(p, slide.record);
             shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, {}, [&] {
             if (hasFooters)
@@ -813,6 +826,7 @@ private:
         p.isTextOnFill = false;
         p.textGround = p.pageGround;
         w.start("p:txStyles");
+        takeMacros(p, master.page.record);
         const struct {
             const char *name;
             int kind;
@@ -960,6 +974,7 @@ private:
             w.start("p:notesMasterIdLst");
             w.empty("p:notesMasterId").attribute("r:id", p.relate("notesMaster", m_notesMaster));
             w.end();
+        takeMacros(p, m_deck.document().find(RtList));
         }
         if (!m_handoutMaster.isEmpty()) {
             w.start("p:handoutMasterIdLst");
@@ -997,11 +1012,6 @@ private:
             const QString part = QStringLiteral("ppt/vbaProject.bin");
             m_package.add(part, QStringLiteral("application/vnd.ms-office.vbaProject"), macros);
             p.relateAs(QStringLiteral("http://schemas.microsoft.com/office/2006/relationships/vbaProject"), part);
-        }
-        if (const Record macros = taggedRecord(m_deck.document().find(RtList), kMacrosTag)) {
-            const QString part = QStringLiteral("ppt/macros.js");
-            m_package.add(part, QStringLiteral("application/javascript"), macros.find(RtString, MacroSource).string().toUtf8());
-            p.relateAs(macros.find(RtString, MacroKind).string(), part);
         }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);
