@@ -15,7 +15,6 @@
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/shown_view.h"
-#include "vyn/model/document/macros.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
