@@ -640,6 +640,24 @@ TEST(TextEditing, shrunkTextComesBackAsItWasSeen)
     }
 }
 
+TEST(TextEditing, shrunkTextKeepsItsLinesApart)
+{
+    const struct {
+        int spacing;
+        double most;
+    } cases[] = { { 90, 0.2 }, { 80, 0.1 }, { 60, 0 } };
+    for (const auto &c : cases) {
+        Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 1000 });
+        zav::KPropertyBagRef close(getDefaultParaPropTable());
+        close.set(Pap::LineSpacing, TxLineSpacing::lines(c.spacing));
+        e.frame->textstream()->SetParaProp({ 0, e.frame->textstream()->GetLength() }, close.get(), TxMerge, 0, 0);
+        e.frame->setAutoFit(TextAutoFit::ShrinkText);
+        e.visual()->autoFit(0);
+        EXPECT_LT(e.frame->fontScale(), 0.8) << c.spacing;
+        EXPECT_NEAR(c.most, e.frame->lineSpaceReduction(), 1e-6) << c.spacing;
+    }
+}
+
 TEST(TextCommands, toggleWhatIsSelected)
 {
     Editor e("one two\rthree");

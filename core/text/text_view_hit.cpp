@@ -306,16 +306,29 @@ bool KTextViewHitBase::IsFitted(const RECT &rect)
     return neededHeight() <= rect.height() + 1;
 }
 
-/// All sizes that a text can take, the largest first. Line spacing gives way before the letters do, but never by more
-/// than a fifth.
+/// How much its lines can come closer: by a fifth, but not so far that letters touch where they stood close already.
+static double mostReduction(const ZavRenderCache &text)
+{
+    constexpr double Most = 0.2, Closest = 0.7;
+    double reduction = Most;
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs()) {
+        const int spacing = paragraph.layout->source().para.lineSpacing;
+        if (paragraph.displayLength > 1 && !TxLineSpacing::isTwips(spacing))
+            reduction = qBound(0.0, TxLineSpacing::amount(spacing) / 100.0 - Closest, reduction);
+    }
+    return reduction;
+}
+
+/// All sizes that a text can take, the largest first. Line spacing gives way before the letters do.
 std::vector<KTextViewHitBase::FittedSize> KTextViewHitBase::fittedSizes()
 {
     constexpr double Step = 0.025;
+    const double most = _CanChangeLineSpacing() && m_cache ? mostReduction(*m_cache) : 0;
     std::vector<FittedSize> sizes { { _GetMaxFontScale(), 0 } };
     const int count = qRound((_GetMaxFontScale() - _GetMinFontScale()) / Step);
     for (int i = _CanChangeLineSpacing() ? 0 : 1; i <= count; ++i) {
         const double scale = _GetMaxFontScale() - i * Step;
-        sizes.push_back({ scale, !_CanChangeLineSpacing() ? 0 : scale >= 0.9 - kTolerance ? 0.1 : 0.2 });
+        sizes.push_back({ scale, qMin(most, scale >= 0.9 - kTolerance ? 0.1 : 0.2) });
     }
     return sizes;
 }

@@ -38,7 +38,9 @@ void startPart(xml::Writer &w, const char *name)
 }
 
 /// Layouts are known by the number of their type, from 1 on.
-enum LayoutType { TitleLayout = 1, TextLayout = 2, TwoColumnsLayout = 3, BlankLayout = 12 };
+enum LayoutType { TitleLayout = 1, TextLayout = 2, TwoColumnsLayout = 3, BlankLayout = 12,
+    WideTextLayout = 0x100, ///< for a text of two columns that has taken the room of both: it keeps their formats
+};
 
 /// From the form of a slide and the kinds of its first placeholders.
 int layoutType(const Page::Atom &atom)
@@ -81,6 +83,8 @@ const char *layoutName(int type)
         return "Two Content";
     case 15:
         return "Content";
+    case WideTextLayout:
+        return "Title and Text";
     case BlankLayout:
         return "Blank";
     case 25:
@@ -226,6 +230,16 @@ private:
         return master == m_masters.end() ? m_main : &master->second;
     }
 
+    void takeMacros(Part &p, const Record &owner)
+    {
+        const Record macros = taggedRecord(owner, kMacrosTag);
+        if (!macros)
+            return;
+        const QString part = m_package.freeNameLike(QStringLiteral("ppt/macros.js"));
+        m_package.add(part, QStringLiteral("application/javascript"), macros.find(RtString, MacroSource).string().toUtf8());
+        p.relateUnder(macros.find(RtString, MacroId).string(), macros.find(RtString, MacroKind).string(), part);
+    }
+
     // ---- Layouts ----
 
     void writeKeptLayouts()
@@ -260,6 +274,8 @@ private:
         }
 
         Part p(m_all, part, master.colors);
+        if (master.above)
+            takeMacros(p, master.page.record);
         p.headerFooter = footersForPages(master.page, m_footers);
         p.relate("slideMaster", main.part);
         if (kept.isWhole())
@@ -324,6 +340,25 @@ private:
                           : QRectF(p.x() / kEmuPerUnit, p.y() / kEmuPerUnit, p.width() / kEmuPerUnit, p.height() / kEmuPerUnit);
     }
 
+    /// That of its form, unless its only text has taken the room of both columns.
+    static int layoutTypeOf(const Page &slide, const Master &master)
+    {
+        constexpr int TwoColumns = 8, FirstText = 1;
+        constexpr double Most = 0.75; ///< of the room of both
+        const Page::Atom atom = slide.atom();
+        const Shape *text = nullptr;
+        const std::vector<Shape> all = atom.layout == TwoColumns ? placeholdersOf(slide) : std::vector<Shape>();
+        for (const Shape &shape : all) {
+            if (isTitle(shape.placeholder) || shape.placeholder.isFooter())
+                continue;
+            if (text || strcmp(shape.placeholder.type, "body") || shape.placeholder.index != FirstText)
+                return layoutType(atom);
+            text = &shape;
+        }
+        const QRectF room = text ? placeOnMaster(text->placeholder, master) : QRectF();
+        return !room.isNull() && text->place.width() > Most * room.width() ? int(WideTextLayout) : layoutType(atom);
+    }
+
     /// Of a slide: the one that newer programs gave it, or that of its form.
     QString chooseLayout(const Page &slide, const Master &master)
     {
@@ -336,7 +371,7 @@ private:
             return layout;
         const Record own = master.number(RtMergedMasterNumber) ? master.page.record.find(RtLaterLayout) : Record();
         const QString merged = own ? m_keptLayouts.value({ master.number(RtMergedMasterNumber), own.instance }) : QString();
-        return merged.isEmpty() ? chooseLayout(master, layoutType(slide.atom())) : merged;
+        return merged.isEmpty() ? chooseLayout(master, layoutTypeOf(slide, master)) : merged;
     }
 
     /// One for each type in use. Titles and the only text stand where the master has them; others, which it doesn't know,
@@ -355,7 +390,7 @@ private:
 
         std::map<int, std::pair<const Page *, Shape>> places;
         for (const Page &slide : m_slides) {
-            if (masterOf(slide) != &master || layoutType(slide.atom()) != type)
+            if (masterOf(slide) != &master || layoutTypeOf(slide, master) != type)
                 continue;
             for (Shape &shape : placeholdersOf(slide)) {
                 const bool isOfMaster = shape.placeholder.isFooter() && !placeOnMaster(shape.placeholder, master).isNull();
@@ -363,7 +398,8 @@ private:
                     places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
             }
         }
-        bool hasText = type != TextLayout;
+        const int kind = type == WideTextLayout ? int(TextLayout) : type;
+        bool hasText = kind != TextLayout;
         for (auto &[index, place] : places) {
             const PlaceholderMark &mark = place.second.placeholder;
             const bool isKnown = type != TitleLayout && !mark.isFooter() && (isTitle(mark) || !hasText);
@@ -376,7 +412,7 @@ private:
         Part p(m_all, part, master.colors);
         p.headerFooter = footersForPages(master.page, m_footers);
         startPart(p.w, "p:sldLayout");
-        p.w.attribute("type", pptxrw::kLayoutTypes[type]).attribute("preserve", true);
+        p.w.attribute("type", pptxrw::kLayoutTypes[kind]).attribute("preserve", true);
         const QString name = ownName(master);
         if (master.above && name.isEmpty())
             p.w.attribute("showMasterSp", false);
@@ -592,6 +628,7 @@ private:
         const ColorScheme colors = atom.hasMasterColors ? master->colors : colorScheme(slide.record);
         const QString layout = chooseLayout(slide, *master);
         Part p(m_all, slidePart(index), colors);
+        takeMacros(p, slide.record);
         p.relate("slideLayout", layout);
         constexpr int Hidden = 0x4;
         Cursor show = slide.record.find(RtSlideShowInfo).cursor();
@@ -789,6 +826,7 @@ private:
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, master.part, master.colors);
+        takeMacros(p, master.page.record);
         p.headerFooter = footersForPages(master.page, m_footers);
         xml::Writer &w = p.w;
         startPart(w, "p:sldMaster");
@@ -936,6 +974,7 @@ private:
             return units > 0 ? int(qBound(914400.0, units * kEmuPerUnit, 51206400.0)) : usual;
         };
         Part p(m_all, QStringLiteral("ppt/presentation.xml"), {});
+        takeMacros(p, m_deck.document().find(RtList));
         xml::Writer &w = p.w;
         startPart(w, "p:presentation");
         if (firstNumber != 1)
@@ -997,11 +1036,6 @@ private:
             const QString part = QStringLiteral("ppt/vbaProject.bin");
             m_package.add(part, QStringLiteral("application/vnd.ms-office.vbaProject"), macros);
             p.relateAs(QStringLiteral("http://schemas.microsoft.com/office/2006/relationships/vbaProject"), part);
-        }
-        if (const Record macros = taggedRecord(m_deck.document().find(RtList), kMacrosTag)) {
-            const QString part = QStringLiteral("ppt/macros.js");
-            m_package.add(part, QStringLiteral("application/javascript"), macros.find(RtString, MacroSource).string().toUtf8());
-            p.relateAs(macros.find(RtString, MacroKind).string(), part);
         }
         m_comments.writeAuthors(p);
         writePresentationProperties(p);

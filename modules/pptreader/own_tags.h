@@ -27,9 +27,10 @@ constexpr char kCopyTag[] = "___COPY";
 /// A small package with the formats that texts have which say none.
 constexpr char kTextStyleTag[] = "___TEXT";
 
-/// The document's own macros: how its parts call them, and their text.
+/// The own macros of the document or a page: how its parts call them, their text, and the id of their relationship, by which people's
+/// answers know those that came from elsewhere.
 constexpr char kMacrosTag[] = "___MACROS";
-enum MacroText { MacroKind, MacroSource };
+enum MacroText { MacroKind, MacroSource, MacroId };
 
 /// Kept markup names a picture that the presentation has anyway by this and the digest under which its store knows it, and an
 /// embedded file by its number there.

@@ -32,6 +32,11 @@ QString Part::relateAs(const QString &wholeType, const QString &target, bool ext
     return (m_relationships.end() - 1)->id;
 }
 
+void Part::relateUnder(const QString &id, const QString &wholeType, const QString &target)
+{
+    m_relationships.append({ id.isEmpty() ? m_relationships.freeId() : id, wholeType, target, false });
+}
+
 QString Part::relatePicture(int number)
 {
     if (!all.pictures.contains(number)) {

@@ -68,6 +68,8 @@ public:
     /// The id of a relationship; `target` is the name of a part, or an address outside.
     QString relate(const char *type, const QString &target, bool external = false);
     QString relateAs(const QString &wholeType, const QString &target, bool external = false);
+    /// Before all others, whose ids are free ones.
+    void relateUnder(const QString &id, const QString &wholeType, const QString &target);
     /// The id of the relationship to a picture of the store; empty when there is none.
     QString relatePicture(int number);
     QString relatePicture(const QByteArray &bytes, const char *extension, const char *contentType);

@@ -30,8 +30,10 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -113,12 +115,13 @@ struct More {
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
+    U form = 7; ///< of the slide
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
 QByteArray smallDeck(const More &more = {})
 {
-    const QByteArray slideAtom = record(0x3EF, bytes(U(7), U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
+    const QByteArray slideAtom = record(0x3EF, bytes(more.form, U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
     const QByteArray page =
         record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
@@ -363,6 +366,26 @@ TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
         above->setExtents(above->extents() / 2);
     }
     EXPECT_EQ(above->extents(), next->extents()) << "also when it changes";
+}
+
+TEST(BinaryPresentations, oneWideTextIsNoHalfOfTwoColumns)
+{
+    const auto body = [](U id, H right) {
+        return record(0xF004,
+            record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(1500), H(288), right, H(4000)))
+                + record(0xF011, record(0xBC3, bytes(U(1), uint8_t(0x0E), uint8_t(1), H(0)))) + record(0xF00D, record(0xF9F, bytes(U(1))) + record(0xFA0, utf16("Text"))));
+    };
+    for (const H right : { H(5300), H(2800) }) {
+        More more;
+        more.onMaster = body(4, 5472);
+        more.onSlide = body(5, right);
+        more.form = 8;
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        auto *layout = dynamic_cast<ISlideLayout *>(p->slides()->item(0)->getFollowedSlide());
+        ASSERT_TRUE(layout);
+        EXPECT_EQ(right > 5000 ? vyLayoutText : vyLayoutTwoColumnText, layout->slideLayoutType());
+    }
 }
 
 // Centred titles build upon titles, and their records repeat what they take from there.

@@ -46,6 +46,25 @@ void writeKept(RecordWriter &out, DeckParts &parts, const ContentNode &page, uin
     }
 }
 
+/// Macros that other programs run.
+bool isForOthers(const ContentNode &project)
+{
+    return project.string(content::Name).endsWith(QLatin1String("/vbaProject"));
+}
+
+QByteArray macrosOf(const ContentNode &owner)
+{
+    RecordWriter macros;
+    for (const ContentNode &project : owner.children) {
+        if (project.tag != content::MacroProject || isForOthers(project))
+            continue;
+        macros.addText(project.string(content::Name), MacroKind);
+        macros.addText(QString::fromUtf8(project.bytes(content::Bytes)), MacroSource);
+        macros.addText(project.string(content::MacroPartId), MacroId);
+    }
+    return macros.records();
+}
+
 }
 
 DeckRecords::DeckRecords(const ContentNode &document)
@@ -110,7 +129,7 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timing }, { "___PPT12", footers.records() },
         { kTransitionTag, ownRecord(kept.isEmpty() ? kept : shapeDigest(0, transition(page), {}) + kept) },
             { kLayoutTag, ownRecord(page.tag == content::TitleMaster ? page.string(content::Name).toUtf8() : QByteArray()) },
-            { kCopyTag, ownRecord(copy) } });
+            { kCopyTag, ownRecord(copy) }, { kMacrosTag, macrosOf(page) } });
     out.addRaw(laterTimingRecords(page, drawing.numbers(), timing));
 }
 
@@ -406,12 +425,6 @@ static void writeSlideList(RecordWriter &out, const ContentNode &list)
     out.add(RtNamedShowSlides, slides);
 }
 
-/// Macros that other programs run.
-static bool isForOthers(const ContentNode &project)
-{
-    return project.string(content::Name).endsWith(QLatin1String("/vbaProject"));
-}
-
 /// How the document is shown, and what belongs to it as a whole.
 void DeckRecords::writeViews(RecordWriter &out) const
 {
@@ -442,21 +455,15 @@ void DeckRecords::writeViews(RecordWriter &out) const
         lock.addText(known.string(content::LockHash), HashValue);
         lock.addText(QString::number(known.number(content::LockSpins)), HashSpins);
     }
-    RecordWriter sections, macros;
+    RecordWriter sections;
     m_settings.list(content::Sections).forEachList(content::Section, [&sections](const ContentNode &section) {
         sections.start(RtNamedShow);
         writeSlideList(sections, section);
         sections.addText(section.string(content::SectionId), SectionId);
         sections.end();
     });
-    for (const ContentNode &project : m_settings.children) {
-        if (project.tag != content::MacroProject || isForOthers(project))
-            continue;
-        macros.addText(project.string(content::Name), MacroKind);
-        macros.addText(QString::fromUtf8(project.bytes(content::Bytes)), MacroSource);
-    }
     writeTags(out, m_settings, { { "___PPT9", m_parts.laterRecords() }, { "___PPT10", later.records() }, { kModifyTag, lock.records() },
-        { kSectionsTag, sections.records() }, { kMacrosTag, macros.records() }, { kPiecesTag, ownRecord(packedPieces(m_parts.pieces())) },
+        { kSectionsTag, sections.records() }, { kMacrosTag, macrosOf(m_settings) }, { kPiecesTag, ownRecord(packedPieces(m_parts.pieces())) },
         { kTextStyleTag, ownRecord(m_settings.child(content::KeptTextStyles).bytes(content::Bytes)) } });
     out.end();
 }

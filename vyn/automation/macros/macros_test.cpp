@@ -28,6 +28,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -218,14 +219,21 @@ TEST_F(Macros, ofSlidesGoAndComeBackWithThem)
     ASSERT_EQ(S_OK, slide->Duplicate(copy.put()));
     EXPECT_EQ("one", answerOf((macroModuleOf(slides->item(2)) + ".Next").toUtf8().constData()));
 
-    for (const char *name : { "deck.pptm", "deck.pptx" }) {
+    ISlideLayout *title = master->followLayout(0);
+    give(title, "function Next() { return 'first' }");
+    markArrival(slides->item(0));
+    for (const char *name : { "deck.pptm", "deck.pptx", "deck.ppt", "deck.vyd" }) {
         const QString path = program.file(name);
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
         OpenFreePresentationFileHelper file;
         ASSERT_EQ(S_OK, file.read(path, nullptr));
-        const bool keeps = path.endsWith('m');
+        const bool keeps = !path.endsWith('x');
         EXPECT_EQ(keeps ? "function Next() { return 'two' }" : "", macrosOf(file.document()->slides()->item(0)).toStdString()) << name;
         EXPECT_EQ(keeps, file.document()->hasVbaProject() != 0) << name;
+        EXPECT_EQ(keeps ? arrivalOf(slides->item(0)) : QString(), arrivalOf(file.document()->slides()->item(0))) << name << ": strangers' go on asking";
+        IMaster *again = file.document()->designs()->masterItem(0);
+        EXPECT_EQ(keeps ? macrosOf(master) : QString(), macrosOf(again)) << name;
+        EXPECT_EQ(keeps ? macrosOf(title) : QString(), macrosOf(again->followLayout(0))) << name;
     }
 }
 
@@ -308,9 +316,11 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         KTransToolGuard step(&stranger->undo(), QStringLiteral("Macros"));
         step.done = SUCCEEDED(setMacros(from, QStringLiteral("function Next() { return 'strange' }")));
     }
-    ASSERT_EQ(S_OK, stranger->SaveCopyAs(tv_bstr(program.file("stranger.pptm")).get(), KVariant(), oldapi::zavTriStateMixed));
+    for (const char *name : { "stranger.pptm", "stranger.ppt" })
+        ASSERT_EQ(S_OK, stranger->SaveCopyAs(tv_bstr(program.file(name)).get(), KVariant(), oldapi::zavTriStateMixed));
     const Way waysOfSlides[] = { ways[1], ways[2],
         { "from a file with macros", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.pptm")).get(), 1, 1, -1, nullptr); } },
+        { "from an old file with macros", [&] { return all->InsertFromFile(tv_bstr(program.file("stranger.ppt")).get(), 1, 1, -1, nullptr); } },
     };
     for (const Way &each : waysOfSlides) {
         ASSERT_EQ(S_OK, each.come()) << each.name;
@@ -370,17 +380,20 @@ TEST_F(Macros, ofCopiedSlidesNeedOneWordForAllThatAreThere)
     EXPECT_EQ("xxx", runAll(presentation)) << "duplicates hold nothing new";
     ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
     EXPECT_EQ("xxxx", runAll(presentation)) << "nor do copies from here";
-    const QString path = program.file("own.pptm");
-    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
-    presentation->Close(VARIANT_FALSE);
-    KVPresentation *again = program.open(path);
-    ASSERT_TRUE(again);
-    EXPECT_EQ("xxxx", runAll(again)) << "opened again";
-    ASSERT_EQ(S_OK, paste(again));
-    EXPECT_EQ("-xxxx", runAll(again)) << "only the one that came later asks";
-    EXPECT_FALSE(takeTestAnswer({}).isValid()) << "it was asked about";
-    again->Undo(1);
-    EXPECT_EQ("xxxx", runAll(again));
+    for (const char *name : { "own.pptm", "own.ppt" }) {
+        const QString path = program.file(name);
+        ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
+        presentation->Close(VARIANT_FALSE);
+        presentation = program.open(path);
+        ASSERT_TRUE(presentation);
+        EXPECT_EQ("xxxx", runAll(presentation)) << name << " opened again";
+        ASSERT_EQ(S_OK, paste(presentation));
+        prepareTestAnswers({ AnswerNo });
+        EXPECT_EQ("-xxxx", runAll(presentation)) << name << ": only the one that came later asks";
+        EXPECT_FALSE(takeTestAnswer({}).isValid()) << "it was asked about";
+        presentation->Undo(1);
+        EXPECT_EQ("xxxx", runAll(presentation)) << name;
+    }
 
     KVPresentation *own = program.addPresentation();
     MacroSource place;

@@ -15,7 +15,6 @@
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/shown_view.h"
-#include "vyn/model/document/macros.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
@@ -251,15 +250,6 @@ void writeDefaultShape(KContentWriter &out, KVynExportEnv &env)
     out.element(content::DefaultShape, list.addPointer(content::Formats, formats));
 }
 
-void writeMacros(KContentWriter &out, KPresentation *presentation)
-{
-    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
-        KAttributes list;
-        if (isMacroPart(part.name) && part.bytes)
-            out.element(content::MacroProject, list.addString(content::Name, part.name).addBytes(content::Bytes, part.bytes->read()));
-    }
-}
-
 void writeTextSettings(KContentWriter &out, KVynExportEnv &env)
 {
     KAttributes usual;
@@ -392,7 +382,7 @@ void PresentationTeller::State::tellSettings()
     writeViewSettings(out, presentation);
     writeTextSettings(out, env);
     writeDefaultShape(out, env);
-    writeMacros(out, presentation);
+    writeMacros(out, presentation->getRecord()->rawParts());
     if (ISlideBase *master = presentation->designs()->masterItem(0))
         writePiece(out, content::KeptTextStyles, master, PresentationPiece::DefaultText);
     for (const auto &[tag, master] : { std::pair<uint32_t, ISlideBase *> { content::SlideHeaderFooter, presentation->designs()->masterItem(0) },

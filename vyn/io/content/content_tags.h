@@ -41,7 +41,7 @@ enum Tag : uint32_t {
     NotesHeaderFooter = 0x070A0009,
     DefaultShape = 0x09100001, ///< how new ones look, where the theme says it
     DefaultStyles = 0x070C0012,
-    MacroProject = 0x07010070, ///< Name: the kind of its part
+    MacroProject = 0x07010070, ///< of the document or a page; Name: the kind of its part
 
     SlidesPart = 0x07000000,
     Masters = 0x06000005,
@@ -99,6 +99,8 @@ enum Attribute : uint32_t {
     PartNumber = 0x0E000001,
     PropertySet = 0x01010003,
     PropertyValue = 0x01010004,
+
+    MacroPartId = 0x07010071, ///< of the relationship that leads to the macros
 
     // How the password to modify is known. Salt and hash as base 64
     LockAlgorithm = 0x07010051,

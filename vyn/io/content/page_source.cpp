@@ -3,12 +3,14 @@
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/store/raw_parts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_client.h"
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/timing_source.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comments.h"
@@ -49,6 +51,17 @@ void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list)
         all->addPointer(content::TagEntry, tag);
     }
     list.addPointer(content::Tags, all);
+}
+
+void writeMacros(KContentWriter &out, const zav::RawParts &kept)
+{
+    for (const zav::RawParts::Part &part : kept.parts()) {
+        KAttributes list;
+        if (!isMacroPart(part.name) || !part.bytes)
+            continue;
+        list.addString(content::Name, part.name).addString(content::MacroPartId, part.owner.section(QLatin1Char('#'), 1));
+        out.element(content::MacroProject, list.addBytes(content::Bytes, part.bytes->read()));
+    }
 }
 
 // ---- What all pages say ----
@@ -141,6 +154,8 @@ void KPageSource::writeDesign(ISlideBase *master)
 
 bool isCarriedByMaster(ISlideLayout *layout)
 {
+    if (!macrosOf(layout).isEmpty())
+        return false;
     if (!layout->isUsed()) // others would take it for one more design
         return true;
     VynShapeTree *tree = layout->getShapeTree();
@@ -226,6 +241,7 @@ void KPageSource::writeMaster(IMaster *master, int number)
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, master).writeDrawing();
     writeSlideTiming(m_env, m_out, master);
+    writeMacros(m_out, master->getRecord()->rawParts());
     writeLaterTransition(master);
     for (int i = 0; i < master->followLayoutCount(); ++i) {
         if (isCarriedByMaster(master->followLayout(i)))
@@ -262,6 +278,7 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     writeTextStyles(m_out, m_env.textStyles());
     KExportClient(m_env, m_out, layout).writeDrawing();
     writeSlideTiming(m_env, m_out, layout);
+    writeMacros(m_out, layout->getRecord()->rawParts());
     writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
     writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
     ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
@@ -382,6 +399,7 @@ void KPageSource::writeSlide(ISlide *slide)
     m_out.attributes(list);
     KExportClient(m_env, m_out, slide).writeDrawing();
     writeSlideTiming(m_env, m_out, slide);
+    writeMacros(m_out, slide->getRecord()->rawParts());
     writeLaterTransition(slide);
     writeOwnColors(slide);
     writeNotesSlide(slide);

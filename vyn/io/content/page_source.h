@@ -9,6 +9,9 @@
 #include <unordered_map>
 #include <vector>
 
+namespace zav {
+class RawParts;
+}
 struct IMaster;
 struct ISlide;
 struct ISlideLayout;
@@ -63,5 +66,7 @@ QByteArray pieceOf(ISlideBase *page, PresentationPiece piece);
 /// What newer readers take in place of what is told otherwise.
 void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number = 0);
 void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list);
+/// kept: of the document or a page.
+void writeMacros(KContentWriter &out, const zav::RawParts &kept);
 /// What a page shows of date, number, header and footer; of a master: what new pages show.
 void headerFooterAttributes(ISlideBase *page, KAttributes &list);
