@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
@@ -78,11 +79,13 @@ private:
         const QFileInfo target(path);
         const QString name = target.completeBaseName() + QStringLiteral("_files");
         const QDir folder(target.dir().filePath(name));
+        removeLinkAt(folder.path());
         if (!m_pictures.isEmpty() && !folder.mkpath(QStringLiteral(".")))
             return STG_E_ACCESSDENIED;
         for (auto picture = m_pictures.constBegin(); picture != m_pictures.constEnd(); ++picture) {
             if (work && work->IsCancelled())
                 return IoStoppedByUser;
+            removeLinkAt(folder.filePath(picture.key()));
             const HRESULT stored = writeWholeFile(folder.filePath(picture.key()), picture.value());
             if (FAILED(stored))
                 return stored;

@@ -159,6 +159,23 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     EXPECT_EQ("ftyp", content(film).mid(4, 4));
 }
 
+TEST(Saving, picturesBesideAFileGoIntoNoFolderBehindALink)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_TRUE(QDir(program.folder.path()).mkdir("own"));
+    constexpr std::pair<const char *, const char *> cases[] = { { "talk.png", "talk" }, { "talk.html", "talk_files" } };
+    for (const auto &[name, folder] : cases) {
+        ASSERT_TRUE(QFile::link("own", program.file(folder))); // as a packed folder may bring
+        KSaveRequest request;
+        request.copy = request.quiet = true;
+        request.path = program.file(name);
+        EXPECT_EQ(S_OK, presentation->save(request)) << name;
+        EXPECT_FALSE(QFileInfo(program.file(folder)).isSymLink()) << name;
+    }
+    EXPECT_TRUE(QDir(program.file("own")).isEmpty());
+}
+
 TEST(Saving, listenersMayCloseThePresentation)
 {
     for (const bool before : { true, false }) {
