@@ -193,14 +193,12 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     store.setValue(group, kFile, asker.m_path);
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
-    // Nobody waits for a long film, and the next start asks once more if this one ends before.
+    // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
     const Stamp now = s_known[asker.m_path] = stampOf(written);
-    inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
+    zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
-        return [=] {
-            if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
-                KSettingsStore::user().setValue(group, kContents, digest);
-        };
+        if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
+            KSettingsStore::user().setValue(group, kContents, digest);
     });
 }
 

@@ -147,6 +147,23 @@ TEST_F(GateTest, answersAreKeptForWhatWasSavedOnly)
     }
 }
 
+TEST_F(GateTest, answersLastAlsoWhenTheProgramEndsAtOnce)
+{
+    const QString talk = program.file("talk.pptx"), aside = program.file("aside.pptx"), data = program.file("data.xlsx");
+    for (const QString &path : { talk, data }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("x") == 1);
+    }
+    bool isKept = false;
+    for (int patience = 20; !isKept && patience < 5000; patience *= 2) {
+        Gate::allow(Asker::ofFile(talk), Wish::ReadFile, data);
+        QThread::msleep(patience); // no event comes any more
+        ASSERT_TRUE(QFile::rename(talk, aside) && QFile::rename(aside, talk)); // like the next start, this program has to read it anew
+        isKept = Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data);
+    }
+    EXPECT_TRUE(isKept);
+}
+
 TEST_F(GateTest, programsRunWhereTheyMay)
 {
     const QTemporaryDir folder;
