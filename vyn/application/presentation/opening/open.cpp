@@ -167,9 +167,11 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(Asker::of(latest)));
         else if (m_autoSave.isRecovering() && hasFile())
             Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(Asker::ofFile(fullPath())));
+    }
+    if (isFile) {
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
-        for (const QString &file : Gate::filesToRead(Asker::of(this)))
+        for (const QString &file : Gate::filesToRead(args.untitled ? Asker::ofFile(path) : Asker::of(this)))
             drawing::linkFolderOf(data->pictureStore()).allow(file);
     }
     if (args.untitled || !isFile) {
