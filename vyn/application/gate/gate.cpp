@@ -158,33 +158,41 @@ static Gate::Answers storedIn(const QString &group)
     return answers;
 }
 
-/// Of presentations that have no file to keep them with, by their life.
-static QHash<QString, Gate::Answers> s_unkept;
+/// Of open presentations, by their life: they may have no file to keep them with, or others may touch it meanwhile.
+static QHash<QString, Gate::Answers> s_ofLife;
+
+/// Those that hold for the file as it is now.
+static Gate::Answers answersWith(const QString &path)
+{
+    const QString group = groupOf(path);
+    const Gate::Answers answers = storedIn(group);
+    const Stamp now = stampOf(path);
+    // Most files were never allowed anything, and needn't be read.
+    if (answers.isEmpty() || s_known.value(path) == now)
+        return answers;
+    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
+    if (allowed.isEmpty() || allowed != zrt::gpcrypt::digestOfFile(path)) // neither is known of a file that was taken away early
+        return {};
+    s_known[path] = now;
+    return answers;
+}
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.m_hasFile)
-        return s_unkept.value(asker.m_life);
-    const QString group = groupOf(asker.m_path);
-    const Answers answers = storedIn(group);
-    const Stamp now = stampOf(asker.m_path);
-    // Most files were never allowed anything, and needn't be read.
-    if (answers.isEmpty() || s_known.value(asker.m_path) == now)
-        return answers;
-    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
-    if (allowed.isEmpty() || allowed != zrt::gpcrypt::digestOfFile(asker.m_path)) // neither is known of a file that was taken away early
-        return {};
-    s_known[asker.m_path] = now;
+        return s_ofLife.value(asker.m_life);
+    const Answers answers = answersWith(asker.m_path);
+    if (!asker.m_life.isEmpty())
+        s_ofLife[asker.m_life] = answers;
     return answers;
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers, const QString &written)
 {
-    if (!asker.m_hasFile) {
-        s_unkept[asker.m_life] = answers;
+    if (!asker.m_life.isEmpty() || !asker.m_hasFile)
+        s_ofLife[asker.m_life] = answers;
+    if (!asker.m_hasFile)
         return;
-    }
-    s_unkept.remove(asker.m_life);
     KSettingsStore &store = KSettingsStore::user();
     const QString group = groupOf(asker.m_path);
     store.removeGroup(group);
@@ -193,14 +201,12 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     store.setValue(group, kFile, asker.m_path);
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
-    // Nobody waits for a long film, and the next start asks once more if this one ends before.
+    // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
     const Stamp now = s_known[asker.m_path] = stampOf(written);
-    inBackground(qApp, [path = asker.m_path, group, now]() -> std::function<void()> {
+    zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
-        return [=] {
-            if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
-                KSettingsStore::user().setValue(group, kContents, digest);
-        };
+        if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
+            KSettingsStore::user().setValue(group, kContents, digest);
     });
 }
 
@@ -223,7 +229,7 @@ QVector<Allowed> Gate::allowed()
     }
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i)
-        addAllowed(presentation->fullPath(), s_unkept.value(presentation->coreDocument()->identity()), &all);
+        addAllowed(presentation->fullPath(), s_ofLife.value(presentation->coreDocument()->identity()), &all);
     return all;
 }
 
@@ -243,7 +249,7 @@ void Gate::takeBack(const Allowed &one)
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        Answers &answers = s_unkept[presentation->coreDocument()->identity()];
+        Answers &answers = s_ofLife[presentation->coreDocument()->identity()];
         for (auto answer = answers.begin(); presentation->fullPath() == one.file && answer != answers.end();)
             answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
     }

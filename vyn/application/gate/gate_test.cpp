@@ -2,10 +2,12 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/files_beside.h"
+#include "core/base/variant.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/link_target.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include <gtest/gtest.h>
@@ -145,6 +147,35 @@ TEST_F(GateTest, answersAreKeptForWhatWasSavedOnly)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
         EXPECT_EQ(written == talk, Gate::isAllowed(asker, Wish::ReadFile, data));
     }
+}
+
+TEST_F(GateTest, answersLastAlsoWhenTheProgramEndsAtOnce)
+{
+    const QString talk = program.file("talk.pptx"), aside = program.file("aside.pptx"), data = program.file("data.xlsx");
+    for (const QString &path : { talk, data }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("x") == 1);
+    }
+    bool isKept = false;
+    for (int patience = 20; !isKept && patience < 5000; patience *= 2) {
+        Gate::allow(Asker::ofFile(talk), Wish::ReadFile, data);
+        QThread::msleep(patience); // no event comes any more
+        ASSERT_TRUE(QFile::rename(talk, aside) && QFile::rename(aside, talk)); // like the next start, this program has to read it anew
+        isKept = Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data);
+    }
+    EXPECT_TRUE(isKept);
+}
+
+TEST_F(GateTest, answersStayWithAnOpenDocumentWhoseFileIsTouched)
+{
+    const QString talk = program.file("talk.pptx"), aside = program.file("aside.pptx"), data = program.file("data.xlsx");
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    Gate::allow(Asker::of(deck), Wish::ReadFile, data);
+    QThread::msleep(20); // the disk's clock is slow
+    ASSERT_TRUE(QFile::rename(talk, aside) && QFile::rename(aside, talk)); // as when others add an attribute
+    EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, data));
+    EXPECT_EQ(S_OK, deck->Save());
+    EXPECT_TRUE(Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data));
 }
 
 TEST_F(GateTest, programsRunWhereTheyMay)

@@ -24,6 +24,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -747,6 +748,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     made->Close(VARIANT_FALSE);
     EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 0);
     made = program.open(path);
+    Gate::allow(Asker::of(made), Wish::ReadFile, folder); // as for a picture
     const int saved = firstNumber(made);
     edit(made);
     zbase::tv_stdptr<ISlide> cover;
@@ -763,6 +765,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     EXPECT_FALSE(recovered->isSaved());
     EXPECT_EQ(firstNumber(recovered), saved + 1);
     EXPECT_EQ(recovered->title(), "For Rossi");
+    EXPECT_TRUE(Gate::isAllowed(Asker::of(recovered), Wish::ReadFile, folder));
     ASSERT_TRUE(QFile::rename(path, path + ".away"));
     program.shell.answer = AnswerNo;
     EXPECT_LT(recovered->Save(), 0) << "perhaps its disk is away";

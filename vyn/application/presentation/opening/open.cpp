@@ -165,9 +165,13 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         // What the document may show, its older versions may, also while it is open.
         if (KVPresentation *latest = hasFile() ? nullptr : application()->presentations()->findByPath(m_saving->origin))
             Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(Asker::of(latest)));
+        else if (m_autoSave.isRecovering() && hasFile())
+            Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(Asker::ofFile(fullPath())));
+    }
+    if (isFile) {
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
-        for (const QString &file : Gate::filesToRead(Asker::of(this)))
+        for (const QString &file : Gate::filesToRead(args.untitled ? Asker::ofFile(path) : Asker::of(this)))
             drawing::linkFolderOf(data->pictureStore()).allow(file);
     }
     if (args.untitled || !isFile) {

@@ -26,6 +26,7 @@
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -283,6 +284,9 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_TRUE(isShown(packed)) << "the link names no whole path";
     ASSERT_EQ(packed->SaveAs(tv_bstr(second).get(), KVariant::missing(), 11, {}), S_OK);
     EXPECT_TRUE(isShown(packed));
+    VynOpenArgs asNew;
+    asNew.untitled = true;
+    EXPECT_TRUE(isShown(program.open(second, asNew))) << "also what is made of it";
     EXPECT_EQ(packed->undo().GetUndoCount(), 0);
     const QString copy = program.file("two/copy.pptx");
     ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(copy).get(), KVariant(), {}), S_OK);

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/new_file.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
@@ -40,6 +41,7 @@ HRESULT writePictures(KVPresentation *presentation, const QString &path, const Q
     presentation->coreDocument()->slides()->getCount(&count);
     PictureRequest request;
     request.folder = target.path() + QLatin1Char('/') + target.completeBaseName();
+    removeLinkAt(request.folder);
     request.format = format;
     request.slides.resize(count);
     std::iota(request.slides.begin(), request.slides.end(), 0);

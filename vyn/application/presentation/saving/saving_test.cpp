@@ -159,6 +159,19 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     EXPECT_EQ("ftyp", content(film).mid(4, 4));
 }
 
+TEST(Saving, picturesBesideAFileGoIntoNoFolderBehindALink)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_TRUE(QDir(program.folder.path()).mkdir("own") && QFile::link("own", program.file("talk"))); // as a packed folder may bring
+    KSaveRequest request;
+    request.copy = request.quiet = true;
+    request.path = program.file("talk.png");
+    EXPECT_EQ(S_OK, presentation->save(request));
+    EXPECT_FALSE(QFileInfo(program.file("talk")).isSymLink());
+    EXPECT_TRUE(QDir(program.file("own")).isEmpty());
+}
+
 TEST(Saving, listenersMayCloseThePresentation)
 {
     for (const bool before : { true, false }) {

@@ -12,8 +12,11 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
+#include "vyn/ui/dialogs/export/pictures_dialog.h"
 
 #include <QCheckBox>
+#include <QDir>
+#include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLineEdit>
@@ -261,4 +264,19 @@ TEST_F(PdfDialogTest, tellsOfHiddenSlides)
     find<QCheckBox>(dialog, "cbHiddenSlide")->setChecked(true);
     EXPECT_EQ(confirm(dialog), QString());
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 5 "))) << qPrintable(info());
+}
+
+TEST(PicturesDialog, tellsWhichFolderTheProposedOneLeadsTo)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    ASSERT_TRUE(QDir(program.folder.path()).mkdir("own") && QFile::link("own", program.file("talk")));
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(program.file("own"))); // nothing is proposed among temporary files
+    KxExportPicturesDlg dialog;
+    dialog.Set_ObjParam(static_cast<IKPresentationInfo *>(presentation));
+    EXPECT_EQ(S_OK, dialog.dialogUpdate());
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+    EXPECT_EQ(QFileInfo(program.file("own")).canonicalFilePath(), dialog.findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly)->text());
 }

@@ -99,7 +99,9 @@ HRESULT KxExportPicturesDlg::dialogUpdate()
     if (!m_presentation)
         return E_FAIL;
     const QFileInfo file(m_presentation->fullPath());
-    m_folder->setText(QDir(folderOfCopies(m_presentation.get())).filePath(file.completeBaseName()));
+    const QFileInfo folder(QDir(folderOfCopies(m_presentation.get())), file.completeBaseName());
+    // A packed folder may bring a link of that name to people's own pictures.
+    m_folder->setText(folder.isSymLink() && folder.exists() ? folder.canonicalFilePath() : folder.filePath());
     const QSizeF slide = getSlideSizeF(m_presentation->coreDocument());
     m_width->setValue(qRound(PixelsOfShortSide * slide.width() / qMin(slide.width(), slide.height())));
     m_all->setChecked(true);
