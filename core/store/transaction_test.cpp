@@ -170,12 +170,12 @@ TEST(Transactions, bringBackEveryAtomUnderRandomUse)
                 if (isFirst)
                     begun = mirror.now;
             } else if (mirror.depth() == 1 && random(8) == 0) {
-                history->setOrigin(QString::number(states.size()));
+                history->setOrigin(QStringLiteral("state %1").arg(states.size()));
                 states.push_back(begun);
             } else if (!mirror.depth() && !states.empty() && random(2)) {
                 const size_t state = states.size() - 1 - size_t(random(qMin(3, int(states.size()))));
                 history->StartTrans(1);
-                if (history->returnTo(QString::number(state))) {
+                if (history->returnTo(QStringLiteral("state %1").arg(state))) {
                     const ZavCommitTransMode mode = random(3) ? CommitStep : CommitMerge;
                     mirror.start();
                     mirror.now = states[state];

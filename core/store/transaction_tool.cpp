@@ -50,7 +50,7 @@ void KChangeSet::join(KChangeSet &&later)
     if (isUntouched()) {
         origin = later.origin;
         earlier = std::move(later.earlier);
-    } else if (!later.isUntouched()) {
+    } else if (!later.isUntouched() && later.origin != origin) {
         origin.clear();
     }
     for (AtomRecord &atom : later.atoms) {
@@ -312,12 +312,14 @@ void KTransactionTool::setOrigin(const QString &state)
 
 bool KTransactionTool::returnTo(const QString &state)
 {
-    if (!isRecording() || !std::all_of(m_levels.begin(), m_levels.end(), [](const KChangeSet &level) { return level.isUntouched(); }))
+    if (state.isEmpty() || !isRecording() || !std::all_of(m_levels.begin(), m_levels.end(), [](const KChangeSet &level) { return level.isUntouched(); }))
         return false;
+    const auto kindOf = [](const QString &name) { return name.section(QLatin1Char(' '), 0, 0); };
+    const QString kind = kindOf(state);
     size_t first = m_undo.size();
     QString origin;
     do {
-        if (!first || m_undo[first - 1].changes->origin.isEmpty())
+        if (!first || kindOf(m_undo[first - 1].changes->origin) != kind)
             return false;
         const KChangeSet &step = *m_undo[--first].changes;
         // One that returned first led away from what was there before the steps that it took back.
@@ -325,7 +327,7 @@ bool KTransactionTool::returnTo(const QString &state)
             return false;
         first -= step.earlier.size();
         origin = step.origin;
-    } while (!state.isEmpty() && origin != state);
+    } while (state != kind && origin != state);
     m_replaying = true;
     updateLayer();
     notify(TransactionRollingBack);

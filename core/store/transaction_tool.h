@@ -94,13 +94,11 @@ public:
     static const bool s_checks;
     void checkRecorded(const std::type_info &changed) const;
 
-    /// All changes of the open level lead away from a state of the document that has this name.
+    /// All changes of the open level lead away from a state of the document that has this name. Its first word says what changes.
     void setOrigin(const QString &state);
-    /// Brings that state back exactly, as the first change of an open step. False when it isn't known, or anything but such
-    /// changes happened since.
+    /// Brings that state back exactly, as the first change of an open step. False when it isn't known, or anything but changes of its
+    /// kind happened since. The first word alone means the newest state that has it.
     bool returnTo(const QString &state);
-    /// The same with the newest state that has a name.
-    bool returnToOrigin() { return returnTo(QString()); }
 
     void record(std::unique_ptr<KChangeRecord> change);
     void recordAtom(zav::KDTDAtom *atom);

@@ -7,6 +7,8 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -88,6 +90,14 @@ static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::ve
     if (KTransPreview::isApplying() && !isAmongMasters)
         return applyDesign(presentation(), design, { DesignUse::Given, use.also }, slidesNearby(use, pages));
     LongStep step(KVApplication::getInstance()->activePresentation(), kStep);
+    if (use.slides == DesignUse::All)
+        step.origin = QStringLiteral("design");
+    // People try one after the other: what the last one did to colours and sizes must not stay in the next.
+    if (KTransactionTool *history = presentation()->getDataLayer()->transactionTool(); history && design->getPresentation() != presentation()) {
+        KTransToolGuard first(history, QString());
+        history->returnTo(step.origin);
+        first.done = 1;
+    }
     const HRESULT hr = applyDesign(presentation(), design, use, pages, &used);
     if (hr == S_OK && isAmongMasters && used)
         showMasters({ used });

@@ -64,7 +64,7 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     if (before == size)
         return S_FALSE;
     // There and back is as if nothing had been.
-    const auto nameOf = [](const QSizeF &slides) { return QStringLiteral("slides of %1 x %2").arg(slides.width()).arg(slides.height()); };
+    const auto nameOf = [](const QSizeF &slides) { return QStringLiteral("size %1 x %2").arg(slides.width()).arg(slides.height()); };
     KTransactionTool *history = presentation->getDataLayer()->transactionTool();
     KTransToolGuard step(history && history->isRecording() ? history : nullptr, QString());
     step.done = 1;
@@ -74,7 +74,7 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     };
     if (history && history->returnTo(nameOf(size)))
         return S_OK;
-    if (start == Start::BeforeOtherSizes && history && history->returnToOrigin())
+    if (start == Start::BeforeOtherSizes && history && history->returnTo(QStringLiteral("size")))
         before = slideSize(presentation);
     std::vector<WordPlaces> words;
     std::vector<DrawnOnPictures> drawn;

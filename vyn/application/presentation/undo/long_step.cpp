@@ -1,9 +1,12 @@
 #include "vyn/application/presentation/undo/long_step.h"
 
+#include "core/store/transaction_tool.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
 
 LongStep::LongStep(KVPresentation *presentation, const NamedText &name)
     : m_undo(presentation->undo())
+    , m_history(presentation->coreDocument()->getDataLayer()->transactionTool())
     , m_name(name)
     , m_before(m_undo.newestSerial())
     , m_turn(name.text(), [this] { m_isStopped = true; })
@@ -18,6 +21,7 @@ LongStep::LongStep(KVPresentation *presentation, const NamedText &name)
 
 LongStep::~LongStep()
 {
+    nameOrigin();
     if (!m_hasParts)
         return; // the caller's step has it all
     if (done) {
@@ -31,12 +35,19 @@ LongStep::~LongStep()
     m_undo.StartTrans(1);
 }
 
+void LongStep::nameOrigin()
+{
+    if (KTransactionTool *history = origin.isEmpty() ? nullptr : m_history)
+        history->setOrigin(origin);
+}
+
 bool LongStep::rest()
 {
     constexpr int Unnoticed = 150; // milliseconds
     if (!m_whole || m_time.elapsed() < Unnoticed || m_undo.GetTransDepth() != 1)
         return true;
     m_hasParts = true;
+    nameOrigin();
     m_undo.CommitTrans(m_name.characters(), CommitStep, 0);
     m_turn.breathe();
     m_undo.StartTrans(1);

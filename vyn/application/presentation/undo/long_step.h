@@ -7,6 +7,7 @@
 #include <optional>
 
 class KPresentationUndo;
+class KTransactionTool;
 
 /// Within the caller's step, for work that people wait for. Wherever it calls Budget::rest(), the window may paint, and after
 /// a moment a box with Cancel comes. When people press that, Budget::take() refuses. Without `done` nothing stays.
@@ -18,11 +19,14 @@ public:
     bool isStopped() const { return m_isStopped; }
 
     bool done = false;
+    QString origin; ///< see KTransactionTool::setOrigin
 
 private:
     bool rest();
+    void nameOrigin();
 
     KPresentationUndo &m_undo;
+    KTransactionTool *const m_history;
     const NamedText m_name;
     const uint32_t m_before; ///< serial of the newest step
     std::optional<KVApplication::MacroStep> m_whole; ///< joins the parts: no step is open while views paint

@@ -155,6 +155,46 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
     EXPECT_FALSE(getOrLoadGalleryDesign(document, 9999 << 16 | KVDesignTemplatePool::Available));
 }
 
+TEST_F(PreviewTest, aDesignIsAsIfNoneHadBeenTriedBefore)
+{
+    KPresentation *document = second->coreDocument();
+    ISlide *slide = document->slides()->item(0);
+    auto *text = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(slide, PlaceholderCenterTitle)->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Title", 5, nullptr, 0);
+    setInk(text, { 0, 5 }, drawing::Color::fromRgb(0xB0B0B0), TxMerge); // a point that was told already
+    const auto ink = [&] {
+        tv_stdptr<KTextFontBase> font;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        return drawing::FillFetcher(slide->getShapeTree()->colorScheme(), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr))).fillColor();
+    };
+    const auto choose = [&](const char *name) {
+        for (const KVDesignTemplate *each : KVDesignTemplatePool::instance().available()) {
+            if (each->name() != QLatin1String(name))
+                continue;
+            KTransToolGuard step(&second->undo(), u"design");
+            EXPECT_EQ(S_OK, chooseDesign(const_cast<KVDesignTemplate *>(each)->design()));
+            step.done = 1;
+        }
+        return designName(masterOf(slide)).toStdString();
+    };
+    const QString first = designName(masterOf(slide));
+    ASSERT_EQ("Meadow", choose("Meadow"));
+    const QColor seen = ink();
+    second->undo().Undo(0, 1);
+    for (const char *name : { "Midnight", "Graphite", "Meadow" })
+        ASSERT_EQ(name, choose(name));
+    EXPECT_EQ(seen, ink());
+    for (const char *name : { "Graphite", "Midnight" }) {
+        second->undo().Undo(0, 1);
+        EXPECT_EQ(name, designName(masterOf(slide)).toStdString());
+    }
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(first, designName(masterOf(slide)));
+    second->undo().Redo(0, 3);
+    EXPECT_EQ("Meadow", designName(masterOf(slide)).toStdString());
+    EXPECT_EQ(seen, ink());
+}
+
 TEST_F(PreviewTest, onlyWhatIsSeenTriesADesign)
 {
     constexpr int Many = 60;
