@@ -25,6 +25,7 @@
 #include "core/text/text_target.h"
 
 #include <QBuffer>
+#include <QCache>
 #include <QHash>
 #include <QSet>
 
@@ -143,10 +144,22 @@ Looks looksOn(const AbstractShape *page, const Element &colors, const Element &s
     return { colors, style, colorOf, themeGradient };
 }
 
+/// Each change reads diagrams several times, and most have the same definitions, which are longer than all else in them.
+Element definitionFrom(const QByteArray &markup)
+{
+    constexpr int MostBytes = 1 << 19;
+    static thread_local QCache<QByteArray, Element> known(MostBytes);
+    if (const Element *definition = known.object(markup))
+        return *definition;
+    Element definition = Element::parse(markup);
+    known.insert(markup, new Element(definition), qMax(1, markup.size()));
+    return definition;
+}
+
 QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const AbstractShape *page)
 {
     DataModel model;
-    const Element layout = Element::parse(parts.layout), colors = Element::parse(parts.colors), style = Element::parse(parts.style);
+    const Element layout = definitionFrom(parts.layout), colors = definitionFrom(parts.colors), style = definitionFrom(parts.style);
     if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
         return {};
     const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
@@ -208,9 +221,9 @@ void Diagram::load()
     const dml::DiagramParts parts { package->read(data), package->read(partOf("r:lo")), package->read(partOf("r:qs")), package->read(partOf("r:cs")) };
     if (!model.read(parts.data))
         return;
-    layout = Element::parse(parts.layout);
-    colors = Element::parse(parts.colors);
-    style = Element::parse(parts.style);
+    layout = definitionFrom(parts.layout);
+    colors = definitionFrom(parts.colors);
+    style = definitionFrom(parts.style);
     m_package = package;
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");

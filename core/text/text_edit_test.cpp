@@ -645,7 +645,7 @@ TEST(TextEditing, shrunkTextKeepsItsLinesApart)
     const struct {
         int spacing;
         double most;
-    } cases[] = { { 90, 0.2 }, { 80, 0 } };
+    } cases[] = { { 90, 0.2 }, { 80, 0.1 }, { 60, 0 } };
     for (const auto &c : cases) {
         Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 1000 });
         zav::KPropertyBagRef close(getDefaultParaPropTable());

@@ -306,23 +306,24 @@ bool KTextViewHitBase::IsFitted(const RECT &rect)
     return neededHeight() <= rect.height() + 1;
 }
 
-/// New designs have them at 90 %. Where people put them closer, letters would touch if they gave way.
-static bool hasCloseLines(const ZavRenderCache &text)
+/// How much its lines can come closer: by a fifth, but not below what new designs, which have 90 %, come to.
+static double mostReduction(const ZavRenderCache &text)
 {
-    constexpr int Usual = 90;
-    const std::vector<ZavRenderCache::Paragraph> &all = text.paragraphs();
-    return std::any_of(all.begin(), all.end(), [](const ZavRenderCache::Paragraph &paragraph) {
+    constexpr double Most = 0.2, Closest = 0.7;
+    double reduction = Most;
+    for (const ZavRenderCache::Paragraph &paragraph : text.paragraphs()) {
         const int spacing = paragraph.layout->source().para.lineSpacing;
-        return paragraph.displayLength > 1 && !TxLineSpacing::isTwips(spacing) && TxLineSpacing::amount(spacing) < Usual;
-    });
+        if (paragraph.displayLength > 1 && !TxLineSpacing::isTwips(spacing))
+            reduction = qBound(0.0, TxLineSpacing::amount(spacing) / 100.0 - Closest, reduction);
+    }
+    return reduction;
 }
 
-/// All sizes that a text can take, the largest first. Line spacing gives way before the letters do, but never by more
-/// than a fifth.
+/// All sizes that a text can take, the largest first. Line spacing gives way before the letters do.
 std::vector<KTextViewHitBase::FittedSize> KTextViewHitBase::fittedSizes()
 {
     constexpr double Step = 0.025;
-    const double most = !_CanChangeLineSpacing() ? 0 : m_cache && hasCloseLines(*m_cache) ? m_seen.reduction : 0.2;
+    const double most = _CanChangeLineSpacing() && m_cache ? qMax(m_seen.reduction, mostReduction(*m_cache)) : 0; // also as it was seen
     std::vector<FittedSize> sizes { { _GetMaxFontScale(), 0 } };
     const int count = qRound((_GetMaxFontScale() - _GetMinFontScale()) / Step);
     for (int i = _CanChangeLineSpacing() ? 0 : 1; i <= count; ++i) {

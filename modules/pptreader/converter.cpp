@@ -39,7 +39,7 @@ void startPart(xml::Writer &w, const char *name)
 
 /// Layouts are known by the number of their type, from 1 on.
 enum LayoutType { TitleLayout = 1, TextLayout = 2, TwoColumnsLayout = 3, BlankLayout = 12,
-    WideTextLayout = 0x100, ///< for a text of two columns that has taken the room of both: it keeps their formats
+    WideTextLayout = 0x100, ///< for a text of two columns that has taken the room of both, and keeps their formats; its index is added
 };
 
 /// From the form of a slide and the kinds of its first placeholders.
@@ -83,8 +83,6 @@ const char *layoutName(int type)
         return "Two Content";
     case 15:
         return "Content";
-    case WideTextLayout:
-        return "Title and Text";
     case BlankLayout:
         return "Blank";
     case 25:
@@ -343,7 +341,7 @@ private:
     /// That of its form, unless its only text has taken the room of both columns.
     static int layoutTypeOf(const Page &slide, const Master &master)
     {
-        constexpr int TwoColumns = 8, FirstText = 1;
+        constexpr int TwoColumns = 8;
         constexpr double Most = 0.75; ///< of the room of both
         const Page::Atom atom = slide.atom();
         const Shape *text = nullptr;
@@ -351,12 +349,12 @@ private:
         for (const Shape &shape : all) {
             if (isTitle(shape.placeholder) || shape.placeholder.isFooter())
                 continue;
-            if (text || strcmp(shape.placeholder.type, "body") || shape.placeholder.index != FirstText)
+            if (text || strcmp(shape.placeholder.type, "body"))
                 return layoutType(atom);
             text = &shape;
         }
         const QRectF room = text ? placeOnMaster(text->placeholder, master) : QRectF();
-        return !room.isNull() && text->place.width() > Most * room.width() ? int(WideTextLayout) : layoutType(atom);
+        return !room.isNull() && text->place.width() > Most * room.width() ? WideTextLayout + text->placeholder.index : layoutType(atom);
     }
 
     /// Of a slide: the one that newer programs gave it, or that of its form.
@@ -398,7 +396,7 @@ private:
                     places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
             }
         }
-        const int kind = type == WideTextLayout ? int(TextLayout) : type;
+        const int kind = type > WideTextLayout ? int(TextLayout) : type;
         bool hasText = kind != TextLayout;
         for (auto &[index, place] : places) {
             const PlaceholderMark &mark = place.second.placeholder;
@@ -416,7 +414,7 @@ private:
         const QString name = ownName(master);
         if (master.above && name.isEmpty())
             p.w.attribute("showMasterSp", false);
-        p.w.start("p:cSld").attribute("name", name.isEmpty() ? QString::fromLatin1(layoutName(type)) : name);
+        p.w.start("p:cSld").attribute("name", name.isEmpty() ? QString::fromLatin1(type > WideTextLayout ? "Title and Text" : layoutName(type)) : name);
         standOn(p, master.page);
         if (master.above)
             writeBackground(p, master.page);

@@ -370,15 +370,15 @@ TEST(BinaryPresentations, newSlidesHaveTheirTitleWhereTheMasterHasIt)
 
 TEST(BinaryPresentations, oneWideTextIsNoHalfOfTwoColumns)
 {
-    const auto body = [](U id, H right) {
+    const auto body = [](U id, U position, H right) {
         return record(0xF004,
             record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(1500), H(288), right, H(4000)))
-                + record(0xF011, record(0xBC3, bytes(U(1), uint8_t(0x0E), uint8_t(1), H(0)))) + record(0xF00D, record(0xF9F, bytes(U(1))) + record(0xFA0, utf16("Text"))));
+                + record(0xF011, record(0xBC3, bytes(position, uint8_t(0x0E), uint8_t(1), H(0)))) + record(0xF00D, record(0xF9F, bytes(U(1))) + record(0xFA0, utf16("Text"))));
     };
-    for (const H right : { H(5300), H(2800) }) {
+    for (const auto &[position, right] : { std::pair { 1, 5300 }, { 2, 5300 }, { 1, 2800 } }) {
         More more;
-        more.onMaster = body(4, 5472);
-        more.onSlide = body(5, right);
+        more.onMaster = body(4, 1, 5472);
+        more.onSlide = body(5, U(position), H(right));
         more.form = 8;
         TestPresentation p;
         ASSERT_EQ(S_OK, read(p, smallDeck(more)));
