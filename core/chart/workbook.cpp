@@ -381,18 +381,17 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     if (old.isEmpty())
         return QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<worksheet xmlns=\"") + kMain + "\">" + rows + "</worksheet>";
     // All around the cells stays: widths, filters, printing.
-    QByteArray markup = old;
     static const QRegularExpression data(QStringLiteral("<((?:\\w+:)?)sheetData(?:\\s[^>]*)?(?:/>|>.*</\\1sheetData>)"),
         QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression size(QStringLiteral("<dimension\\s[^>]*/>"));
-    QString text = QString::fromUtf8(markup);
+    const QString text = QString::fromUtf8(old);
     const QRegularExpressionMatch match = data.match(text);
     if (!match.hasMatch() || !match.captured(1).isEmpty())
         return sheetMarkup(sheet, {}, shared);
-    text.replace(match.capturedStart(), match.capturedLength(), QString::fromUtf8(rows));
-    text.remove(size);
-    showColumns(text, sheet.hiddenColumns);
-    return text.toUtf8();
+    QString before = text.left(match.capturedStart());
+    before.remove(size);
+    showColumns(before, sheet.hiddenColumns);
+    return before.toUtf8() + rows + text.midRef(match.capturedEnd()).toUtf8();
 }
 
 /// The columns of a table are named like its first row, each in a text of its own: other programs call the file damaged otherwise.
